@@ -1,0 +1,11 @@
+namespace Simulation;
+
+/// Everything in a match that can be undone keeps one snapshot per step, oldest first.
+/// `oldest` picks the end of the ring: true the oldest held, false the latest.
+public interface ISnapshots
+{
+    void TakeSnapshot();
+    void RestoreSnapshot(bool oldest);
+    void DiscardSnapshot(bool oldest);
+    void ClearSnapshots();
+}
