@@ -52,3 +52,14 @@ public enum OfficialType
     Referee = 0,
     Linesman = 1,
 }
+
+/// What a lesson asks of the player.
+public enum TutorialCheckType
+{
+    None = 0,
+    Position = 1,
+    ShortPass = 2,
+    HighPass = 3,
+    LongPass = 4,
+    Shoot = 5,
+}
