@@ -8,13 +8,8 @@ public enum FootSide { Left, Right }
 /// The colour that marks whose hands a player is in.
 public enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
 
-/// Why a player touched the ball.
-public enum BallTouchKind { IntentionalKicked, IntentionalNonkicked, Accidental, None, Size }
-
 /// Where a skill makes a shot go.
 public enum ShotAimMode { None, GoalCenter, BestShotAngle }
-
-public enum OfficialType { e_OfficialType_Referee, e_OfficialType_Linesman }
 
 /// What a text over a player's head reports. From `Yellow` on, a change of stamina shows his bar.
 public enum HeadBarTextType
