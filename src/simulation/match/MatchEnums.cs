@@ -11,8 +11,6 @@ public enum MatchEndType { None = -1, Pause, MatchEnd, MatchForceEnd, MatchOppoF
 /// How a player meant to touch the ball.
 public enum BallTouchKind { IntentionalKicked, IntentionalNonkicked, Accidental, None, Size }
 
-public enum PlayerRole { GK = 1, CB, LB, RB, DM, LM, RM, CM, AM, LWF, RWF, CF, ST, Count }
-
 public enum OfficialsVisibility
 {
     Normal,

@@ -1,8 +1,5 @@
 namespace Simulation;
 
-/// What a skill system was made from.
-public enum EventFileKind { None, Skill, Technich, TeamStrategy }
-
 /// The child elements of an event in a skill file; the names are those of the elements.
 public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition, Action, EventParam, Condition }
 
