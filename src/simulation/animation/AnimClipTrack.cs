@@ -9,7 +9,7 @@ public sealed class AnimClipTrack
     /// The name of the bone; "player" is the track of the root.
     public string name = "";
     /// Key by frame, ascending.
-    public readonly SortedList<int, AnimTrackKey> keys;
+    public SortedList<int, AnimTrackKey> keys;
     /// The frames of `keys`, as the samplers search them.
     public int[] keyFrames = [];
 
@@ -28,6 +28,12 @@ public sealed class AnimClipTrack
     }
 
     public AnimTrackKey KeyAt(int index) => keys.GetValueAtIndex(index);
+
+    public void SwapKeys(AnimClipTrack other)
+    {
+        (keys, other.keys) = (other.keys, keys);
+        (keyFrames, other.keyFrames) = (other.keyFrames, keyFrames);
+    }
 
     public void BuildKeyFrameList() => keyFrames = [.. keys.Keys];
 }
