@@ -2,8 +2,6 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class AnimClip;
-public partial class AnimationLibrary;
 public partial class Ball;
 public partial class MatchPlayer : MatchPlayerBase;
 public partial class MatchPlayerBase;

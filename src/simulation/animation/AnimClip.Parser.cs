@@ -161,7 +161,7 @@ public sealed partial class AnimClip
             AnimTrackKey key = root.GetValueAtIndex(i);
             root.SetValueAtIndex(i, key with { position = key.position.RotateXY(turn) });
         }
-        FixQuaternion rotation = FixQuaternion.AngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
+        FixQuaternion rotation = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
         var facing = tracks[1].keys;
         for (int i = 0; i < facing.Count; i++)
         {
@@ -184,11 +184,6 @@ public sealed partial class AnimClip
     static bool ParseBool(string property, string text) =>
         bool.TryParse(text, out bool value) ? value : throw new FormatException($"{property}: \"{text}\" is neither true nor false.");
 
-    /// One to three numbers, made a unit direction.
-    static FixVector3 ParseDirection(string text)
-    {
-        string[] parts = text.Split(',');
-        SFix Part(int index) => index < parts.Length ? SFix.Parse(parts[index]) : default;
-        return FixVector3.FromSVector3(new SVector3(Part(0), Part(1), Part(2)).GetNormalized(default));
-    }
+    static FixVector3 ParseDirection(string text) =>
+        FixVector3.FromSVector3(StringParseUtil.VectorFromString(text).GetNormalized(default));
 }
