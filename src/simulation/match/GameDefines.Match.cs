@@ -76,7 +76,8 @@ public sealed partial class GameDefines
         kFirstExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 500L);
         kSecondExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 1000L);
         kMatchTimeSpeed = (int)SFixMath.Div(5400, kMatchTimeSec);
-        kForceEndTime = options.StoryEndMinute >= 1 ? GetMatchTimeByShowTime(options.StoryEndMinute) : 0;
+        int endMinute = options.MatchBG is null ? 0 : Missing.Value<int>();
+        kForceEndTime = endMinute >= 1 ? GetMatchTimeByShowTime(endMinute) : 0;
     }
 
     void SetPitchSize(MatchOptions options)
