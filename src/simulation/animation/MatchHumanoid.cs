@@ -12,8 +12,8 @@ public partial class MatchHumanoid : HumanoidBase
     protected ulong lastSameFootTouchTime;
     protected FootSide lastTouchFoot;
 
-    public MatchHumanoid(MatchPlayer player, MatchSimulation match, AnimationLibrary library, int teamIndex, int mode)
-        : base(player, match, library, teamIndex, mode) { }
+    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
+        : base(player, null!, library, teamIndex, mode) { }
 
     public MatchPlayer GetPlayer() => Missing.Value<MatchPlayer>();
     public bool IsContactPending() => Missing.Value<bool>();
