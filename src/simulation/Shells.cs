@@ -5,7 +5,6 @@ namespace Simulation;
 public partial class AnimClip;
 public partial class AnimationLibrary;
 public partial class Ball;
-public partial class CircularBuffer<T>;
 public partial class InputController;
 public partial class MatchObjectPools;
 public partial class MatchOfficial : MatchPlayerBase;
