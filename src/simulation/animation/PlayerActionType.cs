@@ -1,0 +1,44 @@
+namespace Simulation;
+
+/// What a body can be asked to do.
+public enum PlayerActionType
+{
+    None, Movement, BallControl, Trap, ShortPass, ThroughPass, ChipPass, HighPass, CrossPass, Header, Shot, ChipShot,
+    Deflect, Catch, Interfere, Trip, Sliding, Special, Dash, Charge, FakeShot, SkillActive,
+}
+
+/// Special moves that ride on a request.
+[Flags]
+public enum SpecialMoveCommand
+{
+    None = 0,
+    KnockOn = 1,
+    Dash = 2,
+    Charge = 4,
+    PowerShot = 8,
+    PowerSliding = 16,
+    Pressure = 32,
+    PowerDash = 64,
+    CrossOver = 128,
+    ChargePower = 256,
+    PowerDribble = 512,
+    Shot = 1024,
+    ThroughPass = 2048,
+    DiagonalHighPass = 4096,
+    CrossPass = 8192,
+    CrossGroudPass = 16384,
+    SwervingShot = 32768,
+    BackShot = 65536,
+    HeadShot = 131072,
+    HighPass = 262144,
+    HighPassCounterAttack = 524288,
+    IgnoreInput = 1048576,
+}
+
+public enum TriState { False, True, Dynamic }
+
+/// How a touch of the ball is meant to turn out.
+public enum BallTouchOutcome { Normal, Touch, BadTouch, Miss, HoldBall }
+
+/// Why the running clip is replaced.
+public enum InterruptionReason { None, Switch, Sliding, Bump, Trip, Cheat, Cancel, Interruption }

@@ -1,0 +1,10 @@
+namespace Simulation;
+
+public enum StrategyEventKind
+{
+    None,
+    ResumeFatigue,
+    StrategyEvent,
+    StrategyActive,
+    StrategyEnd,
+}

@@ -1,0 +1,49 @@
+namespace Simulation;
+
+/// The logical buttons of a side's controller. In a packed input, button i is bit i.
+public enum ButtonFunction
+{
+    e_ButtonFunction_Up,
+    e_ButtonFunction_Right,
+    e_ButtonFunction_Down,
+    e_ButtonFunction_Left,
+    e_ButtonFunction_LongPass,
+    e_ButtonFunction_ChipPass,
+    e_ButtonFunction_HighPass,
+    e_ButtonFunction_ShortPass,
+    e_ButtonFunction_Shot,
+    e_ButtonFunction_KeeperRush,
+    e_ButtonFunction_Sliding,
+    e_ButtonFunction_Pressure,
+    e_ButtonFunction_TeamPressure,
+    e_ButtonFunction_Switch,
+    e_ButtonFunction_Skill,
+    e_ButtonFunction_Sprint,
+    e_ButtonFunction_Dribble,
+    e_ButtonFunction_Tech0,
+    e_ButtonFunction_Tech1,
+    e_ButtonFunction_Tech2,
+    e_ButtonFunction_Tech3,
+    e_ButtonFunction_Tech4,
+    e_ButtonFunction_Tech5,
+    /// How many there are; also "no button".
+    e_ButtonFunction_Size,
+}
+
+/// What a player may be kept from doing while a skill cools down.
+public enum InputButton
+{
+    SkillBtn, DribbleSprint, Pass, Shot, Through, Clear, Sprint, Pressure, Switch, Sliding, Direction,
+}
+
+public enum SwipeDirection { None, Left, Right, Up, Down, UpLeft, UpRight, DownLeft, DownRight, Other, All }
+
+/// Where a controller's input comes from.
+public enum ControllerKind { Keyboard, Gamepad, Remote, Joystick }
+
+/// How the follow camera looks at play; it decides what "up" on the stick means.
+public enum CameraMoveType
+{
+    none, classic, TV, dynamic, follow, entergame, backview, followview, closeview, goalview, Cornerview, FreeKickview,
+    Penaltyview, max,
+}

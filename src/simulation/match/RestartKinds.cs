@@ -1,0 +1,65 @@
+namespace Simulation;
+
+public enum MatchPeriod
+{
+    PreMatch = 0,
+    FirstHalf = 1,
+    SecondHalf = 2,
+    FirstExtraTime = 3,
+    SecondExtraTime = 4,
+    Penalties = 5,
+}
+
+/// How play goes on after it stood still.
+public enum SetPieceType
+{
+    None = 0,
+    KickOff = 1,
+    GoalKick = 2,
+    FreeKick = 3,
+    Corner = 4,
+    ThrowIn = 5,
+    Penalty = 6,
+    /// Players are placed for a lesson.
+    Tutorial = 7,
+    /// Players stand where a recording puts them.
+    Recording = 8,
+}
+
+/// How a match ended. The local side loses by MatchForceEnd and MatchLoseEnd, the other side by the two Oppo ends.
+public enum MatchEndType
+{
+    None = -1,
+    Pause = 0,
+    MatchEnd = 1,
+    MatchForceEnd = 2,
+    MatchOppoForceEnd = 3,
+    MatchLoseEnd = 4,
+    MatchOppoLoseEnd = 5,
+}
+
+public enum BallTouchKind
+{
+    IntentionalKicked = 0,
+    IntentionalNonkicked = 1,
+    Accidental = 2,
+    None = 3,
+    Size = 4,
+}
+
+public enum OfficialType
+{
+    Referee = 0,
+    Linesman = 1,
+}
+
+/// What a lesson asks of the player.
+public enum TutorialCheckType
+{
+    None = 0,
+    Position = 1,
+    ShortPass = 2,
+    HighPass = 3,
+    LongPass = 4,
+    Shoot = 5,
+}
