@@ -1,0 +1,206 @@
+using System.Runtime.CompilerServices;
+using Simulation;
+using Float3 = System.Numerics.Vector3;
+
+namespace Vela;
+
+/// Where things are on the pitch, how fast and which way they go: 10000 is a metre, x runs along the pitch, z up.
+/// The scene has y up, so everything that goes there swaps y and z. "Raw" angles: see SFixMath.
+public readonly struct FixVector3 : IEquatable<FixVector3>
+{
+    const long One10000 = 10000;
+
+    public readonly long x;
+    public readonly long y;
+    public readonly long z;
+
+    public static FixVector3 Zero => default;
+    public static FixVector3 One => new(One10000, One10000, One10000);
+    public static FixVector3 UnitX => new(One10000, 0, 0);
+    public static FixVector3 UnitY => new(0, One10000, 0);
+    public static FixVector3 UnitZ => new(0, 0, One10000);
+    public static FixVector3 NegUnitX => new(-One10000, 0, 0);
+    public static FixVector3 NegUnitY => new(0, -One10000, 0);
+
+    public FixVector3(long x, long y, long z)
+    {
+        this.x = x;
+        this.y = y;
+        this.z = z;
+    }
+
+    /// Takes the whole part of numbers that already count ten-thousandths. Metres go through FromSFix.
+    public FixVector3(SFix x, SFix y, SFix z) : this((long)x, (long)y, (long)z) { }
+
+    public static FixVector3 CreateUniform(long value) => new(value, value, value);
+
+    /// From metres.
+    public static FixVector3 FromSFix(SFix x, SFix y, SFix z) =>
+        new(x.rawValue * One10000 / SFix.kOneRaw, y.rawValue * One10000 / SFix.kOneRaw, z.rawValue * One10000 / SFix.kOneRaw);
+
+    public static FixVector3 FromSVector3(SVector3 vector) => FromSFix(vector.x, vector.y, vector.z);
+
+    public static FixVector3 FromSceneVector(Float3 vector) =>
+        new((long)(vector.X * 10000f), (long)(vector.Z * 10000f), (long)(vector.Y * 10000f));
+
+    public SVector3 ToSVector3() => new(ToSFix(x), ToSFix(y), ToSFix(z));
+
+    public Float3 ToSceneVector() => new(x / 10000f, z / 10000f, y / 10000f);
+
+    /// Without the swap of y and z.
+    public Float3 ToFloatVector() => new(x / 10000f, y / 10000f, z / 10000f);
+
+    public FixVector3 WithX(long value) => new(value, y, z);
+    public FixVector3 WithY(long value) => new(x, value, z);
+    public FixVector3 WithZ(long value) => new(x, y, value);
+
+    public static FixVector3 operator +(FixVector3 a, FixVector3 b) => new(a.x + b.x, a.y + b.y, a.z + b.z);
+    public static FixVector3 operator -(FixVector3 a, FixVector3 b) => new(a.x - b.x, a.y - b.y, a.z - b.z);
+    public static FixVector3 operator +(FixVector3 v, long n) => new(v.x + n, v.y + n, v.z + n);
+    public static FixVector3 operator -(FixVector3 v, long n) => new(v.x - n, v.y - n, v.z - n);
+    public static FixVector3 operator -(FixVector3 v) => new(-v.x, -v.y, -v.z);
+    public static FixVector3 operator *(FixVector3 v, long n) => new(v.x * n, v.y * n, v.z * n);
+
+    /// Rounds toward zero, where a product of two SFix rounds down.
+    public static FixVector3 operator *(FixVector3 v, SFix s) =>
+        new(v.x * s.rawValue / SFix.kOneRaw, v.y * s.rawValue / SFix.kOneRaw, v.z * s.rawValue / SFix.kOneRaw);
+
+    public static FixVector3 operator /(FixVector3 v, long n) =>
+        new(SFixMath.Div(v.x, n), SFixMath.Div(v.y, n), SFixMath.Div(v.z, n));
+
+    public static FixVector3 operator /(FixVector3 v, SFix s) =>
+        new(Divide(v.x, s.rawValue), Divide(v.y, s.rawValue), Divide(v.z, s.rawValue));
+
+    static long Divide(long value, long raw) => SFixMath.Div(value << 32, raw) / SFix.kOneRaw;
+
+    /// The product of each pair of components.
+    public static FixVector3 Scale(FixVector3 a, FixVector3 b) =>
+        new(a.x * b.x / One10000, a.y * b.y / One10000, a.z * b.z / One10000);
+
+    public static long Dot(FixVector3 a, FixVector3 b) => (a.x * b.x + a.y * b.y + a.z * b.z) / One10000;
+
+    public static FixVector3 Cross(FixVector3 a, FixVector3 b) =>
+        new((a.y * b.z - a.z * b.y) / One10000, (a.z * b.x - a.x * b.z) / One10000, (a.x * b.y - a.y * b.x) / One10000);
+
+    public static long Distance(FixVector3 a, FixVector3 b) => (a - b).Magnitude();
+
+    public FixVector3 Abs() => new(x < 0 ? -x : x, y < 0 ? -y : y, z < 0 ? -z : z);
+
+    public FixVector3 FlattenZ() => new(x, y, 0);
+
+    /// On the scale of 100,000,000.
+    public long SqrMagnitude() => x * x + y * y + z * z;
+
+    public long Magnitude() => SFixMath.IntSqrt(SqrMagnitude());
+
+    /// The same direction, one long; zero stays zero.
+    public FixVector3 Normalized()
+    {
+        if (this == default)
+            MatchDebugLog.Log("Trying to nomalize 0 vector");
+        return NormalizedOr(default);
+    }
+
+    public FixVector3 NormalizedOr(FixVector3 fallback)
+    {
+        if (this == default)
+            return fallback;
+        long length = Magnitude();
+        // The root of an overflown sum of squares is the only one that is 0 here.
+        return length == 0 ? default : new(x * One10000 / length, y * One10000 / length, z * One10000 / length);
+    }
+
+    public FixVector3 NormalizedTo(long length)
+    {
+        if (this == default)
+        {
+            MatchDebugLog.Log("Trying to nomalize 0 vector");
+            return this;
+        }
+        return Scaled(SFixMath.Div(length * One10000, Magnitude()));
+    }
+
+    /// The same direction, longer by amount.
+    public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
+
+    public FixVector3 ClampedMagnitude(long max) => Magnitude() <= max ? this : NormalizedOr(default).Scaled(max);
+
+    /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
+    public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
+    {
+        FixVector3 way = deviant - this;
+        long excess = way.Magnitude() - maxDeviation;
+        return excess > 0 ? this + way.Normalized().Scaled(excess) : this;
+    }
+
+    /// Each component times factor / 10000.
+    FixVector3 Scaled(long factor) => new(x * factor / One10000, y * factor / One10000, z * factor / One10000);
+
+    /// The direction on the ground, from 0 up to a full turn.
+    public SFix HeadingAngle()
+    {
+        SFix angle = ToSFix(SFixMath.Atan2Raw(y, x));
+        return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
+    }
+
+    public long HeadingRaw()
+    {
+        long angle = SFixMath.Atan2Raw(y, x);
+        return angle < 0 ? angle + SFixMath.RawPiTimes2 : angle;
+    }
+
+    /// The turn on the ground that carries the other direction onto this one: positive to the left.
+    public SFix AngleTo(FixVector3 other) => SFixMath.Wrap(-SFix.kPi, SFix.kPi, -ToSFix(RawAngleFrom(other)));
+
+    public long AngleToRaw(FixVector3 other) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, -RawAngleFrom(other));
+
+    long RawAngleFrom(FixVector3 other) => SFixMath.Atan2Raw(x * other.y - y * other.x, y * other.y + x * other.x);
+
+    /// Turned to the left on the ground.
+    public FixVector3 RotateXY(SFix angle)
+    {
+        SFix cos = SFix.Cos(angle);
+        SFix sin = SFix.Sin(angle);
+        SFix fixX = SFix.FromInt(x);
+        SFix fixY = SFix.FromInt(y);
+        return new((long)(fixX * cos - fixY * sin), (long)(fixY * cos + fixX * sin), z);
+    }
+
+    /// Turned about the y axis.
+    public FixVector3 RotateXZ(SFix angle)
+    {
+        SFix cos = SFix.Cos(angle);
+        SFix sin = SFix.Sin(angle);
+        SFix fixX = SFix.FromInt(x);
+        SFix fixZ = SFix.FromInt(z);
+        return new((long)(fixX * cos + fixZ * sin), y, (long)(fixZ * cos - fixX * sin));
+    }
+
+    public FixVector3 RotateXYRaw(long angle)
+    {
+        long cos = SFixMath.CosRaw(angle);
+        long sin = SFixMath.SinRaw(angle);
+        return new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
+    }
+
+    /// This direction where it lies between v1 and v2, else the nearer of the two.
+    public FixVector3 GetClamped2D(FixVector3 v1, FixVector3 v2)
+    {
+        int side = SFixMath.Sign(v2.AngleTo(v1));
+        SFix angle1 = AngleTo(v1);
+        SFix angle2 = AngleTo(v2);
+        if (SFixMath.Sign(angle1) == side && SFixMath.Sign(angle2) != side)
+            return this;
+        return SFix.Abs(angle1) < SFix.Abs(angle2) ? v1 : v2;
+    }
+
+    static SFix ToSFix(long value) => SFix.FromRaw((value << SFix.kFractionBits) / One10000);
+
+    public static bool operator ==(FixVector3 a, FixVector3 b) => a.x == b.x && a.y == b.y && a.z == b.z;
+    public static bool operator !=(FixVector3 a, FixVector3 b) => !(a == b);
+    public bool Equals(FixVector3 other) => this == other;
+    public override bool Equals(object? other) => other is FixVector3 vector && this == vector;
+    public override int GetHashCode() => (int)(x * 73856093 ^ y * 19349663 ^ z * 83492791);
+
+    public override string ToString() => $"{x} {y} {z}";
+}

@@ -1,0 +1,41 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Simulation;
+
+/// Diagnostics of the match. All channels but the last vanish from the build, arguments included, unless it defines
+/// MATCH_TRACE: they may stand anywhere in a step. Errors go to the listeners of System.Diagnostics.Trace.
+public static class MatchDebugLog
+{
+    [Conditional("MATCH_TRACE")]
+    public static void Log(string format, params object?[] arguments) => Write(format, arguments);
+
+    [Conditional("MATCH_TRACE")]
+    public static void LogTrace(string format, params object?[] arguments) => Write(format, arguments);
+
+    [Conditional("MATCH_TRACE")]
+    public static void LogDebug(string format, params object?[] arguments) => Write(format, arguments);
+
+    [Conditional("MATCH_TRACE")]
+    public static void LogInfo(string format, params object?[] arguments) => Write(format, arguments);
+
+    [Conditional("MATCH_TRACE")]
+    public static void LogVector(System.Numerics.Vector3 vector) => Trace.WriteLine(vector);
+
+    [Conditional("MATCH_TRACE")]
+    public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "An assertion of the match does not hold.");
+
+    public static void LogErrorWithTime(string format, params object?[] arguments) =>
+        LogError(ErrorLine(DateTime.Now, format, arguments));
+
+    public static void LogError(string message) => Trace.TraceError(message);
+
+    internal static string ErrorLine(DateTime now, string format, object?[] arguments)
+    {
+        string time = now.ToString("M-d HH:mm:ss.fff", CultureInfo.InvariantCulture);
+        return $" [ {time} ]{string.Format(CultureInfo.InvariantCulture, format, arguments)}";
+    }
+
+    static void Write(string format, object?[] arguments) =>
+        Trace.WriteLine(arguments.Length == 0 ? format : string.Format(CultureInfo.InvariantCulture, format, arguments));
+}

@@ -1,0 +1,59 @@
+using System.Globalization;
+
+namespace Vela;
+
+public readonly partial struct SFix
+{
+    static ReadOnlySpan<int> kTenPowers => [1, 10, 100, 1000, 10000, 100000, 1000000];
+
+    /// Four digits behind the point, cut off, not rounded.
+    public override string ToString()
+    {
+        ulong size = (ulong)Abs(this).rawValue;
+        string sign = rawValue < 0 ? "-" : "";
+        return string.Create(CultureInfo.InvariantCulture, $"{sign}{size / kOneRaw}.{((size & 0xFFFF) * 10000) >> 16:D4}");
+    }
+
+    public string ToString(string? format) => ToString();
+
+    /// Zero where the text is no number.
+    public static SFix Parse(string? text)
+    {
+        TryParse(text, out SFix result);
+        return result;
+    }
+
+    /// Digits after the sixth behind the point are ignored.
+    public static bool TryParse(string? text, out SFix result)
+    {
+        result = default;
+        ReadOnlySpan<char> number = text.AsSpan().Trim();
+        int point = number.IndexOf('.');
+        if (number.IsEmpty || number.LastIndexOf('.') != point)
+            return false;
+
+        ReadOnlySpan<char> whole = point < 0 ? number : number[..point];
+        if (!TryParseWhole(whole, out long value))
+            return false;
+        long raw = value << kFractionBits;
+
+        if (point >= 0)
+        {
+            ReadOnlySpan<char> digits = number[(point + 1)..];
+            digits = digits[..Math.Min(6, digits.Length)];
+            if (!TryParseWhole(digits, out long fraction))
+                return false;
+            // The sign is taken from the text: the whole part of -0.5 has none.
+            fraction = (fraction << kFractionBits) / kTenPowers[digits.Length];
+            raw += number[0] == '-' ? -fraction : fraction;
+        }
+        result = new(raw);
+        return true;
+    }
+
+    static bool TryParseWhole(ReadOnlySpan<char> text, out long value)
+    {
+        value = 0;
+        return text.IsEmpty || long.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out value);
+    }
+}

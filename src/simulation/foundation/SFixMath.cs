@@ -1,0 +1,179 @@
+using System.Runtime.CompilerServices;
+using Simulation;
+
+namespace Vela;
+
+/// Helpers for whole numbers of the match. "Raw" angles count ten-thousandths of a radian: a full turn is 62832.
+/// Values beside them have the scale of FixVector3: 10000 is one.
+public static class SFixMath
+{
+    const long One = 10000;
+    public const long RawPiOver2 = 15708;
+    public const long RawPi = 31416;
+    public const long RawPiTimes2 = 62832;
+
+    /// Every division by a number that may be 0 or -1 goes through here: the machine would stop on them.
+    /// x / 0 is 0.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static long Div(long a, long b)
+    {
+        if ((ulong)(b + 1) <= 1)
+            return b == 0 ? 0 : -a;
+        return a / b;
+    }
+
+    /// Has the sign of a; a mod 0 is a.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static long Mod(long a, long b)
+    {
+        if ((ulong)(b + 1) <= 1)
+            return b == 0 ? a : 0;
+        return a % b;
+    }
+
+    public static int ClampInt(int value, int min, int max) => value < min ? min : value > max ? max : value;
+    public static long ClampLong(long value, long min, long max) => value < min ? min : value > max ? max : value;
+    public static ulong ClampULong(ulong value, ulong min, ulong max) => value < min ? min : value > max ? max : value;
+    public static bool InRange(long value, long min, long max) => value >= min && value <= max;
+    public static bool IsOdd(int value) => (value & 1) != 0;
+
+    /// 1 or -1: zero counts as positive.
+    public static int Sign(SFix value) => value.rawValue >= 0 ? 1 : -1;
+    public static int SignLong(long value) => value >= 0 ? 1 : -1;
+
+    /// How far value lies between min and max, from 0 to 1.
+    public static SFix InverseLerp(SFix value, SFix min, SFix max) => (SFix.Clamp(value, min, max) - min) / (max - min);
+
+    /// How far value lies between min and max, from 0 to 10000.
+    public static long InverseLerpScaled(long value, long min, long max) =>
+        Div((Math.Max(Math.Min(value, max), min) - min) * One, max - min);
+
+    /// How far value lies between min and max, from 0 to 1.
+    public static SFix InverseLerpLong(long value, long min, long max) =>
+        SFix.FromRaw((InverseLerpScaled(value, min, max) << SFix.kFractionBits) / One);
+
+    /// Folds value into the range; both of its ends stay what they are.
+    public static long WrapLong(long min, long max, long value)
+    {
+        if (value >= min && value <= max)
+            return value;
+        long range = max - min;
+        if (value < min)
+        {
+            long above = Mod(value - min, range);
+            return min + (above < 0 ? above + range : above);
+        }
+        long beyond = Mod(value - max, range);
+        return beyond == 0 ? max : min + beyond;
+    }
+
+    public static SFix Wrap(SFix min, SFix max, SFix value) =>
+        SFix.FromRaw(WrapLong(min.rawValue, max.rawValue, value.rawValue));
+
+    /// From a straight ramp (w = 0) to one that starts and ends gently (w = 1).
+    public static SFix SineEaseBlend(SFix t, SFix w)
+    {
+        SFix eased = SFix.Sin((t - SFix.kHalf) * SFix.kPi) * SFix.kHalf + SFix.kHalf;
+        return eased * w + t * (SFix.kOne - w);
+    }
+
+    /// The same for the screen only.
+    public static float SineEaseBlendFloat(float t, float w) =>
+        (1 - w) * t + (MathF.Sin((t - 0.5f) * 3.1415927f) * 0.5f + 0.5f) * w;
+
+    public static SFix SmoothRatio(SFix t)
+    {
+        SFix rest = SFix.kOne - t;
+        SFix square = t * t;
+        return square / (square + rest * rest);
+    }
+
+    /// The root rounded down. The machine's own root is at most one off, which whole numbers then put right.
+    public static long IntSqrt(long n)
+    {
+        if (n < 0)
+        {
+            MatchDebugLog.LogError("Sqrt ArgumentOutOfRange");
+            return 0;
+        }
+        ulong root = (ulong)Math.Sqrt((double)n);
+        if (root * root > (ulong)n)
+            root--;
+        else if ((root + 1) * (root + 1) <= (ulong)n)
+            root++;
+        return (long)root;
+    }
+
+    public static long SinRaw(long angle)
+    {
+        long turn = angle % RawPiTimes2;
+        if (angle < 0)
+            turn += RawPiTimes2;
+        long half = turn < RawPi ? turn : turn - RawPi;
+        long quarter = half < RawPiOver2 ? half : half - RawPiOver2;
+        long index = quarter * 900 / RawPiOver2;
+        if (half >= RawPiOver2)
+            index = 900 - index;
+        long value = TrigTables.sinTable[(int)index];
+        return turn < RawPi ? value : -value;
+    }
+
+    public static long CosRaw(long angle) => SinRaw(angle <= 0 ? angle + RawPiOver2 : angle - 3 * RawPiOver2);
+
+    /// The angle of the point (x, y), from -31416 to 31416, to about a quarter of a degree.
+    public static long Atan2Raw(long y, long x)
+    {
+        if (x == 0)
+            return RawPiOver2 * Math.Sign(y);
+        long slope = Div(y * One, x);
+        long divisor = slope * 2800 / One * slope / One + One;
+        if (divisor == long.MaxValue)
+            return y >= 0 ? RawPiOver2 : -RawPiOver2;
+        if (slope is >= One or <= -One)
+        {
+            long rest = Div(slope * One, slope * slope / One + 2800);
+            return (y >= 0 ? RawPiOver2 : -RawPiOver2) - rest;
+        }
+        long angle = Div(slope * One, divisor);
+        return x >= 0 ? angle : y >= 0 ? angle + RawPi : angle - RawPi;
+    }
+
+    public static long AtanRaw(long z)
+    {
+        if (z == 0)
+            return 0;
+        ulong size = (ulong)(z < 0 ? -z : z);
+        bool steep = size > One;
+        long slope = (long)(steep ? One * One / size : size);
+        long square = slope * slope / One;
+        long divisor = square + One;
+        long sum = One;
+        long term = One;
+        for (long k = 1; k <= 28 && term != 0; k++)
+        {
+            term = 2 * k * square * One / ((2 * k + 1) * divisor) * term / One;
+            sum += term;
+        }
+        long angle = sum * slope / divisor;
+        if (steep)
+            angle = RawPiOver2 - angle;
+        return z < 0 ? -angle : angle;
+    }
+
+    public static long AsinRaw(long v)
+    {
+        if (v >= One)
+            return RawPiOver2;
+        if (v <= -One)
+            return -RawPiOver2;
+        return AtanRaw(Div(v * 100, IntSqrt(One - v * v / One)));
+    }
+
+    public static long AcosRaw(long v)
+    {
+        if (v == 0)
+            return RawPiOver2;
+        long angle = AtanRaw(Div(IntSqrt(One - v * v / One) * 1000000, v));
+        return v < 0 ? angle + RawPi : angle;
+    }
+}

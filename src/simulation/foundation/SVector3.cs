@@ -1,0 +1,161 @@
+using Simulation;
+using Float3 = System.Numerics.Vector3;
+
+namespace Vela;
+
+/// A vector of SFix numbers, z up. The scene has y up: see RevertToVec3.
+public readonly struct SVector3 : IEquatable<SVector3>
+{
+    /// Distances up to here count as none.
+    const long NoDistance = 5;
+
+    public readonly SFix x;
+    public readonly SFix y;
+    public readonly SFix z;
+
+    public static SVector3 zero => default;
+    public static SVector3 SVOne => new(1);
+    public static SVector3 SV100 => new(1, 0, 0);
+    public static SVector3 SV010 => new(0, 1, 0);
+    public static SVector3 SV001 => new(0, 0, 1);
+    public static SVector3 SVm100 => new(-1, 0, 0);
+    public static SVector3 SV0m10 => new(0, -1, 0);
+    public static SVector3 SV00m1 => new(0, 0, -1);
+
+    public SVector3(SFix x, SFix y, SFix z)
+    {
+        this.x = x;
+        this.y = y;
+        this.z = z;
+    }
+
+    public SVector3(int cor) : this(cor, cor, cor) { }
+
+    /// From the scene: swaps y and z.
+    public SVector3(Float3 src) : this(src.X, src.Z, src.Y) { }
+
+    public static SVector3 operator +(SVector3 a, SVector3 b) => new(a.x + b.x, a.y + b.y, a.z + b.z);
+    public static SVector3 operator -(SVector3 a, SVector3 b) => new(a.x - b.x, a.y - b.y, a.z - b.z);
+    public static SVector3 operator +(SVector3 vec, SFix value) => new(vec.x + value, vec.y + value, vec.z + value);
+    public static SVector3 operator -(SVector3 vec, SFix value) => new(vec.x - value, vec.y - value, vec.z - value);
+    public static SVector3 operator -(SVector3 vec) => new(-vec.x, -vec.y, -vec.z);
+    public static SVector3 operator *(SVector3 vec, SFix scalar) => new(vec.x * scalar, vec.y * scalar, vec.z * scalar);
+    public static SVector3 operator *(SVector3 a, SVector3 b) => new(a.x * b.x, a.y * b.y, a.z * b.z);
+    public static SVector3 operator /(SVector3 vec, SFix scalar) => new(vec.x / scalar, vec.y / scalar, vec.z / scalar);
+    public static SVector3 operator /(SVector3 vec, int scalar) => new(vec.x / scalar, vec.y / scalar, vec.z / scalar);
+    public static SVector3 operator /(SVector3 a, SVector3 b) => new(a.x / b.x, a.y / b.y, a.z / b.z);
+
+    public static bool operator ==(SVector3 a, SVector3 b) => a.x == b.x && a.y == b.y && a.z == b.z;
+    public static bool operator !=(SVector3 a, SVector3 b) => !(a == b);
+
+    /// Sorts by x, then y, then z.
+    public static bool operator <(SVector3 a, SVector3 b) => a.x != b.x ? a.x < b.x : a.y != b.y ? a.y < b.y : a.z < b.z;
+    public static bool operator >(SVector3 a, SVector3 b) => b < a;
+
+    public SFix Dot(SVector3 fac) => x * fac.x + y * fac.y + z * fac.z;
+
+    public SVector3 Cross(SVector3 fac) =>
+        new(y * fac.z - z * fac.y, z * fac.x - x * fac.z, x * fac.y - y * fac.x);
+
+    public SFix GetLength() => this == default ? default : SFix.Sqrt(Dot(this));
+
+    public SFix GetDistance(SVector3 fac)
+    {
+        SFix distance = (this - fac).GetLength();
+        return distance.rawValue <= NoDistance ? default : distance;
+    }
+
+    public SFix GetDistanceSquare(SVector3 fac)
+    {
+        SVector3 way = this - fac;
+        SFix square = way.Dot(way);
+        return square.rawValue <= NoDistance ? default : square;
+    }
+
+    /// The same direction, one long; a vector too short for a length becomes zero.
+    public SVector3 GetNormalized()
+    {
+        if (this == default)
+            MatchDebugLog.Log("Trying to nomalize 0 vector");
+        return this * (SFix.kOne / GetLength());
+    }
+
+    public SVector3 GetNormalized(SVector3 ifNull)
+    {
+        SFix length = GetLength();
+        return length.rawValue == 0 ? ifNull : this * (SFix.kOne / length);
+    }
+
+    public SVector3 GetNormalizedTo(SFix length)
+    {
+        if (this == default)
+            MatchDebugLog.Log("Trying to nomalize 0 vector");
+        return this * (length / GetLength());
+    }
+
+    /// No longer than length.
+    public SVector3 GetNormalizedMax(SFix length) => length >= GetLength() ? this : GetNormalized(default) * length;
+
+    /// The direction on the ground, from 0 up to a full turn.
+    public SFix GetAngle2D()
+    {
+        SFix angle = SFix.Atan2(y, x);
+        return angle.rawValue < 0 ? angle + SFix.kPiTimes2 : angle;
+    }
+
+    /// The turn on the ground that carries test onto this direction: positive to the left.
+    public SFix GetAngle2D(SVector3 test)
+    {
+        SFix angle = SFix.Atan2(x * test.y - y * test.x, y * test.y + x * test.x);
+        return SFixMath.Wrap(-SFix.kPi, SFix.kPi, -angle);
+    }
+
+    /// Turned to the left on the ground.
+    public SVector3 GetRotated2D(SFix angle)
+    {
+        SFix cos = SFix.Cos(angle);
+        SFix sin = SFix.Sin(angle);
+        return new(x * cos - y * sin, x * sin + y * cos, z);
+    }
+
+    public SVector3 Get2D() => new(x, y, 0);
+
+    public SVector3 GetAbsolute() => new(SFix.Abs(x), SFix.Abs(y), SFix.Abs(z));
+
+    /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
+    public SVector3 EnforceMaximumDeviation(SVector3 deviant, SFix maxDeviation)
+    {
+        SVector3 way = deviant - this;
+        SFix excess = way.GetLength() - maxDeviation;
+        return excess.rawValue > 0 ? this + way.GetNormalized() * excess : this;
+    }
+
+    /// This direction where it lies between v1 and v2, else the nearer of the two.
+    public SVector3 GetClamped2D(SVector3 v1, SVector3 v2)
+    {
+        int side = SFixMath.Sign(v2.GetAngle2D(v1));
+        SFix angle1 = GetAngle2D(v1);
+        SFix angle2 = GetAngle2D(v2);
+        if (SFixMath.Sign(angle1) == side && SFixMath.Sign(angle2) != side)
+            return this;
+        return SFix.Abs(angle1) < SFix.Abs(angle2) ? v1 : v2;
+    }
+
+    /// How far a speed per second carries in so many milliseconds.
+    public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
+
+    /// Swaps y and z.
+    public SVector3 Revert() => new(x, z, y);
+
+    public Float3 ToVec3() => new((float)x, (float)y, (float)z);
+
+    /// For the scene: swaps y and z.
+    public Float3 RevertToVec3() => new((float)x, (float)z, (float)y);
+
+    public bool Equals(SVector3 other) => this == other;
+    public override bool Equals(object? other) => other is SVector3 vector && this == vector;
+    public override int GetHashCode() =>
+        (int)(x.rawValue * 73856093 ^ y.rawValue * 19349663 ^ z.rawValue * 83492791);
+
+    public override string ToString() => $"{x} {y} {z}";
+}

@@ -1,0 +1,84 @@
+namespace Simulation;
+
+/// What a match tells the world around it. The match never waits for an answer.
+public interface IMatchView
+{
+    void Show(in MatchSignal signal);
+}
+
+/// Nobody watches.
+public sealed class NoMatchView : IMatchView
+{
+    public void Show(in MatchSignal signal) { }
+}
+
+/// One thing that happened: sounds, notices, effects, camera changes and script calls all leave a match this way.
+public readonly record struct MatchSignal(
+    MatchSignalKind Kind,
+    int Side = -1,
+    int Player = -1,
+    int OtherPlayer = -1,
+    long A = 0,
+    long B = 0,
+    long C = 0,
+    long D = 0,
+    string Text = "",
+    string Text2 = "",
+    object? Record = null)
+{
+    /// Match time in ms of the step that sent it; the match fills it in.
+    public ulong Time { get; init; }
+}
+
+public enum MatchSignalKind
+{
+    None,
+
+    // Sound
+    Whistle,            // A: times blown
+    PassSound,          // A: volume in percent
+    ShotSound,          // A: volume in percent
+    AttackFailedSound,
+    GoalSound,
+    CrowdPhase,         // A: phase
+    KickSound,          // A: volume in percent
+
+    // Camera, light and panels
+    CameraView,         // A: view
+    PlaybackLight,      // A: 1 on, 0 off
+    Radar,              // A: 1 shown
+    ControlMode,        // A: mode
+    PauseWindow,
+    ReplayBegins,
+    ReplayEnds,
+    PeriodBegins,       // A: period
+    PeriodEnds,
+    MatchEnds,          // A: end type
+    RestartBegins,      // A: kind of restart
+    PlayResumes,
+
+    // Notices
+    Notice,             // Text: key of the text
+    Notification,       // Text: name, Record: what belongs to it
+    ScriptCall,         // Text: module, Text2: function
+    ServerReport,       // A: message number
+    Goal,
+    YellowCard,
+    RedCard,
+    Injury,
+    Substitution,
+    Offside,
+    Foul,
+    Strategy,           // Record: StrategyEventMessage
+
+    // Players
+    ControlledPlayer,
+    Charge,             // A: charge in ms
+    PassRoute,
+    PassRouteHidden,
+    PlayerEffect,       // Text: name of the effect
+    BallEffect,         // Text: name of the effect
+    HeadBarText,        // A: kind of text
+    StaminaChange,      // A: change in hundredths
+    SkillTip,
+}

@@ -1,0 +1,61 @@
+namespace Simulation;
+
+/// The signals of a match in the order they were sent. They wait here until the step that sent them can no longer be
+/// undone; the runner hands them out on the main thread while the worker stands still.
+public sealed class MatchSignals : IMatchView, ISnapshots
+{
+    readonly List<MatchSignal> waiting = new(256);
+    readonly List<int> lengths = new(32);
+    int cutAt = -1;
+
+    [Scratch] readonly Func<ulong> clock;
+
+    public MatchSignals(Func<ulong> clock) => this.clock = clock;
+
+    /// While an old step is only looked at again, nothing is sent a second time.
+    [Scratch] public bool Muted { get; set; }
+
+    public void Show(in MatchSignal signal)
+    {
+        if (Muted) return;
+        Cut();
+        waiting.Add(signal with { Time = clock() });
+    }
+
+    /// Steps run again from a restored state: what they sent the first time is dropped.
+    public void Cut()
+    {
+        if (cutAt < 0) return;
+        waiting.RemoveRange(cutAt, waiting.Count - cutAt);
+        cutAt = -1;
+    }
+
+    /// Hands out everything that no undo can reach any more.
+    public void Deliver(IMatchView view)
+    {
+        int final = lengths.Count > 0 ? lengths[0] : waiting.Count;
+        if (final == 0) return;
+        for (int i = 0; i < final; i++) view.Show(waiting[i]);
+        waiting.RemoveRange(0, final);
+        for (int i = 0; i < lengths.Count; i++) lengths[i] -= final;
+        if (cutAt >= 0) cutAt -= final;
+    }
+
+    public void TakeSnapshot()
+    {
+        Cut();
+        lengths.Add(waiting.Count);
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        if (lengths.Count > 0) cutAt = lengths[oldest ? 0 : ^1];
+    }
+
+    public void DiscardSnapshot(bool oldest)
+    {
+        if (lengths.Count > 0) lengths.RemoveAt(oldest ? 0 : lengths.Count - 1);
+    }
+
+    public void ClearSnapshots() => lengths.Clear();
+}
