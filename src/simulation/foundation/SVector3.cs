@@ -34,6 +34,13 @@ public readonly struct SVector3 : IEquatable<SVector3>
     /// From the scene: swaps y and z.
     public SVector3(Float3 src) : this(src.X, src.Z, src.Y) { }
 
+    /// Where (0, 0, -1) points after the rotation.
+    public SVector3(SFixQuaternion quat)
+    {
+        SFixQuaternion turned = quat * new SFixQuaternion(0, 0, -1, 0) * quat.Inverse();
+        (x, y, z) = (turned.x, turned.y, turned.z);
+    }
+
     public static SVector3 operator +(SVector3 a, SVector3 b) => new(a.x + b.x, a.y + b.y, a.z + b.z);
     public static SVector3 operator -(SVector3 a, SVector3 b) => new(a.x - b.x, a.y - b.y, a.z - b.z);
     public static SVector3 operator +(SVector3 vec, SFix value) => new(vec.x + value, vec.y + value, vec.z + value);
@@ -143,6 +150,10 @@ public readonly struct SVector3 : IEquatable<SVector3>
 
     /// How far a speed per second carries in so many milliseconds.
     public static SVector3 Extrapolate(SVector3 direction, ulong time) => direction * (SFix)time / 1000;
+
+    /// The matrix with this vector on its diagonal.
+    public SFixMatrix3 ConstructMatrix(in SFixMatrix3 mat) =>
+        new(x, mat.m01, mat.m02, mat.m10, y, mat.m12, mat.m20, mat.m21, z);
 
     /// Swaps y and z.
     public SVector3 Revert() => new(x, z, y);

@@ -1,0 +1,26 @@
+using System.Runtime.InteropServices;
+
+namespace Simulation;
+
+/// Small rules that many parts of a match share.
+public static partial class GameplayTuning
+{
+    /// 0 to 3; `mergeWalk` counts walking as dribbling, then sprinting is 2.
+    public static int GaitRank(Gait gait, bool mergeWalk)
+    {
+        int rank = gait is Gait.Dribble or Gait.Walk or Gait.Sprint ? (int)gait : 0;
+        return mergeWalk && rank > 1 ? rank - 1 : rank;
+    }
+
+    /// From 0.2 to 1.2.
+    public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
+
+    /// Makes one list equal to another without giving up its memory.
+    public static void CopyList<T>(List<T> destination, List<T> source)
+    {
+        CollectionsMarshal.SetCount(destination, source.Count);
+        CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
+    }
+
+    public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
+}

@@ -1,0 +1,72 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// The bones that clips, contacts and effects know by name. The names are those of the rig file.
+public enum HumanoidNode
+{
+    root, body, middle, spine, neck,
+    left_shoulder, left_elbow, left_thigh, left_knee, left_ankle,
+    right_shoulder, right_elbow, right_thigh, right_knee, right_ankle,
+    wings_root,
+}
+
+/// A bone and where it hangs in its parent.
+public sealed record HumanoidNodeRef(string name, string parentName, FixVector3 offset);
+
+/// A box around a part of the body, in the space of its bone.
+public sealed record HumanoidHitBox(
+    string name, string boneName, FixVector3 position, FixQuaternion rotation, FixVector3 center, FixVector3 size);
+
+/// The skeleton that every player shares: bones and hit boxes, read once, never changed.
+public sealed class Rig
+{
+    readonly Dictionary<string, HumanoidNodeRef> nodeInfos = new();
+    readonly List<HumanoidNodeRef> nodes = new();
+    readonly List<HumanoidHitBox> colliders = new();
+
+    /// In the order of the file: parents first.
+    public IReadOnlyList<HumanoidNodeRef> Nodes => nodes;
+    public IReadOnlyList<HumanoidHitBox> Colliders => colliders;
+
+    public HumanoidNodeRef GetNodeInfo(string name) =>
+        nodeInfos.TryGetValue(name, out var node) ? node : throw new KeyNotFoundException($"The rig has no bone \"{name}\".");
+
+    public bool HasNode(string name) => nodeInfos.ContainsKey(name);
+
+    /// Lines of "node,name,parent,x,y,z" and "collider,name,bone,position,rotation,centre,size"; others are skipped.
+    public static Rig Parse(string text)
+    {
+        var rig = new Rig();
+        int number = 0;
+        foreach (string line in text.Split('\n'))
+        {
+            number++;
+            string[] fields = line.TrimEnd('\r').Split(',');
+            int wanted = fields[0] switch { "node" => 6, "collider" => 16, _ => 0 };
+            if (wanted == 0) continue;
+            if (fields.Length < wanted)
+                throw new FormatException($"Rig file, line {number}: {fields.Length} fields instead of {wanted}.");
+            long Number(int field) =>
+                long.TryParse(fields[field], NumberStyles.Integer, CultureInfo.InvariantCulture, out long value)
+                    ? value
+                    : throw new FormatException($"Rig file, line {number}: \"{fields[field]}\" is no whole number.");
+            FixVector3 Vector(int first) => new(Number(first), Number(first + 1), Number(first + 2));
+
+            if (fields[0] == "node")
+            {
+                var node = new HumanoidNodeRef(fields[1], fields[2], Vector(3));
+                if (!rig.nodeInfos.TryAdd(node.name, node))
+                    throw new FormatException($"Rig file, line {number}: bone \"{node.name}\" stands there twice.");
+                rig.nodes.Add(node);
+            }
+            else
+            {
+                var rotation = new FixQuaternion((int)Number(6), (int)Number(7), (int)Number(8), (int)Number(9));
+                rig.colliders.Add(new HumanoidHitBox(fields[1], fields[2], Vector(3), rotation, Vector(10), Vector(13)));
+            }
+        }
+        if (rig.nodes.Count == 0) throw new FormatException("The rig file names no bone.");
+        return rig;
+    }
+}

@@ -1,0 +1,128 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Config;
+
+public enum TableHeader
+{
+    Accepted,
+    NoTable,
+    OtherVersion,
+    OtherBuild,
+    Damaged,
+}
+
+/// Reads tagged values up to the end of a structure. Readers of one file share its position.
+public sealed class TableDataReader
+{
+    public const string Magic = "TT";
+    public const int Version = 4;
+
+    /// Instead of a tag: the structure is over.
+    public const int End = -1;
+
+    readonly Stream file;
+    readonly BinaryReader source;
+    readonly long bound;
+
+    public TableDataReader(Stream file)
+    {
+        this.file = file;
+        source = new BinaryReader(file, Encoding.UTF8, leaveOpen: true);
+        bound = file.Length;
+    }
+
+    TableDataReader(TableDataReader parent, long bound)
+    {
+        file = parent.file;
+        source = parent.source;
+        this.bound = bound;
+    }
+
+    /// Leaves the reader at the first row. Any build will do when none is expected.
+    public TableHeader ReadHeader(string? build)
+    {
+        try
+        {
+            if (ReadString() != Magic) return TableHeader.NoTable;
+            if (ReadInt32() != Version) return TableHeader.OtherVersion;
+            if (ReadString() != build && build != null) return TableHeader.OtherBuild;
+            string checksum = ReadString();
+            long body = file.Position;
+            string actual = Convert.ToHexStringLower(MD5.HashData(file));
+            file.Position = body;
+            return actual == checksum ? TableHeader.Accepted : TableHeader.Damaged;
+        }
+        catch (InvalidDataException)
+        {
+            return TableHeader.NoTable;
+        }
+    }
+
+    public bool CanRead(int bytes) => file.Position + bytes <= bound;
+
+    public int ReadTag() => CanRead(4) ? ReadInt32() : End;
+
+    public int ReadInt32()
+    {
+        Claim(4);
+        return source.ReadInt32();
+    }
+
+    public float ReadFloat()
+    {
+        Claim(4);
+        return source.ReadSingle();
+    }
+
+    public bool ReadBool()
+    {
+        Claim(1);
+        return source.ReadByte() != 0;
+    }
+
+    public string ReadString() => Encoding.UTF8.GetString(source.ReadBytes(ReadLength()));
+
+    public object ReadValue(int type) => type switch
+    {
+        TableTag.Integer => ReadInt32(),
+        TableTag.Float => ReadFloat(),
+        TableTag.Text => ReadString(),
+        TableTag.Boolean => ReadBool(),
+        _ => throw new InvalidDataException($"No value of a table has type {type}."),
+    };
+
+    /// Reads a row. Columns that it doesn't know, from a newer file, are skipped.
+    public object ReadStruct(TableSchema schema)
+    {
+        int length = ReadLength();
+        var fields = new TableDataReader(this, file.Position + length);
+        object row = schema.NewRow();
+        for (int tag; (tag = fields.ReadTag()) != End;)
+        {
+            if (schema.Find(tag) is { } column) column.Store(row, fields.ReadValue(TableTag.TypeOf(tag)));
+            else fields.Skip(tag);
+        }
+        file.Position = fields.bound;
+        return row;
+    }
+
+    /// Passes over the value of an unknown tag.
+    public void Skip(int tag)
+    {
+        if (TableTag.TypeOf(tag) == TableTag.Structure) file.Position += ReadLength();
+        else ReadValue(TableTag.TypeOf(tag));
+    }
+
+    int ReadLength()
+    {
+        int length = ReadInt32();
+        Claim(length);
+        return length;
+    }
+
+    void Claim(int bytes)
+    {
+        if (bytes < 0 || !CanRead(bytes)) throw new InvalidDataException("Out of struct bound");
+    }
+}

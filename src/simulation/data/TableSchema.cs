@@ -1,0 +1,112 @@
+using System.Collections;
+using System.Reflection;
+
+namespace Config;
+
+/// The columns of one table, taken from the public fields of its row class.
+public sealed class TableSchema
+{
+    public static readonly IReadOnlyList<TableSchema> Tables =
+        [.. FieldsOf(typeof(Table)).Where(field => typeof(IRows).IsAssignableFrom(field.FieldType))
+            .Select((field, number) => new TableSchema(field, number))];
+
+    readonly FieldInfo rows;
+
+    TableSchema(FieldInfo rows, int number)
+    {
+        this.rows = rows;
+        RowType = rows.FieldType.GenericTypeArguments[0];
+        Tag = TableTag.Of(TableTag.Structure, number);
+        Columns = [.. FieldsOf(RowType).Select((field, index) => new TableColumn(field, index))];
+    }
+
+    public string Name => rows.Name;
+    public int Tag { get; }
+    public Type RowType { get; }
+    public IReadOnlyList<TableColumn> Columns { get; }
+
+    public IRows RowsOf(Table table) => (IRows)rows.GetValue(table)!;
+
+    public object NewRow() => Activator.CreateInstance(RowType)!;
+
+    public TableColumn? Find(int tag)
+    {
+        int index = tag & 0xffff;
+        return index < Columns.Count && Columns[index].Tag == tag ? Columns[index] : null;
+    }
+
+    public TableColumn? Find(string name) => Columns.FirstOrDefault(column => column.Name == name);
+
+    static IEnumerable<FieldInfo> FieldsOf(Type type) =>
+        type.GetFields(BindingFlags.Public | BindingFlags.Instance).OrderBy(field => field.MetadataToken);
+}
+
+public sealed class TableColumn
+{
+    readonly FieldInfo field;
+
+    internal TableColumn(FieldInfo field, int index)
+    {
+        this.field = field;
+        IsList = field.FieldType.IsGenericType;
+        ValueType = IsList ? field.FieldType.GenericTypeArguments[0] : field.FieldType;
+        int type = ValueType == typeof(int) ? TableTag.Integer
+            : ValueType == typeof(float) ? TableTag.Float
+            : ValueType == typeof(string) ? TableTag.Text
+            : ValueType == typeof(bool) ? TableTag.Boolean
+            : throw new NotSupportedException($"{field.DeclaringType}.{Name}: tables have no column of type {ValueType}.");
+        Tag = TableTag.Of(type, index);
+    }
+
+    public string Name => this.field.Name;
+    public int Tag { get; }
+    public bool IsList { get; }
+
+    /// Of one value: what a list is a list of.
+    public Type ValueType { get; }
+
+    /// A list keeps what it has and grows by the value.
+    public void Store(object row, object value)
+    {
+        if (IsList) ((IList)field.GetValue(row)!).Add(value);
+        else field.SetValue(row, value);
+    }
+
+    /// A single value counts as a list of one.
+    public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)field.GetValue(row)! : new[] { field.GetValue(row)! };
+}
+
+/// Every value in the file stands behind a tag: its type in the high half, its number in the low.
+public static class TableTag
+{
+    public const int Integer = 1;
+    public const int Float = 5;
+    public const int Text = 6;
+    public const int Boolean = 7;
+    public const int Structure = 10;
+
+    public static int Of(int type, int number) => (type << 16) + number;
+    public static int TypeOf(int tag) => tag >> 16;
+}
+
+public interface IRows : IList
+{
+    /// False when another row has that ID.
+    bool Index(int ID, object row);
+}
+
+/// The rows of one table in the order of the file.
+public sealed class Rows<TRow> : List<TRow>, IRows where TRow : class
+{
+    internal readonly Dictionary<int, TRow> byID = [];
+
+    bool IRows.Index(int ID, object row) => byID.TryAdd(ID, (TRow)row);
+}
+
+/// Tells whoever registers about look-ups that found nothing.
+public sealed class TableLogger
+{
+    public event Action<string>? Logged;
+
+    public void Error(string message) => Logged?.Invoke(message);
+}

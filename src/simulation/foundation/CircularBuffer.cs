@@ -1,0 +1,59 @@
+namespace Simulation;
+
+/// The last values of something that is recorded again and again. Position 0 is the oldest one held.
+public sealed class CircularBuffer<T>(int capacity)
+{
+    T[] values = new T[capacity];
+    int startIndex;
+
+    /// Empties the buffer right before the next value comes in.
+    public bool clearOnNextAdd;
+
+    public int StoredCount { get; private set; }
+
+    public int Count() => StoredCount;
+
+    public bool IsFull() => StoredCount == values.Length;
+
+    public void Add(T value)
+    {
+        if (clearOnNextAdd)
+        {
+            Clear();
+            clearOnNextAdd = false;
+        }
+        if (StoredCount < values.Length)
+        {
+            values[StoredCount++] = value;
+            return;
+        }
+        values[startIndex] = value;
+        startIndex = (startIndex + 1) % values.Length;
+    }
+
+    public T GetValue(int position)
+    {
+        int index = position + startIndex;
+        if (index >= values.Length)
+            index -= values.Length;
+        return values.AsSpan(0, StoredCount)[index];
+    }
+
+    public T GetOldest() => GetValue(0);
+
+    public void Clear()
+    {
+        Array.Clear(values, 0, StoredCount);
+        startIndex = 0;
+        StoredCount = 0;
+    }
+
+    public void CopyFrom(CircularBuffer<T> source)
+    {
+        if (values.Length != source.values.Length)
+            values = new T[source.values.Length];
+        source.values.CopyTo(values, 0);
+        startIndex = source.startIndex;
+        StoredCount = source.StoredCount;
+    }
+}

@@ -1,0 +1,67 @@
+using Simulation;
+
+namespace Vela;
+
+/// A box along the axes around a part of a body.
+public sealed class FixBounds
+{
+    FixVector3 min;
+    FixVector3 max;
+
+    // Worked out when asked for, kept until a corner moves.
+    [Scratch] FixVector3 center;
+    [Scratch] long radius;
+    [Scratch] bool centerDirty;
+    [Scratch] bool radiusDirty;
+
+    public FixVector3 Min => min;
+    public FixVector3 Max => max;
+
+    public void CopyFrom(FixBounds other) => Set(other.min, other.max);
+    public void SetMin(FixVector3 value) => Set(value, max);
+    public void SetMax(FixVector3 value) => Set(min, value);
+
+    /// Holds nothing and meets nothing.
+    public void SetEmpty() => Set(FixVector3.CreateUniform(long.MaxValue), FixVector3.CreateUniform(-long.MaxValue));
+
+    public void Expand(long amount) => Set(min - amount, max + amount);
+
+    void Set(FixVector3 lower, FixVector3 upper)
+    {
+        min = lower;
+        max = upper;
+        centerDirty = true;
+        radiusDirty = true;
+    }
+
+    /// Boxes that only touch do not.
+    public bool Intersects(FixBounds other) =>
+        other.min.x < max.x && other.min.y < max.y && other.min.z < max.z &&
+        min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
+
+    public FixVector3 ClosestPoint(FixVector3 p) => new(
+        Math.Min(Math.Max(p.x, min.x), max.x),
+        Math.Min(Math.Max(p.y, min.y), max.y),
+        Math.Min(Math.Max(p.z, min.z), max.z));
+
+    public FixVector3 GetCenter()
+    {
+        if (centerDirty)
+        {
+            center = (max + min) / 2;
+            centerDirty = false;
+        }
+        return center;
+    }
+
+    /// Half the way from corner to corner.
+    public long GetRadius()
+    {
+        if (radiusDirty)
+        {
+            radius = (max - min).Magnitude() / 2;
+            radiusDirty = false;
+        }
+        return radius;
+    }
+}

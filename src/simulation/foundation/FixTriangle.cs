@@ -1,0 +1,44 @@
+using Simulation;
+
+namespace Vela;
+
+/// Two of these fill the mouth of a goal and tell whether the ball went through.
+public sealed class FixTriangle
+{
+    const long One = 10000;
+
+    readonly FixVector3[] vertices = new FixVector3[3];
+    FixVector3 normal;
+
+    public void SetVertex(int index, FixVector3 point) => vertices[index] = point;
+    public void SetNormal(FixVector3 value) => normal = value;
+
+    /// True where the segment passes through from one side to the other; merely touching with an end does not count,
+    /// the border of the triangle does. `hit` is where it meets the plane, if it does.
+    public bool IntersectSegment(FixSegment segment, out FixVector3 hit)
+    {
+        hit = default;
+        FixVector3 start = segment.GetPoint(0);
+        FixVector3 way = segment.GetPoint(1) - start;
+        long speed = FixVector3.Dot(normal, way);
+        if (speed == 0)
+            return false;
+        SFix t = SFix.FromInt(-FixVector3.Dot(normal, start - vertices[0])) / speed;
+        if (t <= SFix.kZero || t >= SFix.kOne)
+            return false;
+        hit = start + way * t;
+
+        FixVector3 edge1 = vertices[1] - vertices[0];
+        FixVector3 edge2 = vertices[2] - vertices[0];
+        FixVector3 inside = hit - vertices[0];
+        long uu = FixVector3.Dot(edge1, edge1);
+        long uv = FixVector3.Dot(edge1, edge2);
+        long vv = FixVector3.Dot(edge2, edge2);
+        long ru = FixVector3.Dot(inside, edge1);
+        long rv = FixVector3.Dot(inside, edge2);
+        long divisor = (uv * uv - uu * vv) / One;
+        long share1 = SFixMath.Div(rv * uv - ru * vv, divisor);
+        long share2 = SFixMath.Div(ru * uv - rv * uu, divisor);
+        return share1 is >= 0 and <= One && share2 >= 0 && share1 + share2 <= One;
+    }
+}

@@ -1,0 +1,67 @@
+namespace Simulation;
+
+public readonly record struct HistorySample<T>(T value, ulong time);
+
+/// The last three values of something with the milliseconds at which they held, to read it back in between.
+/// A time of 0 counts as none.
+public abstract class HistoryBuffer<T>(T neutral) where T : struct
+{
+    const int Capacity = 3;
+
+    readonly CircularBuffer<HistorySample<T>> samples = new(Capacity);
+
+    public int Count() => samples.Count();
+
+    /// The first value at a time stays.
+    public void Add(T value, ulong time)
+    {
+        int count = samples.Count();
+        if (count == 0 || samples.GetValue(count - 1).time != time)
+            samples.Add(new(value, time));
+    }
+
+    public void Clear() => samples.Clear();
+
+    /// What held `delay` before `time`. Nothing is guessed before the oldest or after the newest value.
+    public T GetValue(ulong time, ulong delay)
+    {
+        if (samples.Count() == 0)
+            return neutral;
+        if (samples.Count() == 1)
+            return samples.GetOldest().value;
+
+        ulong target = time < delay ? 0 : time - delay;
+        HistorySample<T> previous = default;
+        HistorySample<T> next = default;
+        for (int i = 0; i < samples.Count() && next.time == 0; i++)
+        {
+            HistorySample<T> sample = samples.GetValue(i);
+            if (sample.time > target)
+                next = sample;
+            else
+                previous = sample;
+        }
+        if (previous.time == 0)
+            return next.value;
+        if (next.time == 0)
+            return previous.value;
+        return Blend(previous.value, next.value, SFixMath.InverseLerpScaled((long)target, (long)previous.time, (long)next.time));
+    }
+
+    /// From 0 (all previous) to 10000 (all next).
+    protected abstract T Blend(T previous, T next, long weight);
+}
+
+/// Where the ball is shown between two steps.
+public sealed class BallPositionHistory() : HistoryBuffer<FixVector3>(FixVector3.Zero)
+{
+    protected override FixVector3 Blend(FixVector3 previous, FixVector3 next, long weight) =>
+        previous * (10000 - weight) / 10000 + next * weight / 10000;
+}
+
+/// How the ball is shown turned between two steps.
+public sealed class BallRotationHistory() : HistoryBuffer<FixQuaternion>(FixQuaternion.identity)
+{
+    protected override FixQuaternion Blend(FixQuaternion previous, FixQuaternion next, long weight) =>
+        previous.LerpNormalized(weight, next);
+}

@@ -1,0 +1,10 @@
+namespace Simulation;
+
+/// A record that the match uses again instead of making a new one. Overrides clear what belongs to the last use,
+/// give back what they hold, and call this.
+public class ResettableItem
+{
+    public bool isFree = true;
+
+    public virtual void Reset() => isFree = true;
+}

@@ -1,0 +1,94 @@
+using System.Runtime.InteropServices;
+
+namespace Simulation;
+
+/// Sorts in place and leaves equal items in the order they had, so that ties fall alike on every machine.
+/// Use it for all sorting in a step: the library's own sort promises neither. Allocates nothing.
+public static class StableSort
+{
+    const int ShortRun = 16;
+
+    public static void Sort<T>(List<T> items) where T : IComparable<T> => Sort(items, Comparer<T>.Default);
+
+    /// Pass a static function: one that captures something is made anew for every call.
+    public static void Sort<T>(List<T> items, Comparison<T> compare) => Sort(CollectionsMarshal.AsSpan(items), compare);
+
+    public static void Sort<T, TComparer>(List<T> items, TComparer comparer) where TComparer : IComparer<T> =>
+        Sort(CollectionsMarshal.AsSpan(items), comparer);
+
+    public static void Sort<T>(Span<T> items, Comparison<T> compare) => Sort(items, new ByComparison<T>(compare));
+
+    public static void Sort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
+    {
+        for (int start = 0; start < items.Length; start += ShortRun)
+            SortShort(items[start..Math.Min(start + ShortRun, items.Length)], comparer);
+        for (int size = ShortRun; size < items.Length; size *= 2)
+            for (int start = 0; start + size < items.Length; start += 2 * size)
+                Merge(items[start..Math.Min(start + 2 * size, items.Length)], size, comparer);
+    }
+
+    static void SortShort<T, TComparer>(Span<T> items, TComparer comparer) where TComparer : IComparer<T>
+    {
+        for (int i = 1; i < items.Length; i++)
+        {
+            T item = items[i];
+            int place = i;
+            for (; place > 0 && comparer.Compare(items[place - 1], item) > 0; place--)
+                items[place] = items[place - 1];
+            items[place] = item;
+        }
+    }
+
+    /// Joins two sorted runs that meet at middle: swaps the part of the left one that belongs behind the part of the
+    /// right one that belongs before it, which leaves two smaller pairs of runs.
+    static void Merge<T, TComparer>(Span<T> items, int middle, TComparer comparer) where TComparer : IComparer<T>
+    {
+        if (middle == 0 || middle == items.Length || comparer.Compare(items[middle - 1], items[middle]) <= 0)
+            return;
+        if (items.Length == 2)
+        {
+            items.Reverse();
+            return;
+        }
+
+        int left, right;
+        if (middle > items.Length / 2)
+        {
+            left = middle / 2;
+            right = middle + CountBefore(items[middle..], items[left], 0, comparer);
+        }
+        else
+        {
+            right = middle + (items.Length - middle) / 2;
+            left = CountBefore(items[..middle], items[right], 1, comparer);
+        }
+        items[left..middle].Reverse();
+        items[middle..right].Reverse();
+        items[left..right].Reverse();
+
+        int split = left + right - middle;
+        Merge(items[..split], left, comparer);
+        Merge(items[split..], middle - left, comparer);
+    }
+
+    /// How many items of a sorted run compare below `limit` with the given one: with 1, its equals count as well.
+    static int CountBefore<T, TComparer>(Span<T> run, T item, int limit, TComparer comparer) where TComparer : IComparer<T>
+    {
+        int from = 0;
+        int to = run.Length;
+        while (from < to)
+        {
+            int half = (from + to) / 2;
+            if (Math.Sign(comparer.Compare(run[half], item)) < limit)
+                from = half + 1;
+            else
+                to = half;
+        }
+        return from;
+    }
+
+    readonly struct ByComparison<T>(Comparison<T> compare) : IComparer<T>
+    {
+        public int Compare(T? a, T? b) => compare(a!, b!);
+    }
+}

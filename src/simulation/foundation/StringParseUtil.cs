@@ -1,0 +1,18 @@
+namespace Simulation;
+
+public static class StringParseUtil
+{
+    /// Up to three numbers with commas between them; what is missing or no number is 0.
+    public static SVector3 VectorFromString(string? text)
+    {
+        if (string.IsNullOrEmpty(text))
+        {
+            MatchDebugLog.LogTrace("vectorfromstring warning, no value\n");
+            return default;
+        }
+        string[] parts = text.Split(',');
+        return new(Part(0), Part(1), Part(2));
+
+        SFix Part(int i) => i < parts.Length ? SFix.Parse(parts[i]) : default;
+    }
+}
