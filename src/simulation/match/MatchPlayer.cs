@@ -91,7 +91,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
     bool CreateBody(AnimationLibrary library)
     {
         if (body != null) return body.RefreshModelForRole();
-        body = new MatchHumanoid(this, library);
+        body = new MatchHumanoid(this, library, team.GetIndex(), 0);
         return true;
     }
 

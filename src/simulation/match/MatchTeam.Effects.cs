@@ -7,6 +7,9 @@ public sealed partial class MatchTeam
     /// The place in the formation that the stand-in of a sent-off keeper fills.
     int keeperSlot;
 
+    /// Ground of the matches with five on each side.
+    const int kFiveASide = 4;
+
     bool staminaDrainExpiring;
     SFix capacityEffectAmount;
     /// Until the opposing keeper touches the ball.
@@ -75,13 +78,13 @@ public sealed partial class MatchTeam
     /// None for an index that no player of this side has. Read it at once: the next call may use the same object.
     public FormationEntry? GetFormationEntryFor(int index)
     {
-        int position = players.FindIndexOf(index);
-        if (position < 0) return null;
-        int slot = keeperStandIn != null && keeperStandIn == players[position] ? keeperSlot : GetSlot(index);
+        var player = GetPlayerByIndex(index);
+        if (player == null) return null;
+        int slot = keeperStandIn != null && keeperStandIn == player ? keeperSlot : GetSlot(index);
         var entry = teamData.GetFormationEntry(slot);
         if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, index);
 
-        var offset = players[position].GetSkillHubPoint();
+        var offset = player.GetSkillHubPoint();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);
         scratchFormationEntry.Clone(entry);
@@ -96,7 +99,7 @@ public sealed partial class MatchTeam
         (PlayerRole role, SVector3 position)? place = index switch
         {
             2 => (PlayerRole.CB, new SVector3(new SFix(-98, 100), 0, 0)),
-            5 => (PlayerRole.DM, new SVector3(deep, match.Options.IsFiveASide ? wide : 0, 0)),
+            5 => (PlayerRole.DM, new SVector3(deep, match.Options.GroundType == kFiveASide ? wide : 0, 0)),
             7 => (PlayerRole.AM, new SVector3(deep, -wide, 0)),
             8 => (PlayerRole.CF, new SVector3(SFix.kDotSix, 0, 0)),
             _ => null,
