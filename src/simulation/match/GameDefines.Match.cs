@@ -1,0 +1,153 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// What follows from the options of one match.
+public sealed partial class GameDefines
+{
+    // Length of the match, in real seconds
+    public int kMatchTotalTimeSec { get; private set; }
+    public int kMatchTimeSec { get; private set; }
+    public int kExtraTimeSec { get; private set; }
+    /// Football seconds shown for each second played, so that normal time shows as 90 minutes.
+    public int kMatchTimeSpeed { get; private set; }
+
+    // When the periods end, in ms of the match clock
+    public ulong kFirstHalfTime { get; private set; }
+    public ulong kSecondHalfTime { get; private set; }
+    public ulong kFirstExtraTime { get; private set; }
+    public ulong kSecondExtraTime { get; private set; }
+    /// A story may end earlier; 0: it does not.
+    public ulong kForceEndTime { get; private set; }
+
+    // The pitch: W runs from goal to goal, H across
+    public SFix pitchHalfW { get; private set; }
+    public SFix pitchHalfH { get; private set; }
+    public long pitchHalfWL { get; private set; }
+    public long pitchHalfHL { get; private set; }
+    public long CriticalWidthL { get; private set; }
+    /// Not halved: depth of the penalty area.
+    public SFix boxWidth { get; private set; }
+    public SFix boxHalfH { get; private set; }
+    public long boxWidthL { get; private set; }
+    public long boxHalfHL { get; private set; }
+    public long penaltyMark { get; private set; }
+    /// Both at the goal on the side of positive x.
+    public FixVector3 penaltyMarkPos { get; private set; }
+    public FixVector3 goalLineCenterPos { get; private set; }
+    public SFix goalDepth { get; private set; }
+    public SFix goalHeight { get; private set; }
+    public SFix goalHalfWidth { get; private set; }
+    public long goalDepthL { get; private set; }
+    public long goalHeightL { get; private set; }
+    public long goalHalfWidthL { get; private set; }
+
+    // Stamina
+    /// What an action costs: this much, and this much for each unit that the player can have.
+    public FatigueFixedCost FatigueFV { get; private set; }
+    public FatigueScaledCost FatigueFP { get; private set; }
+    public FatigueBandSet FatigueBias { get; private set; }
+    /// Divides all costs: in a longer match a second of play tires less.
+    public SFix FatigueTimeBias { get; private set; }
+    public SFix FatigueRecovery { get; private set; }
+    public SFix FatigueSkillDamBias { get; private set; }
+    public SFix FatigueSkillRecBias { get; private set; }
+    public SFix FatigueSprintBias { get; private set; }
+    public SFix FatigueHasPossessionBias { get; private set; }
+
+    public GameDefines(MatchOptions options)
+    {
+        CalculateMatchTime(options);
+        SetPitchSize(options);
+        InitFatigueFactor(options.Tables);
+    }
+
+    void CalculateMatchTime(MatchOptions options)
+    {
+        kMatchTotalTimeSec = options.MatchTime;
+        kMatchTimeSec = options.MatchTimeNormal;
+        kExtraTimeSec = kMatchTotalTimeSec - kMatchTimeSec;
+
+        var total = SFix.FromInt(kMatchTotalTimeSec) * SFix.kDot01;
+        FatigueTimeBias = SFix.Pow(total * SFix.kOneFourth, SFix.kDotSix) * 4;
+
+        kFirstHalfTime = (ulong)(kMatchTimeSec * 500L);
+        kSecondHalfTime = kFirstHalfTime * 2;
+        kFirstExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 500L);
+        kSecondExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 1000L);
+        kMatchTimeSpeed = (int)SFixMath.Div(5400, kMatchTimeSec);
+        int endMinute = options.MatchBG is null ? 0 : Missing.Value<int>();
+        kForceEndTime = endMinute >= 1 ? GetMatchTimeByShowTime(endMinute) : 0;
+    }
+
+    void SetPitchSize(MatchOptions options)
+    {
+        pitchHalfW = Half(options.PitchWidth);
+        pitchHalfH = Half(options.PitchHeight);
+        pitchHalfWL = options.PitchWidth / 2;
+        pitchHalfHL = options.PitchHeight / 2;
+        boxWidth = Metres(options.PenaltyAreaWidth);
+        boxHalfH = Half(options.PenaltyAreaHeight);
+        boxWidthL = options.PenaltyAreaWidth;
+        boxHalfHL = options.PenaltyAreaHeight / 2;
+        penaltyMark = options.PenaltyPoint;
+        penaltyMarkPos = new FixVector3(pitchHalfWL - penaltyMark, 0, 0);
+        goalLineCenterPos = new FixVector3(pitchHalfWL, 0, 0);
+        goalDepth = Metres(options.GoalDepth);
+        goalHeight = Metres(options.GoalHeight);
+        goalHalfWidth = Half(options.GoalWidth);
+        goalDepthL = options.GoalDepth;
+        goalHeightL = options.GoalHeight;
+        goalHalfWidthL = options.GoalWidth / 2;
+        CriticalWidthL = options.CriticalWidth;
+
+        static SFix Metres(long length) => SFix.FromRaw((length << 16) / 10000);
+        static SFix Half(long length) => SFix.FromRaw((length << 16) / 10000 / 2);
+    }
+
+    void InitFatigueFactor(Config.Table tables)
+    {
+        FatigueBias = new FatigueBandSet(
+            light: new FatigueBand(SFix.kHalf, new SFix(85, 100), new SFix(85, 100)),
+            medium: new FatigueBand(SFix.kOneFourth, new SFix(50, 100), new SFix(50, 100)),
+            severe: new FatigueBand(new SFix(5, 100), new SFix(20, 100), new SFix(20, 100)));
+        FatigueFV = new FatigueFixedCost(
+            movement: new SFix(6, 10000), passing: new SFix(2, 100), shooting: new SFix(4, 100),
+            keeping: new SFix(5, 100), sliding: new SFix(8, 100));
+        FatigueFP = new FatigueScaledCost(
+            movement: new SFix(40, 10000), passing: new SFix(15, 100), shooting: new SFix(40, 100),
+            keeping: new SFix(25, 100), sliding: new SFix(40, 100));
+
+        FatigueRecovery = new SFix(GetConstant(tables, "FatigueRecovery"), 10);
+        FatigueSkillDamBias = new SFix(GetConstant(tables, "FatigueSkillDamBias"), 100);
+        FatigueSkillRecBias = new SFix(GetConstant(tables, "FatigueSkillRecBias"), 100);
+        FatigueSprintBias = new SFix(GetConstant(tables, "FatigueSprintBias"), 100);
+        FatigueHasPossessionBias = new SFix(GetConstant(tables, "FatigueHasPossessionBias"), 100);
+    }
+
+    /// The whole number that the table of constants gives for a name. A match cannot start without it.
+    public static int GetConstant(Config.Table tables, string name)
+    {
+        string? text = tables.GetCByVariable(name)?.Value;
+        return int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int value)
+            ? value
+            : throw new FormatException($"The constant \"{name}\" is \"{text}\"; the table C needs a whole number for it.");
+    }
+
+    /// Match clock in ms at which a minute is shown. It falls on a step: what happens every so many ms would stop otherwise.
+    public ulong GetMatchTimeByShowTime(int minute) =>
+        (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
+
+    public int GetShowTimemin(ulong matchClock) => (int)(matchClock * (ulong)kMatchTimeSpeed / 60000);
+}
+
+/// What an action costs any player.
+public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
+
+/// What an action costs for each unit of stamina that the player can have.
+public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
+
+/// How much weaker a player is whose stamina fell to `threshold` of what he can have.
+public readonly record struct FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
+
+public readonly record struct FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

@@ -1,0 +1,97 @@
+namespace Simulation;
+
+/// The rules a match is played by.
+[Flags]
+public enum MatchRuleFlags
+{
+    None = 0, ThrowIn = 1, Corner = 2, Offside = 4, Penalty = 8, HalfCourt = 16, FoulCard = 32, Hurt = 64,
+    Stamina = 128, Tired = 256, Overtime = 512, ShootOut = 1024, PauseRule = 2048,
+}
+
+/// Everything a match is told when it is made. Nothing of it changes while it is played. Lengths: 10000 = 1 m.
+public sealed record MatchOptions
+{
+    // What all matches of a process share.
+    public required Config.Table Tables { get; init; }
+    public required AnimationLibrary Animations { get; init; }
+    public required Rig Rig { get; init; }
+    /// The skill, technique and strategy files by name, without folder and ending.
+    public IReadOnlyDictionary<string, string> SkillFiles { get; init; } = new Dictionary<string, string>();
+
+    public uint Seed { get; init; } = 1;
+    /// The side that the person in front of the screen plays; -1: nobody's, then both sides play by the same rules.
+    public int UserSide { get; init; } = -1;
+    /// Pictures and ticks per second: 30 or 60.
+    public int TickRate { get; init; } = 60;
+    /// Strength of the computer's sides in percent.
+    public int AILevel { get; init; } = 100;
+    /// A person at another machine plays the other side.
+    public bool IsOnline { get; init; }
+    /// Messages about the match go to the server.
+    public bool IsOnlineSync { get; init; }
+
+    // The pitch. Width runs from goal to goal, height across.
+    public int MatchDefineID { get; init; }
+    public string MatchTypeName { get; init; } = "";
+    public int GroundType { get; init; } = 1;
+    public long PitchWidth { get; init; } = 1060000;
+    public long PitchHeight { get; init; } = 660000;
+    public long PenaltyAreaWidth { get; init; } = 160000;
+    public long PenaltyAreaHeight { get; init; } = 400000;
+    public long PenaltyPoint { get; init; } = 110000;
+    public long GoalWidth { get; init; } = 74140;
+    public long GoalHeight { get; init; } = 25000;
+    public long GoalDepth { get; init; } = 22400;
+    public long CriticalWidth { get; init; } = 250000;
+    /// Small pitches, three or five a side.
+    public bool IsSmallPitch => GroundType > 1;
+
+    // Rules and time. Times in seconds.
+    public MatchRuleFlags MatchRule { get; init; } =
+        MatchRuleFlags.ThrowIn | MatchRuleFlags.Corner | MatchRuleFlags.Offside | MatchRuleFlags.Penalty;
+    public int TimeType { get; init; } = 1;
+    public int MatchTime { get; init; } = 300;
+    public int MatchTimeNormal { get; init; } = 225;
+    public int MatchShowTime { get; init; } = 225;
+    public bool IsShowReferee { get; init; } = true;
+    public bool SkillRule { get; init; } = true;
+    public bool IsStrategyEnabled { get; init; } = true;
+    public bool ShowPlayerInfo { get; init; } = true;
+    /// Line-up slots, counted from 1, that stand on the pitch.
+    public IReadOnlyList<int> MatchPlayer1 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
+    public IReadOnlyList<int> MatchPlayer2 { get; init; } = [1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11];
+
+    // Tutorials and recordings.
+    public bool RecorderEnable { get; init; }
+    public string RecorderProcess { get; init; } = "";
+    public bool TutorialEnable { get; init; }
+    /// A recording forbids passes or tactic routines.
+    public bool NoPass { get; init; }
+    public bool NoPerks { get; init; }
+
+    // What kind of match the menus started.
+    public bool IsTraining { get; init; }
+    public bool IsSkipShowFinish { get; init; }
+    public bool IsShowFinishOnRolePlayEnd { get; init; }
+    public bool IsRolePlay { get; init; }
+    public bool IsQualify { get; init; }
+    public bool IsPractice { get; init; }
+    public bool IsGamble { get; init; }
+    public bool IsFriendMatch { get; init; }
+    public bool IsFirstMatch { get; init; }
+    public bool IsChampionShip { get; init; }
+    public bool IsChallenge { get; init; }
+    public bool IfSendGoalEventToServer { get; init; }
+    public bool IfHaveMatchTask { get; init; }
+    /// The scene of a story that is played.
+    public StoryMatchConfig? MatchBG { get; init; }
+
+    /// Buffs that each side brings along, and what is added to a group of tactic routines.
+    public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
+    public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
+
+    /// Direction sectors of the stick, and whether head bars take part; both as stored settings had them at the start.
+    public int DirectionSectors { get; init; } = 16;
+
+    public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
+}
