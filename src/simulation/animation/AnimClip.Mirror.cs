@@ -1,0 +1,46 @@
+namespace Simulation;
+
+public sealed partial class AnimClip
+{
+    /// Turns this clip into its mirror image: left becomes right in bones, feet, ball and texts.
+    public void Mirror()
+    {
+        name += "_mirror";
+        Foot = Foot == FootSide.Right ? FootSide.Left : FootSide.Right;
+
+        foreach (AnimClipTrack left in tracks)
+            if (left.name.StartsWith("left", StringComparison.Ordinal) && FindTrack(left.name.Replace("left", "right")) is { } right)
+                left.SwapKeys(right);
+
+        for (int t = 0; t < tracks.Count; t++)
+        {
+            var keys = tracks[t].keys;
+            for (int i = 0; i < keys.Count; i++)
+            {
+                AnimTrackKey key = keys.GetValueAtIndex(i);
+                FixQuaternion r = key.rotation;
+                keys.SetValueAtIndex(i, t == 0
+                    ? key with { position = key.position.WithX(-key.position.x) }
+                    : key with { rotation = new FixQuaternion(r.x, -r.y, -r.z, r.w) });
+            }
+        }
+
+        foreach (AnimClipExtension extension in extensions.Values) extension.Mirror();
+        for (int i = 0; i < ikClips.Count; i++) ikClips[i] = ikClips[i].Mirror();
+
+        Info.touchFoot = SwapLeftRightPrefix(Info.touchFoot);
+        Info.outgoingRetainState = SwapLeftRightPrefix(Info.outgoingRetainState);
+        Info.outgoingSpecialState = SwapLeftRightPrefix(Info.outgoingSpecialState);
+        Info.incomingRetainState = SwapLeftRightPrefix(Info.incomingRetainState);
+        Info.incomingSpecialState = SwapLeftRightPrefix(Info.incomingSpecialState);
+        Info.ballDirection = Info.ballDirection.WithX(-Info.ballDirection.x);
+        Info.incomingBallDirection = Info.incomingBallDirection.WithX(-Info.incomingBallDirection.x);
+        Info.bumpDirection = Info.bumpDirection.WithX(-Info.bumpDirection.x);
+        InvalidateCachedValues();
+    }
+
+    public static string SwapLeftRightPrefix(string text) =>
+        text.StartsWith("left", StringComparison.Ordinal) ? text.Replace("left", "right")
+        : text.StartsWith("right", StringComparison.Ordinal) ? text.Replace("right", "left")
+        : text;
+}

@@ -1,0 +1,199 @@
+namespace Simulation;
+
+public sealed partial class AnimClip
+{
+    // About 0.95 and 0.99 of a half turn.
+    const long backwardsFromRaw = 29842;
+    const long mostTurnedRaw = 31101;
+
+    /// How the clip moves the body, in a few numbers by which clips are found and compared.
+    sealed class Motion
+    {
+        public FixVector3 rootDisplacement, startVelocity, endVelocity;
+        public long startSpeedRaw, endSpeedRaw;
+        public SFix startFacing, endMoveDirection, endFacingOffset;
+        public long startFacingRaw, endMoveDirectionRaw, endFacingOffsetRaw;
+        public FixVector3 startFacingVector, endMoveDirectionVector, endFacingOffsetVector;
+        public FixVector3 endFacingVector, endFacingFromMoveVector;
+    }
+
+    Motion? motion;
+    FixVector3 nearestEndDirection;
+
+    /// The library asks once while it takes the clip in; from then on everybody only reads.
+    Motion Summary => motion ??= Summarise();
+
+    /// Horizontal, per second.
+    public FixVector3 GetStartVelocity() => Summary.startVelocity;
+    public FixVector3 GetEndVelocity() => Summary.endVelocity;
+    /// One of the four speeds of the gaits.
+    public long GetStartSpeedRaw() => Summary.startSpeedRaw;
+    public long GetEndSpeedRaw() => Summary.endSpeedRaw;
+    public SFix GetStartSpeed() => SFix.FromInt(Summary.startSpeedRaw) / 10000;
+    public SFix GetEndSpeed() => SFix.FromInt(Summary.endSpeedRaw) / 10000;
+    public FixVector3 GetRootDisplacement() => Summary.rootDisplacement;
+
+    // Angles count from straight ahead, positive to the left.
+    public SFix GetStartFacing() => Summary.startFacing;
+    public long GetStartFacingRaw() => Summary.startFacingRaw;
+    public SFix GetEndMoveDirection() => Summary.endMoveDirection;
+    public long GetEndMoveDirectionRaw() => Summary.endMoveDirectionRaw;
+    /// How far the body is turned away from where it runs.
+    public SFix GetEndFacingOffset() => Summary.endFacingOffset;
+    public long GetEndFacingOffsetRaw() => Summary.endFacingOffsetRaw;
+
+    public FixVector3 GetStartFacingVector() => Summary.startFacingVector;
+    public FixVector3 GetEndMoveDirectionVector() => Summary.endMoveDirectionVector;
+    public FixVector3 GetEndFacingOffsetVector() => Summary.endFacingOffsetVector;
+    public FixVector3 GetEndFacingVector() => Summary.endFacingVector;
+    /// The same direction, turned in two steps.
+    public FixVector3 GetEndFacingFromMoveVector() => Summary.endFacingFromMoveVector;
+
+    /// The library's direction that is nearest to where the clip leaves.
+    public FixVector3 GetNearestEndDirection() => nearestEndDirection;
+
+    /// From an angle that counts from +x to one that counts from straight ahead.
+    public static SFix ToHeading(SFix angle, bool wrap)
+    {
+        SFix heading = angle + SFix.kPiOver2;
+        return wrap ? Wrap(heading) : heading;
+    }
+
+    public static long ToHeadingRaw(long angle, bool wrap)
+    {
+        long heading = angle + SFixMath.RawPiOver2;
+        return wrap ? WrapRaw(heading) : heading;
+    }
+
+    public void SelectNearestEndDirection(IReadOnlyList<FixVector3> directions)
+    {
+        int best = 0;
+        long bestDot = -1;
+        for (int i = 0; i < directions.Count; i++)
+        {
+            long dot = FixVector3.Dot(directions[i], GetEndMoveDirectionVector());
+            if (dot <= bestDot) continue;
+            best = i;
+            bestDot = dot;
+        }
+        nearestEndDirection = directions[best];
+    }
+
+    /// Notes both ankles for every frame before the contact; a body enters the clip where they lie nearest to its own.
+    public void BuildAnkleData(Rig rig)
+    {
+        int count = Math.Max(Info.contactFrame, 0);
+        leftAnklePositions = new FixVector3[count];
+        rightAnklePositions = new FixVector3[count];
+        leftAnkleVelocities = new FixVector3[count];
+        rightAnkleVelocities = new FixVector3[count];
+        for (int frame = 0; frame < count; frame++)
+        {
+            leftAnklePositions[frame] = BallBodyContact.GetAnklePosition(rig, true, this, frame);
+            rightAnklePositions[frame] = BallBodyContact.GetAnklePosition(rig, false, this, frame);
+            leftAnkleVelocities[frame] = BallBodyContact.GetAnkleVelocity(rig, true, this, frame);
+            rightAnkleVelocities[frame] = BallBodyContact.GetAnkleVelocity(rig, false, this, frame);
+        }
+    }
+
+    public void BuildRootPoints()
+    {
+        var points = new List<FixVector3>(frameCount);
+        for (int frame = 0; frame < frameCount; frame++) points.Add(SampleRoot(frame));
+        rootPoints = points;
+    }
+
+    Motion Summarise()
+    {
+        var root = tracks[0].keys;
+        var facing = tracks[1].keys;
+        int last = root.Count - 1;
+        var result = new Motion();
+
+        if (last >= 0) result.rootDisplacement = (RootAt(last) - RootAt(0)).FlattenZ();
+        if (last > 0)
+        {
+            result.startVelocity = StepVelocity(0);
+            result.endVelocity = StepVelocity(last - 1);
+        }
+        result.startSpeedRaw = AnimationLibrary.SnapSpeed(result.startVelocity.Magnitude());
+        result.endSpeedRaw = AnimationLibrary.SnapSpeed(result.endVelocity.Magnitude());
+
+        SFix startYaw = default, endYaw = default;
+        long startYawRaw = 0, endYawRaw = 0;
+        if (facing.Count > 0)
+        {
+            facing.GetValueAtIndex(0).rotation.ToEulerAngles(out _, out _, out startYaw);
+            facing.GetValueAtIndex(0).rotation.ToEulerAnglesRaw(out _, out _, out startYawRaw);
+            facing.GetValueAtIndex(facing.Count - 1).rotation.ToEulerAngles(out _, out _, out endYaw);
+            facing.GetValueAtIndex(facing.Count - 1).rotation.ToEulerAnglesRaw(out _, out _, out endYawRaw);
+        }
+        result.startFacing = Wrap(startYaw);
+        result.startFacingRaw = WrapRaw(startYawRaw);
+        result.startFacingVector = FixVector3.NegUnitY.RotateXY(result.startFacing);
+
+        bool moves = result.endSpeedRaw > 0;
+        if (moves)
+        {
+            FixVector3 step = RootAt(last) - RootAt(last - 1);
+            result.endMoveDirection = MoveDirection(ToHeading(step.HeadingAngle(), true), endYaw);
+            result.endMoveDirectionRaw = MoveDirectionRaw(ToHeadingRaw(step.HeadingRaw(), true), endYawRaw);
+            if (facing.Count > 0)
+            {
+                result.endFacingOffset = Wrap(endYaw - result.endMoveDirection);
+                result.endFacingOffsetRaw = WrapRaw(endYawRaw - result.endMoveDirectionRaw);
+            }
+        }
+        else
+        {
+            result.endMoveDirection = DeflectsOnTheSpot() ? DisplacementDirection(result) : Wrap(endYaw);
+            result.endMoveDirectionRaw = WrapRaw(endYawRaw);
+        }
+
+        result.endMoveDirectionVector = FixVector3.NegUnitY.RotateXY(result.endMoveDirection);
+        result.endFacingOffsetVector = FixVector3.NegUnitY.RotateXY(result.endFacingOffset);
+        result.endFacingVector = FixVector3.NegUnitY.RotateXY(result.endFacingOffset + result.endMoveDirection);
+        result.endFacingFromMoveVector = result.endMoveDirectionVector.RotateXY(result.endFacingOffset);
+        return result;
+
+        FixVector3 RootAt(int index) => root.GetValueAtIndex(index).position;
+
+        FixVector3 StepVelocity(int index) =>
+            ((RootAt(index + 1) - RootAt(index)) * 100 / (root.GetKeyAtIndex(index + 1) - root.GetKeyAtIndex(index))).FlattenZ();
+    }
+
+    /// Straight backwards lies on both sides: there the body decides to which.
+    static SFix MoveDirection(SFix heading, SFix yaw)
+    {
+        if (heading >= SFix.kPi * new SFix(-95, 100) && heading <= SFix.kPi * new SFix(95, 100)) return heading;
+        SFix most = SFix.kPi * new SFix(99, 100);
+        int side = SFixMath.Sign(yaw);
+        return SFixMath.Sign(heading) == side ? SFix.Clamp(heading, SFix.kPi * new SFix(-99, 100), most) : most * side;
+    }
+
+    static long MoveDirectionRaw(long heading, long yaw)
+    {
+        if (SFixMath.InRange(heading, -backwardsFromRaw, backwardsFromRaw)) return heading;
+        int side = SFixMath.SignLong(yaw);
+        return SFixMath.SignLong(heading) == side
+            ? SFixMath.ClampLong(heading, -mostTurnedRaw, mostTurnedRaw)
+            : mostTurnedRaw * side;
+    }
+
+    bool DeflectsOnTheSpot() =>
+        actionType == AnimActionType.deflect
+        && (name.Contains("idle") && name.Contains("090") && !name.Contains("trunk_holdball_close")
+            || name.Contains("holdball_front"));
+
+    /// From where the body looks at the start to where the root has gone.
+    static SFix DisplacementDirection(Motion motion)
+    {
+        FixVector3 way = motion.rootDisplacement.NormalizedOr(default);
+        FixVector3 start = motion.startFacingVector;
+        long turn = SFixMath.Atan2Raw(start.x * way.y - start.y * way.x, start.x * way.x + start.y * way.y);
+        return -Wrap(SFix.FromInt(-turn) / 10000);
+    }
+
+    static SFix Wrap(SFix angle) => SFixMath.Wrap(-SFix.kPi, SFix.kPi, angle);
+    static long WrapRaw(long angle) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, angle);
+}

@@ -1,0 +1,189 @@
+using System.Globalization;
+using System.Xml;
+
+namespace Simulation;
+
+public sealed partial class AnimClip
+{
+    const string propertyRootName = "prop";
+
+    /// Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that would
+    /// fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.
+    public void ParseFromTextAsset(string clipName, string text, List<string>? remarks = null)
+    {
+        if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
+        name = clipName;
+        string[] lines = text.Split('\n');
+        int next = 0;
+        foreach (string line in CollectSectionLines(ClipSection.Animation, lines, ref next)) ParseKeyframeLine(line);
+        BuildKeyFrameLists();
+        if (tracks.Count < 2) throw new FormatException("The clip needs a track for the root and one for the body.");
+        if (tracks[0].name != "player" || tracks[0].keys.Count < 2)
+            throw new FormatException("The clip must begin with the track \"player\" and at least two keys of it.");
+
+        foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, remarks);
+        foreach (string line in CollectSectionLines(ClipSection.IKClip, lines, ref next)) ParseIkClipLine(line);
+        ParseProperties(string.Concat(CollectSectionLines(ClipSection.XML, lines, ref next)), remarks);
+    }
+
+    static List<string> CollectSectionLines(ClipSection section, string[] lines, ref int next)
+    {
+        var collected = new List<string>();
+        for (; next < lines.Length && Belongs(section, lines[next]); next++) collected.Add(lines[next].TrimEnd('\r', '\n'));
+        return collected;
+
+        static bool Belongs(ClipSection section, string line) => section switch
+        {
+            ClipSection.Animation => !(line.Length >= 10 && IsExtension(line) || line.StartsWith('<') || IsIkClip(line)),
+            ClipSection.Extension => IsExtension(line),
+            ClipSection.IKClip => IsIkClip(line),
+            _ => true,
+        };
+        static bool IsExtension(string line) => line.StartsWith("extension", StringComparison.Ordinal);
+        static bool IsIkClip(string line) => line.StartsWith("ikclip", StringComparison.Ordinal);
+    }
+
+    /// "player" with frame, x, y, z for each key, any other bone with frame and the four parts of its rotation.
+    void ParseKeyframeLine(string line)
+    {
+        string[] fields = line.Split(',');
+        string track = fields[0];
+        int size = track == "player" ? 4 : 5;
+        for (int group = 1; group < fields.Length; group += size)
+        {
+            if (!TryParseInt(fields[group], out int frame)) throw new FormatException("wrong key frame number: " + fields[group]);
+            if (frame < 0) throw new FormatException($"Track \"{track}\" has a key at frame {frame}.");
+            if (group + size > fields.Length) throw new FormatException($"Track \"{track}\" breaks off in the key of frame {frame}.");
+            SFix Value(int index) => SFix.TryParse(fields[group + index], out SFix value)
+                ? value
+                : throw new FormatException($"Track \"{track}\", frame {frame}: \"{fields[group + index]}\" is no number.");
+
+            if (size == 4)
+                AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(Value(1), Value(2), Value(3)));
+            else
+                AddKey(track, frame, FixQuaternion.FromSFix(Value(1), Value(2), Value(3), Value(4)).Normalized(), default);
+        }
+    }
+
+    void ParseExtensionLine(string line, List<string>? remarks)
+    {
+        string[] fields = line.Split(',');
+        if (fields.Length < 2 || !extensions.TryGetValue(fields[1], out AnimClipExtension? extension)) return;
+        for (int i = 2; i < fields.Length; i++)
+        {
+            if (i % 4 == 2 && !TryParseInt(fields[i], out _)) remarks?.Add("wrong animation extension key: " + fields[i]);
+            if (i % 4 != 2 && !SFix.TryParse(fields[i], out _)) remarks?.Add("wrong animation extension position: " + fields[i]);
+        }
+        extension.ParseLine(fields);
+    }
+
+    void ParseIkClipLine(string line)
+    {
+        string[] fields = line.Split(',');
+        for (int group = 1; group + 2 < fields.Length; group += 3)
+            ikClips.Add(new AnimIkClipEntry(fields[group] == "left" ? AnimIkFoot.Left : AnimIkFoot.Right,
+                ParseInt("ikclip", fields[group + 1]), ParseInt("ikclip", fields[group + 2])));
+    }
+
+    void ParseProperties(string xmlText, List<string>? remarks)
+    {
+        var document = new XmlDocument { XmlResolver = null };
+        try
+        {
+            var settings = new XmlReaderSettings { DtdProcessing = DtdProcessing.Prohibit, XmlResolver = null };
+            using var reader = XmlReader.Create(new StringReader(xmlText), settings);
+            document.Load(reader);
+        }
+        catch (XmlException error)
+        {
+            throw new FormatException("The properties are no valid XML: " + error.Message, error);
+        }
+        if (document.DocumentElement?.Name != propertyRootName)
+            throw new FormatException($"The properties must stand in an element \"{propertyRootName}\".");
+
+        foreach (XmlNode node in document.DocumentElement.ChildNodes)
+            if (!SetProperty(node.Name, node.InnerText.Trim())) remarks?.Add("unknown variable:" + node.Name);
+        NormalizeStartFacing();
+    }
+
+    bool SetProperty(string property, string value)
+    {
+        switch (property)
+        {
+            case "type": SetActionTypeFromText(value); break;
+            // The element alone decides, whatever it says.
+            case "leftfoot": Foot = FootSide.Left; break;
+            case "baseanim": Info.baseAnim = ParseBool(property, value); break;
+            case "steps": Info.steps = ParseInt(property, value); break;
+            case "lastditch": Info.lastDitch = ParseBool(property, value); break;
+            case "forcedfoot": Info.forcedFoot = value; break;
+            case "touchfoot": Info.touchFoot = value; break;
+            case "specialvar1": Info.specialVar1 = ParseInt(property, value); break;
+            case "specialvar2": Info.specialVar2 = ParseInt(property, value); break;
+            case "outgoing_retain_state": Info.outgoingRetainState = value; break;
+            case "outgoing_special_state": Info.outgoingSpecialState = value; break;
+            case "incoming_retain_state": Info.incomingRetainState = value; break;
+            case "incoming_special_state": Info.incomingSpecialState = value; break;
+            case "bumpdirection": Info.bumpDirection = ParseDirection(value); break;
+            case "balldirection": Info.ballDirection = ParseDirection(value); break;
+            case "incomingballdirection": Info.incomingBallDirection = ParseDirection(value); break;
+            case "triptype": Info.tripType = ParseInt(property, value); break;
+            case "priority": Info.priority = ParseInt(property, value); break;
+            case "idlelevel": Info.idleLevel = ParseInt(property, value); break;
+            case "touch_maxpowerfactor": Info.touchMaxPowerFactor = SFix.Parse(value); break;
+            case "touch_difficultyfactor": Info.touchDifficultyFactor = SFix.Parse(value); break;
+            case "incomingballdirection_maxdeviation": Info.incomingBallDirectionMaxDeviation = SFix.Parse(value); break;
+            case "outgoingballdirection_maxdeviation": Info.outgoingBallDirectionMaxDeviation = SFix.Parse(value); break;
+            case "skill": Info.skill = ParseInt(property, value); break;
+            case "failedsave": Info.failedSave = ParseInt(property, value); break;
+            default: return false;
+        }
+        return true;
+    }
+
+    /// A text that names no type changes nothing.
+    void SetActionTypeFromText(string text)
+    {
+        if (text == "catch") actionType = AnimActionType.catchs;
+        else if (text is not ("empty" or "catchs") && Array.IndexOf(Enum.GetNames<AnimActionType>(), text) is > 0 and int type)
+            actionType = (AnimActionType)type;
+    }
+
+    /// A clip that starts from a standstill starts facing straight ahead, whichever way its file was drawn.
+    void NormalizeStartFacing()
+    {
+        if (GetStartSpeedRaw() > 0) return;
+        SFix turn = -GetStartFacing();
+
+        var root = tracks[0].keys;
+        for (int i = 0; i < root.Count; i++)
+        {
+            AnimTrackKey key = root.GetValueAtIndex(i);
+            root.SetValueAtIndex(i, key with { position = key.position.RotateXY(turn) });
+        }
+        FixQuaternion rotation = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
+        var facing = tracks[1].keys;
+        for (int i = 0; i < facing.Count; i++)
+        {
+            AnimTrackKey key = facing.GetValueAtIndex(i);
+            facing.SetValueAtIndex(i, key with { rotation = rotation * key.rotation });
+        }
+        foreach (AnimClipExtension extension in extensions.Values) extension.Rotate(turn);
+        Info.ballDirection = Info.ballDirection.RotateXY(turn);
+        Info.incomingBallDirection = Info.incomingBallDirection.RotateXY(turn);
+        Info.bumpDirection = Info.bumpDirection.RotateXY(turn);
+        InvalidateCachedValues();
+    }
+
+    static bool TryParseInt(string text, out int value) =>
+        int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out value);
+
+    static int ParseInt(string property, string text) =>
+        TryParseInt(text, out int value) ? value : throw new FormatException($"{property}: \"{text}\" is no whole number.");
+
+    static bool ParseBool(string property, string text) =>
+        bool.TryParse(text, out bool value) ? value : throw new FormatException($"{property}: \"{text}\" is neither true nor false.");
+
+    static FixVector3 ParseDirection(string text) =>
+        FixVector3.FromSVector3(StringParseUtil.VectorFromString(text).GetNormalized(default));
+}

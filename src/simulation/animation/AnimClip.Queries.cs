@@ -1,0 +1,42 @@
+namespace Simulation;
+
+public sealed partial class AnimClip
+{
+    FixVector3[] leftAnklePositions = [];
+    FixVector3[] rightAnklePositions = [];
+    FixVector3[] leftAnkleVelocities = [];
+    FixVector3[] rightAnkleVelocities = [];
+    List<FixVector3> rootPoints = [];
+
+    public string GetName() => name;
+    public AnimActionType GetActionType() => actionType;
+    public int GetFrameCount() => frameCount;
+    /// The last frame.
+    public int EffectiveFrameCount => frameCount - 1;
+
+    /// Where the root stands at each frame. Shared by everyone: read only.
+    public List<FixVector3> GetRootPoints() => rootPoints;
+
+    // Both up to the frame that touches the ball, with the root held in place.
+    public FixVector3 GetAnklePosition(bool left, int frame) => (left ? leftAnklePositions : rightAnklePositions)[frame];
+    public FixVector3 GetAnkleVelocity(bool left, int frame) => (left ? leftAnkleVelocities : rightAnkleVelocities)[frame];
+
+    public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
+
+    /// Where the ball is at the frames that may touch it.
+    public AnimationExtensionTable BallPoints => (AnimationExtensionTable)extensions["football"];
+
+    public SFix GetVariable(string variable)
+    {
+        switch (variable)
+        {
+            case "idlelevel": return Info.idleLevel;
+            case "priority": return Info.priority;
+        }
+        MatchDebugLog.Log("unknown variable");
+        return default;
+    }
+
+    /// Feet alternate: an odd number of steps ends on the other foot.
+    public bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
+}

@@ -1,0 +1,67 @@
+namespace Simulation;
+
+/// Speeds fall into four gaits. There are two scales, metres and their ten-thousandths, and their edges differ by a hair.
+public sealed partial class AnimationLibrary
+{
+    /// The speed of the gait that a speed belongs to; 10000 is a metre per second.
+    public static long SnapSpeed(long speed) => GetSpeedBand(speed) switch
+    {
+        Gait.Sprint => GameDefines.kSprintVelocityL,
+        Gait.Walk => GameDefines.kWalkVelocityL,
+        Gait.Dribble => GameDefines.kDribbleVelocityL,
+        _ => GameDefines.kIdleVelocityL,
+    };
+
+    public static Gait GetSpeedBand(long speed) =>
+        speed < GameDefines.kIdleDribbleSwitchL ? Gait.Idle
+        : speed < GameDefines.kDribbleWalkSwitchL ? Gait.Dribble
+        : speed < GameDefines.kWalkSprintSwitchL ? Gait.Walk
+        : Gait.Sprint;
+
+    public static long ClampSpeed(long speed) => SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL);
+
+    public static SFix ClampSpeedFix(SFix speed) => SFix.Clamp(speed, default, GameDefines.kSprintVelocity);
+
+    public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));
+
+    /// The gait of a speed in metres per second.
+    public static Gait GetSpeedClassA(SFix speed) =>
+        speed < GameDefines.kIdleDribbleSwitch ? Gait.Idle
+        : speed < GameDefines.kDribbleWalkSwitch ? Gait.Dribble
+        : speed < GameDefines.kWalkSprintSwitch ? Gait.Walk
+        : Gait.Sprint;
+
+    public static SFix GetGaitVelocityKey(Gait gait) => gait switch
+    {
+        Gait.Dribble => GameDefines.kDribbleVelocity,
+        Gait.Walk => GameDefines.kWalkVelocity,
+        Gait.Sprint => GameDefines.kSprintVelocity,
+        _ => GameDefines.kIdleVelocity,
+    };
+
+    public static long GetGaitTableValue(Gait gait) => gait switch
+    {
+        Gait.Dribble => GameDefines.kDribbleVelocityL,
+        Gait.Walk => GameDefines.kWalkVelocityL,
+        Gait.Sprint => GameDefines.kSprintVelocityL,
+        _ => 0,
+    };
+
+    /// From an angle that counts from +x to one that counts from straight ahead.
+    public static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
+
+    public static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);
+
+    static class GameDefines
+    {
+        public static readonly SFix kIdleVelocity = 0;
+        public static readonly SFix kDribbleVelocity = new(35, 10);
+        public static readonly SFix kWalkVelocity = 5;
+        public static readonly SFix kSprintVelocity = 8;
+        public static readonly SFix kIdleDribbleSwitch = new(18, 10);
+        public static readonly SFix kDribbleWalkSwitch = new(42, 10);
+        public static readonly SFix kWalkSprintSwitch = 6;
+        public const long kIdleVelocityL = 0, kDribbleVelocityL = 35000, kWalkVelocityL = 50000, kSprintVelocityL = 80000;
+        public const long kIdleDribbleSwitchL = 17999, kDribbleWalkSwitchL = 41999, kWalkSprintSwitchL = 60000;
+    }
+}

@@ -1,0 +1,63 @@
+namespace Simulation;
+
+/// One of the ways and speeds at which clips end.
+public sealed record AnimVelocityClass(int id, FixVector3 velocity, Gait gait, SFix angle);
+
+/// What is wrong with a clip file. Rejected clips are not in the library.
+public sealed record ClipProblem(string Clip, string Text, bool Rejected);
+
+/// Every clip a body can play, by number, and the tree that finds the fitting ones.
+/// Loaded once; from then on only read, by all matches and threads at once.
+[Scratch]
+public sealed partial class AnimationLibrary
+{
+    /// The name under which a clip keeps the points where it touches the ball.
+    public const string BallExtension = "football";
+
+    readonly List<AnimClip> clips = new();
+    readonly AnimVelocityClass[] velocityClasses = BuildVelocityClasses();
+    readonly FixVector3[] directions = BuildDirections();
+    readonly AnimLookupTree lookupTree = new();
+    readonly List<ClipProblem> problems = new();
+
+    /// What the last loading had to say, in the order of the files.
+    public IReadOnlyList<ClipProblem> Problems => problems;
+
+    public AnimClip GetClip(int index) => clips[index];
+
+    public List<AnimClip> GetClips() => clips;
+
+    public AnimVelocityClass GetVelocityClass(int index) => velocityClasses[index];
+
+    /// Standing, then eleven turns at each of the three speeds. The last of each repeats the first: ids keep their places,
+    /// and the first of equals wins.
+    static AnimVelocityClass[] BuildVelocityClasses()
+    {
+        int[] turns = [0, 20, 45, 90, 135, 179, -20, -45, -90, -135, 0];
+        var classes = new List<AnimVelocityClass> { new(0, default, Gait.Idle, default) };
+        foreach (Gait gait in (Gait[])[Gait.Dribble, Gait.Walk, Gait.Sprint])
+            foreach (int turn in turns)
+            {
+                SFix angle = SFix.kPi / 180 * turn;
+                FixVector3 velocity = FixVector3.NegUnitY.RotateXY(angle) * GetGaitTableValue(gait) / 10000;
+                classes.Add(new(classes.Count, velocity, gait, angle));
+            }
+        return [.. classes];
+    }
+
+    static FixVector3[] BuildDirections()
+    {
+        SFix[] turns =
+        [
+            SFix.Lerp(SFix.kPi, 111, 1000), SFix.Lerp(SFix.kPi, 25, 100), SFix.kPiOver2,
+            SFix.Lerp(SFix.kPi, 75, 100), SFix.Lerp(SFix.kPi, 999, 1000),
+        ];
+        var result = new List<FixVector3> { FixVector3.NegUnitY };
+        foreach (SFix turn in turns)
+        {
+            result.Add(FixVector3.NegUnitY.RotateXY(turn));
+            result.Add(FixVector3.NegUnitY.RotateXY(-turn));
+        }
+        return [.. result];
+    }
+}
