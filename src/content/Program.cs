@@ -1,10 +1,27 @@
 namespace Content;
 
+/// Turns content/ into build/content, the files that the game loads.
 static class Program
 {
     static int Main(string[] arguments)
     {
-        Console.WriteLine("Nothing to build yet.");
+        string root = Root();
+        string content = Path.Combine(root, "content"), build = Path.Combine(root, "build", "content");
+        if (arguments is ["sheets", .. var names])
+        {
+            ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
+            return 0;
+        }
+        Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
         return 0;
+    }
+
+    /// The folder of the whole game, from wherever the tool was started.
+    static string Root()
+    {
+        foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
+            for (DirectoryInfo? folder = new(start); folder != null; folder = folder.Parent)
+                if (File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) return folder.FullName;
+        throw new DirectoryNotFoundException("Start the content tool inside the game's folder.");
     }
 }

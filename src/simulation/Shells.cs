@@ -2,17 +2,12 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class Ball;
 public partial class InputController;
 public partial class MatchObjectPools;
 public partial class MatchOfficial : MatchPlayerBase;
 public partial class MatchPlayer : MatchPlayerBase;
 public partial class MatchPlayerBase;
-public partial class MatchReferee;
-public partial class MatchStatistics;
 public partial class MatchTeam;
-public partial class MatchTriggerEventHub;
-public partial class PlayerData;
 public partial class PlayerDecisionFlags;
 public partial class PlayerImage;
 public partial class PlayerImageSummary;
@@ -20,5 +15,5 @@ public partial class PlayerPairEvent;
 public partial class PlayerPairMotion;
 public partial class StoryMatchConfig;
 public partial class StoryMatchDirector;
-public partial class TeamData;
 public partial class TechniqueActivationRecord;
+public partial class SkillEffectDefine;

@@ -1,0 +1,150 @@
+using System.Globalization;
+using System.Text;
+
+namespace Content;
+
+/// A clip as the match reads it: keys of every joint, ball, foot plants, properties.
+sealed class ClipFile
+{
+    public string Name = "";
+    public readonly SortedDictionary<int, Point> Root = [];
+    public readonly List<(string Joint, SortedDictionary<int, Turn> Keys)> Tracks = [];
+    public readonly SortedDictionary<int, Point> Ball = [];
+    public string Plant = "";
+    public readonly List<(string Name, string Value)> Properties = [];
+
+    public int Frames => Root.Keys.Last() + 1;
+
+    public static ClipFile From(ClipPlan plan, Pose[] poses, IEnumerable<(int Frame, Point Place)> ball)
+    {
+        var clip = new ClipFile { Name = plan.Name, Plant = plan.Plant };
+        int last = poses.Length - 1;
+        for (int f = 0; f <= last; f++)
+            if (f % 2 == 0 || f == 1 || f >= last - 1) clip.Root[f] = poses[f].Root;
+        for (int joint = 0; joint < Pose.Joints; joint++)
+        {
+            var keys = new SortedDictionary<int, Turn>();
+            for (int f = 0; f <= last; f++)
+                if (f % 2 == 0 || f == last) keys[f] = poses[f].Turns[joint];
+            clip.Tracks.Add((Figure.Nodes[joint], Thin(keys)));
+        }
+        foreach (var (frame, place) in ball) clip.Ball[frame] = place;
+        clip.Properties.Add(("type", plan.Type));
+        clip.Properties.Add(("steps", plan.Steps.ToString(CultureInfo.InvariantCulture)));
+        clip.Properties.AddRange(plan.Properties);
+        return clip;
+    }
+
+    /// Leaves out keys that their neighbours give anyway, at most every second one in a row of four.
+    static SortedDictionary<int, Turn> Thin(SortedDictionary<int, Turn> keys)
+    {
+        int[] frames = [.. keys.Keys];
+        var kept = new SortedDictionary<int, Turn> { [frames[0]] = keys[frames[0]] };
+        int from = 0;
+        while (from < frames.Length - 1)
+        {
+            int to = from + 1;
+            while (to + 1 < frames.Length && to - from < 8 && Near(from, to + 1)) to++;
+            kept[frames[to]] = keys[frames[to]];
+            from = to;
+        }
+        return kept;
+
+        bool Near(int a, int b)
+        {
+            for (int i = a + 1; i < b; i++)
+            {
+                Turn between = Turn.Mix(keys[frames[a]], keys[frames[b]], (double)(frames[i] - frames[a]) / (frames[b] - frames[a]));
+                Turn apart = between.Inverse * keys[frames[i]];
+                if (new Point(apart.X, apart.Y, apart.Z).Length > 0.0015) return false;
+            }
+            return true;
+        }
+    }
+
+    public string Text()
+    {
+        var text = new StringBuilder("player");
+        foreach (var (frame, p) in Root) text.Append($",{frame},{Metres(p.X)},{Metres(p.Y)},{Metres(p.Z)}");
+        text.Append('\n');
+        foreach (var (joint, keys) in Tracks)
+        {
+            text.Append(joint);
+            foreach (var (frame, t) in keys) text.Append($",{frame},{Share(t.X)},{Share(t.Y)},{Share(t.Z)},{Share(t.W)}");
+            text.Append('\n');
+        }
+        if (Ball.Count > 0)
+        {
+            text.Append("extension,football");
+            foreach (var (frame, p) in Ball) text.Append($",{frame},{Metres(p.X)},{Metres(p.Y)},{Metres(p.Z)}");
+            text.Append('\n');
+        }
+        if (Plant != "") text.Append("ikclip,").Append(Plant).Append('\n');
+        text.Append("<prop>");
+        foreach (var (name, value) in Properties) text.Append($"<{name}>{value}</{name}>");
+        return text.Append("</prop>\n").ToString();
+    }
+
+    static string Share(double value) => Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture).Replace("-0", "-0") is "-0" ? "0"
+        : Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
+
+    /// The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.
+    static string Metres(double value)
+    {
+        long tenths = (long)Math.Round(value * 10000);
+        return tenths == 0 ? "0" : ((tenths + 0.2 * Math.Sign(tenths)) / 10000).ToString("0.#####", CultureInfo.InvariantCulture);
+    }
+
+    public static ClipFile Parse(string name, string text)
+    {
+        var clip = new ClipFile { Name = name };
+        foreach (string line in text.Split('\n'))
+        {
+            string[] f = line.Split(',');
+            if (line.StartsWith('<'))
+            {
+                foreach (var element in System.Xml.Linq.XElement.Parse(line).Elements())
+                    clip.Properties.Add((element.Name.LocalName, element.Value));
+            }
+            else if (f[0] == "ikclip") clip.Plant = line[7..];
+            else if (f[0] == "player" || f[0] == "extension")
+            {
+                int start = f[0] == "player" ? 1 : 2;
+                for (int i = start; i + 3 < f.Length; i += 4)
+                    (f[0] == "player" ? clip.Root : clip.Ball)[int.Parse(f[i])] = new(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]));
+            }
+            else if (f.Length > 1)
+            {
+                var keys = new SortedDictionary<int, Turn>();
+                for (int i = 1; i + 4 < f.Length; i += 5)
+                    keys[int.Parse(f[i])] = new Turn(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]), Wave.Number(f[i + 4])).Unit;
+                clip.Tracks.Add((f[0], keys));
+            }
+        }
+        return clip;
+    }
+
+    /// The pose at a frame, between keys as the match has it.
+    public Pose At(double frame)
+    {
+        var pose = new Pose { Root = Sample(Root, frame, Point.Mix) };
+        foreach (var (joint, keys) in Tracks)
+            pose.Turns[Array.IndexOf(Figure.Nodes, joint)] = Sample(keys, frame, Turn.Mix);
+        return pose;
+    }
+
+    static T Sample<T>(SortedDictionary<int, T> keys, double frame, Func<T, T, double, T> mix)
+    {
+        KeyValuePair<int, T> before = default;
+        bool any = false;
+        foreach (var key in keys)
+        {
+            if (key.Key >= frame) return any ? mix(before.Value, key.Value, (frame - before.Key) / (key.Key - before.Key)) : key.Value;
+            before = key;
+            any = true;
+        }
+        return before.Value;
+    }
+
+    public string Property(string name) => Properties.LastOrDefault(p => p.Name == name).Value ?? "";
+}

@@ -1,0 +1,71 @@
+namespace Content;
+
+/// What content/clips/list.txt asks of a clip.
+sealed class ClipPlan
+{
+    public string Name = "", Type = "";
+    public double Start, End, Turn, Body;
+    public int Frames, Steps = 1, Touch = -1;
+    public string Ball = "", Plant = "";
+    public double? Kick;
+    public bool Early;
+    public readonly List<(string Name, string Value)> Properties = [];
+
+    public bool Held => Properties.Any(p => p.Name == "incoming_retain_state");
+    public bool Template => Name.Contains("templates");
+
+    public static List<ClipPlan> Read(string path)
+    {
+        var plans = new List<ClipPlan>();
+        string[] shared = [];
+        string type = "";
+        int number = 0;
+        foreach (string raw in File.ReadLines(path))
+        {
+            number++;
+            string[] f = raw.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+            if (f.Length == 0 || f[0][0] == '#') continue;
+            if (f[0][0] == '[')
+            {
+                type = f[0].Trim('[', ']');
+                shared = f[1..];
+                continue;
+            }
+            if (f.Length < 4) throw new FormatException($"{path}, line {number}: name, start, end and turn, please");
+            var plan = new ClipPlan
+            {
+                Name = f[0], Type = type,
+                Start = Wave.Number(f[1]), End = Wave.Number(f[2]), Turn = Wave.Number(f[3]),
+            };
+            foreach (string setting in shared.Concat(f[4..])) plan.Set(setting);
+            if (plan.Kick is { } kick)
+            {
+                Point aim = Point.Heading(plan.Turn + kick);
+                plan.Properties.Add(("balldirection", FormattableString.Invariant($"{aim.X:0.####},{aim.Y:0.####},0")));
+            }
+            plans.Add(plan);
+        }
+        return plans;
+    }
+
+    void Set(string setting)
+    {
+        int equals = setting.IndexOf('=');
+        string name = equals < 0 ? setting : setting[..equals], value = equals < 0 ? "" : setting[(equals + 1)..];
+        switch (name)
+        {
+            case "frames": Frames = int.Parse(value); break;
+            case "steps": Steps = int.Parse(value); break;
+            case "touch": Touch = int.Parse(value); break;
+            case "ball": Ball = value; break;
+            case "body": Body = Wave.Number(value); break;
+            case "kick": Kick = Wave.Number(value); break;
+            case "plant": Plant = value; break;
+            case "early": Early = true; break;
+            default:
+                Properties.RemoveAll(p => p.Name == name);
+                Properties.Add((name, value));
+                break;
+        }
+    }
+}

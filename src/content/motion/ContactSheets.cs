@@ -1,0 +1,156 @@
+using SkiaSharp;
+
+namespace Content;
+
+/// Draws clips frame beside frame, so that one sees a body move: the sampled pose as limbs, the ball and the hit boxes.
+static class ContactSheets
+{
+    const int Cell = 150, High = 190;
+    static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
+        Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20), RightShoe = new(0xe8, 0x50, 0x18);
+
+    public static void Draw(string content, string folder, string[] names)
+    {
+        Directory.CreateDirectory(folder);
+        var figure = new Figure(File.ReadLines(Path.Combine(content, "rig.txt")));
+        bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
+        string[] wanted = [.. names.Where(n => n[0] != '+')];
+        List<ClipFile> clips = [.. ClipBuild.Make(content).Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
+            .Select(c => ClipFile.Parse(c.Name, c.Text()))];
+        foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet"))
+        {
+            ClipFile[] rows = [.. group];
+            const int columns = 12;
+            using var bitmap = new SKBitmap(columns * Cell, rows.Length * High);
+            using var canvas = new SKCanvas(bitmap);
+            canvas.Clear(Grass);
+            for (int row = 0; row < rows.Length; row++) Row(canvas, figure, rows[row], row * High, columns, front, boxes);
+            string file = Path.Combine(folder, group.Key + ".png");
+            using SKData data = bitmap.Encode(SKEncodedImageFormat.Png, 90);
+            File.WriteAllBytes(file, data.ToArray());
+            Console.WriteLine(file);
+        }
+    }
+
+    static void Row(SKCanvas canvas, Figure figure, ClipFile clip, int top, int columns, bool front, bool boxes)
+    {
+        int last = clip.Frames - 1, touch = clip.Ball.Count > 0 ? clip.Ball.Keys.First() : -1;
+        int[] frames = [.. Enumerable.Range(0, columns).Select(i => (int)Math.Round((double)i * last / (columns - 1)))];
+        if (touch >= 0)
+        {
+            int nearest = Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch));
+            frames[nearest] = touch;
+        }
+        using var font = new SKFont(SKTypeface.Default, 13);
+        for (int column = 0; column < columns; column++)
+        {
+            int frame = frames[column];
+            Pose pose = clip.At(frame);
+            canvas.Save();
+            canvas.ClipRect(new SKRect(column * Cell, top, (column + 1) * Cell, top + High));
+            using var edge = new SKPaint { Color = new(0, 0, 0, 40), StrokeWidth = 1 };
+            canvas.DrawLine(column * Cell, top, column * Cell, top + High, edge);
+            canvas.DrawLine(column * Cell, top, (column + 1) * Cell, top, edge);
+            var camera = new Camera(pose.Root.Flat, front, column * Cell + Cell / 2f, top + High - 32);
+            Lines(canvas, camera, pose.Root);
+            Body(canvas, camera, figure, pose, boxes);
+            if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
+            {
+                Point ball = clip.Ball.Values.First();
+                using var white = new SKPaint { Color = frame == touch ? SKColors.White : new(255, 255, 255, 90), IsAntialias = true };
+                canvas.DrawCircle(camera.At(ball), camera.Scale * 0.16f, white);
+            }
+            using var ink = new SKPaint { Color = frame == touch ? SKColors.Yellow : SKColors.White, IsAntialias = true };
+            canvas.DrawText(frame.ToString(), column * Cell + 4, top + 30, font, ink);
+            canvas.Restore();
+        }
+        using var name = new SKPaint { Color = SKColors.White, IsAntialias = true };
+        canvas.DrawText(clip.Name, 4, top + 14, font, name);
+    }
+
+    /// Looks from the player's left and a little from above and ahead, or from the front.
+    readonly struct Camera(Point centre, bool front, float x, float y)
+    {
+        public readonly float Scale = 68;
+        readonly Turn _view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : -70);
+
+        Point Seen(Point p) => _view * (p - centre);
+        public SKPoint At(Point p) { Point s = Seen(p); return new(x + (float)s.X * Scale, y - (float)s.Z * Scale); }
+        public double Near(Point p) => -Seen(p).Y;
+    }
+
+    /// Grass lines every half metre, to see whether feet slide.
+    static void Lines(SKCanvas canvas, Camera camera, Point root)
+    {
+        using var paint = new SKPaint { Color = new(255, 255, 255, 50), StrokeWidth = 1, IsAntialias = true };
+        for (double line = Math.Floor(root.Y * 2 - 4) / 2; line < root.Y + 2; line += 0.5)
+            canvas.DrawLine(camera.At(new(root.X - 0.6, line, 0)), camera.At(new(root.X + 0.6, line, 0)), paint);
+        for (double line = Math.Floor(root.X * 2 - 3) / 2; line < root.X + 1.5; line += 0.5)
+            canvas.DrawLine(camera.At(new(line, root.Y - 1.5, 0)), camera.At(new(line, root.Y + 1.5, 0)), paint);
+    }
+
+    static void Body(SKCanvas canvas, Camera camera, Figure figure, Pose pose, bool boxes)
+    {
+        Placed at = figure.Place(pose);
+        using var shade = new SKPaint { Color = new(0, 0, 0, 60), IsAntialias = true };
+        var parts = new List<(double Near, Action Draw)>();
+
+        void Limb(Point a, Point b, double wide, double narrow, SKColor colour)
+        {
+            parts.Add((camera.Near(Point.Mix(a, b, 0.5)), () =>
+            {
+                const int beads = 9;
+                using var edge = new SKPaint { Color = Dark(colour), IsAntialias = true };
+                using var fill = new SKPaint { Color = colour, IsAntialias = true };
+                for (int pass = 0; pass < 2; pass++)
+                    for (int i = 0; i <= beads; i++)
+                    {
+                        double t = (double)i / beads;
+                        float r = (float)(Ease.Mix(wide, narrow, t) / 2 * camera.Scale);
+                        canvas.DrawCircle(camera.At(Point.Mix(a, b, t)), pass == 0 ? r + 0.8f : r, pass == 0 ? edge : fill);
+                    }
+            }));
+            SKPoint s = camera.At(Point.Mix(a, b, 0.5).Flat);
+            canvas.DrawOval(s.X, s.Y, 7, 3, shade);
+        }
+
+        Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);
+        Limb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22, 0.22, Shorts);
+        Limb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
+        Limb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25, 0.25, Shirt);
+        Turn head = at.Facing(Joint.Neck);
+        Limb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
+        Limb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16, new(0x40, 0x28, 0x18));
+        Limb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05, 0.03, Skin);
+        foreach (bool left in new[] { true, false })
+        {
+            Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder, thigh = left ? Joint.LeftThigh : Joint.RightThigh;
+            Point elbow = at[shoulder + 1], hand = at.Hand(left), knee = at[thigh + 1], ankle = at[thigh + 2];
+            Turn foot = at.Facing(thigh + 2);
+            Limb(at[shoulder], elbow, 0.12, 0.09, Shirt);
+            Limb(elbow, hand, 0.08, 0.06, Skin);
+            Limb(at[thigh], Point.Mix(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
+            Limb(Point.Mix(at[thigh], knee, 0.7), knee, 0.13, 0.12, Skin);
+            Limb(knee, ankle, 0.12, 0.08, Sock);
+            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05, left ? LeftShoe : RightShoe);
+        }
+        foreach (var (_, draw) in parts.OrderBy(p => p.Near)) draw();
+        if (boxes) Boxes(canvas, camera, figure, at);
+    }
+
+    static void Boxes(SKCanvas canvas, Camera camera, Figure figure, Placed at)
+    {
+        using var line = new SKPaint { Color = new(255, 240, 0, 170), StrokeWidth = 1, IsAntialias = true };
+        foreach (HitBox box in figure.Boxes)
+        {
+            var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
+            SKPoint Corner(int i) => camera.At(at[bone] + at.Facing(bone) * (box.Centre + new Point(
+                box.Size.X / 2 * ((i & 1) * 2 - 1), box.Size.Y / 2 * ((i >> 1 & 1) * 2 - 1), box.Size.Z / 2 * ((i >> 2 & 1) * 2 - 1))));
+            for (int i = 0; i < 8; i++)
+                for (int bit = 1; bit < 8; bit <<= 1)
+                    if ((i & bit) == 0) canvas.DrawLine(Corner(i), Corner(i | bit), line);
+        }
+    }
+
+    static SKColor Dark(SKColor c) => new((byte)(c.Red * 0.6), (byte)(c.Green * 0.6), (byte)(c.Blue * 0.6));
+}

@@ -1,0 +1,162 @@
+using System.Globalization;
+
+namespace Content;
+
+enum Joint
+{
+    Body, Middle, Neck,
+    LeftShoulder, LeftElbow, LeftThigh, LeftKnee, LeftAnkle,
+    RightShoulder, RightElbow, RightThigh, RightKnee, RightAnkle,
+}
+
+/// One moment of a footballer: where his root stands and how each joint is turned in its parent.
+sealed class Pose
+{
+    public const int Joints = 13;
+
+    public Point Root;
+    public readonly Turn[] Turns = new Turn[Joints];
+
+    public Pose() => Array.Fill(Turns, Turn.None);
+
+    public ref Turn this[Joint joint] => ref Turns[(int)joint];
+
+    public Pose Copy()
+    {
+        var copy = new Pose { Root = Root };
+        Turns.CopyTo(copy.Turns, 0);
+        return copy;
+    }
+
+    public Pose Mirrored()
+    {
+        var mirrored = new Pose { Root = new(-Root.X, Root.Y, Root.Z) };
+        for (int i = 0; i < Joints; i++) mirrored.Turns[(int)Other((Joint)i)] = Turns[i].Mirrored;
+        return mirrored;
+    }
+
+    public static Joint Other(Joint joint) =>
+        joint >= Joint.RightShoulder ? joint - 5 : joint >= Joint.LeftShoulder ? joint + 5 : joint;
+
+    public static Pose Mix(Pose a, Pose b, double t)
+    {
+        var mixed = new Pose { Root = Point.Mix(a.Root, b.Root, t) };
+        for (int i = 0; i < Joints; i++) mixed.Turns[i] = Turn.Mix(a.Turns[i], b.Turns[i], t);
+        return mixed;
+    }
+}
+
+/// Where everything is once a pose is put on the rig.
+readonly struct Placed(Point[] points, Turn[] turns)
+{
+    public Point this[Joint joint] => points[(int)joint];
+    public Turn Facing(Joint joint) => turns[(int)joint];
+    public Point Hand(bool left) => this[left ? Joint.LeftElbow : Joint.RightElbow]
+        + Facing(left ? Joint.LeftElbow : Joint.RightElbow) * new Point(0, 0, -Figure.Forearm);
+    public Point Forehead => this[Joint.Neck] + Facing(Joint.Neck) * new Point(0, -0.11, 0.17);
+}
+
+readonly record struct HitBox(string Name, string Bone, Point Centre, Point Size);
+
+/// The rig of content/rig.txt: bone lengths and hit boxes, and how to reach a place with a foot or a hand.
+sealed class Figure
+{
+    /// The hand lies this far below the elbow; the match knows the same number.
+    public const double Forearm = 0.353;
+    public const double SoleHeight = 0.08;
+    public static readonly Point Toe = new(0, -0.165, -SoleHeight), Heel = new(0, 0.045, -SoleHeight);
+
+    public static readonly string[] Nodes =
+    [
+        "body", "middle", "neck",
+        "left_shoulder", "left_elbow", "left_thigh", "left_knee", "left_ankle",
+        "right_shoulder", "right_elbow", "right_thigh", "right_knee", "right_ankle",
+    ];
+
+    static readonly int[] Parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
+
+    readonly Point[] _offsets = new Point[Pose.Joints];
+    public readonly List<HitBox> Boxes = [];
+    public readonly double Thigh, Shin, UpperArm;
+
+    public Figure(IEnumerable<string> rigLines)
+    {
+        var offsets = new Dictionary<string, Point>();
+        foreach (string line in rigLines)
+        {
+            string[] f = line.Trim().Split(',');
+            double N(int i) => int.Parse(f[i], CultureInfo.InvariantCulture) / 10000.0;
+            if (f[0] == "node") offsets.Add(f[1], new(N(3), N(4), N(5)));
+            if (f[0] == "collider")
+                Boxes.Add(new(f[1], f[2], new(N(3) + N(10), N(4) + N(11), N(5) + N(12)), new(N(13), N(14), N(15))));
+        }
+        for (int i = 0; i < Pose.Joints; i++) _offsets[i] = offsets[Nodes[i]];
+        // The spine never turns, so the neck hangs from the waist.
+        _offsets[(int)Joint.Neck] += offsets["spine"];
+        Thigh = _offsets[(int)Joint.LeftKnee].Length;
+        Shin = _offsets[(int)Joint.LeftAnkle].Length;
+        UpperArm = _offsets[(int)Joint.LeftElbow].Length;
+    }
+
+    public Placed Place(Pose pose)
+    {
+        var points = new Point[Pose.Joints];
+        var turns = new Turn[Pose.Joints];
+        for (int i = 0; i < Pose.Joints; i++)
+        {
+            int parent = Parents[i];
+            Turn above = parent < 0 ? Turn.None : turns[parent];
+            points[i] = (parent < 0 ? pose.Root : points[parent]) + above * _offsets[i];
+            turns[i] = above * pose.Turns[i];
+        }
+        return new(points, turns);
+    }
+
+    /// Where the ankle is and how the foot lies when its sole stands at "spot" (the ankle's place on a flat foot),
+    /// turned by yaw, the heel raised by "heel" degrees over the toe, or the toes raised if it is negative.
+    public static (Point Ankle, Turn Foot) Stand(Point spot, double yaw, double heel)
+    {
+        Point pivot = heel > 0 ? Toe : Heel;
+        Turn flat = Turn.AboutZ(yaw), foot = flat * Turn.AboutX(heel);
+        Point ground = new Point(spot.X, spot.Y, spot.Z + SoleHeight) + flat * pivot;
+        return (ground - foot * pivot, foot);
+    }
+
+    /// Bends hip and knee until the ankle is at the place, the knee pointing as it did, and turns the foot as wanted.
+    public void Leg(Pose pose, bool left, Point ankle, Turn foot, Turn? knee = null)
+    {
+        Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
+        Placed now = Place(pose);
+        Turn body = now.Facing(Joint.Body);
+        Turn hinge = knee ?? now.Facing(thigh);
+        (Turn upper, double bend) = Reach(now[thigh], ankle, Thigh, Shin, 1, hinge * new Point(1, 0, 0));
+        pose[thigh] = (body.Inverse * upper).Unit;
+        pose[thigh + 1] = Turn.AboutX(bend);
+        pose[thigh + 2] = ((upper * Turn.AboutX(bend)).Inverse * foot).Unit;
+    }
+
+    /// Brings a hand to a place; the elbow points as it did.
+    public void Arm(Pose pose, bool left, Point hand)
+    {
+        Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder;
+        Placed now = Place(pose);
+        (Turn upper, double bend) = Reach(now[shoulder], hand, UpperArm, Forearm, -1, now.Facing(shoulder) * new Point(1, 0, 0));
+        pose[shoulder] = (now.Facing(Joint.Middle).Inverse * upper).Unit;
+        pose[shoulder + 1] = Turn.AboutX(bend);
+    }
+
+    static (Turn Upper, double Bend) Reach(Point from, Point to, double first, double second, int sign, Point hinge)
+    {
+        Point way = to - from;
+        double distance = Math.Clamp(way.Length, Math.Abs(first - second) + 0.02, first + second - 0.0005);
+        double inner = Math.Acos(Math.Clamp((first * first + second * second - distance * distance) / (2 * first * second), -1, 1));
+        double bend = sign * (Math.PI - inner);
+        Point local = new Point(0, second * Math.Sin(bend), -first - second * Math.Cos(bend)).Unit;
+        Point aim = way.Unit;
+        Point axis = (hinge - aim * Point.Dot(hinge, aim)).Unit;
+        if (axis == default) axis = Point.Cross(aim, new(0, 1, 0)).Unit;
+        Turn onto = Turn.FromAxes(axis, aim, Point.Cross(axis, aim));
+        Turn home = Turn.FromAxes(new(1, 0, 0), local, Point.Cross(new(1, 0, 0), local));
+        return ((onto * home.Inverse).Unit, bend / Ease.Radians);
+    }
+}

@@ -1,0 +1,139 @@
+namespace Content;
+
+/// A point or direction in clip space: left +x, forward -y, up +z, metres.
+readonly record struct Point(double X, double Y, double Z)
+{
+    public static Point operator +(Point a, Point b) => new(a.X + b.X, a.Y + b.Y, a.Z + b.Z);
+    public static Point operator -(Point a, Point b) => new(a.X - b.X, a.Y - b.Y, a.Z - b.Z);
+    public static Point operator -(Point a) => new(-a.X, -a.Y, -a.Z);
+    public static Point operator *(Point a, double k) => new(a.X * k, a.Y * k, a.Z * k);
+
+    public double Length => Math.Sqrt(Dot(this, this));
+    public Point Unit => Length < 1e-9 ? default : this * (1 / Length);
+    public Point Flat => new(X, Y, 0);
+
+    public static double Dot(Point a, Point b) => a.X * b.X + a.Y * b.Y + a.Z * b.Z;
+    public static Point Cross(Point a, Point b) => new(a.Y * b.Z - a.Z * b.Y, a.Z * b.X - a.X * b.Z, a.X * b.Y - a.Y * b.X);
+    public static Point Mix(Point a, Point b, double t) => a + (b - a) * t;
+
+    /// The ground direction of somebody who has turned left by so many degrees from straight ahead.
+    public static Point Heading(double degrees) => new(Math.Sin(degrees * Ease.Radians), -Math.Cos(degrees * Ease.Radians), 0);
+}
+
+/// A turn in space, as a unit quaternion. a * b does b first.
+readonly record struct Turn(double X, double Y, double Z, double W)
+{
+    public static readonly Turn None = new(0, 0, 0, 1);
+
+    public static Turn operator *(Turn a, Turn b) => new(
+        a.W * b.X + a.X * b.W + a.Y * b.Z - a.Z * b.Y,
+        a.W * b.Y - a.X * b.Z + a.Y * b.W + a.Z * b.X,
+        a.W * b.Z + a.X * b.Y - a.Y * b.X + a.Z * b.W,
+        a.W * b.W - a.X * b.X - a.Y * b.Y - a.Z * b.Z);
+
+    public static Point operator *(Turn q, Point p)
+    {
+        var axis = new Point(q.X, q.Y, q.Z);
+        Point twice = Point.Cross(axis, p) * 2;
+        return p + twice * q.W + Point.Cross(axis, twice);
+    }
+
+    public Turn Inverse => new(-X, -Y, -Z, W);
+
+    public Turn Unit
+    {
+        get
+        {
+            double length = Math.Sqrt(X * X + Y * Y + Z * Z + W * W);
+            return length < 1e-12 ? None : new(X / length, Y / length, Z / length, W / length);
+        }
+    }
+
+    public static Turn About(Point axis, double degrees)
+    {
+        double half = degrees * Ease.Radians / 2;
+        Point a = axis.Unit * Math.Sin(half);
+        return new(a.X, a.Y, a.Z, Math.Cos(half));
+    }
+
+    public static Turn AboutX(double degrees) => About(new(1, 0, 0), degrees);
+    public static Turn AboutY(double degrees) => About(new(0, 1, 0), degrees);
+    public static Turn AboutZ(double degrees) => About(new(0, 0, 1), degrees);
+
+    /// The shortest turn that brings one direction onto another.
+    public static Turn Between(Point from, Point to)
+    {
+        Point a = from.Unit, b = to.Unit;
+        double dot = Point.Dot(a, b);
+        if (dot < -0.999999)
+        {
+            Point side = Point.Cross(new(1, 0, 0), a);
+            return About(side.Length < 1e-6 ? new(0, 1, 0) : side, 180);
+        }
+        Point axis = Point.Cross(a, b);
+        return new Turn(axis.X, axis.Y, axis.Z, 1 + dot).Unit;
+    }
+
+    /// The turn that carries the axes x, y, z onto three orthogonal unit vectors.
+    public static Turn FromAxes(Point x, Point y, Point z)
+    {
+        double trace = x.X + y.Y + z.Z;
+        if (trace > 0)
+        {
+            double s = Math.Sqrt(trace + 1) * 2;
+            return new Turn((y.Z - z.Y) / s, (z.X - x.Z) / s, (x.Y - y.X) / s, s / 4).Unit;
+        }
+        if (x.X > y.Y && x.X > z.Z)
+        {
+            double s = Math.Sqrt(1 + x.X - y.Y - z.Z) * 2;
+            return new Turn(s / 4, (y.X + x.Y) / s, (z.X + x.Z) / s, (y.Z - z.Y) / s).Unit;
+        }
+        if (y.Y > z.Z)
+        {
+            double s = Math.Sqrt(1 + y.Y - x.X - z.Z) * 2;
+            return new Turn((y.X + x.Y) / s, s / 4, (z.Y + y.Z) / s, (z.X - x.Z) / s).Unit;
+        }
+        else
+        {
+            double s = Math.Sqrt(1 + z.Z - x.X - y.Y) * 2;
+            return new Turn((z.X + x.Z) / s, (z.Y + y.Z) / s, s / 4, (x.Y - y.X) / s).Unit;
+        }
+    }
+
+    public static Turn Mix(Turn a, Turn b, double t)
+    {
+        double dot = a.X * b.X + a.Y * b.Y + a.Z * b.Z + a.W * b.W;
+        if (dot < 0) { b = new(-b.X, -b.Y, -b.Z, -b.W); dot = -dot; }
+        double ka = 1 - t, kb = t;
+        if (dot < 0.9995)
+        {
+            double angle = Math.Acos(dot);
+            ka = Math.Sin((1 - t) * angle) / Math.Sin(angle);
+            kb = Math.Sin(t * angle) / Math.Sin(angle);
+        }
+        return new Turn(a.X * ka + b.X * kb, a.Y * ka + b.Y * kb, a.Z * ka + b.Z * kb, a.W * ka + b.W * kb).Unit;
+    }
+
+    /// Degrees about the vertical axis, as the match reads a body's facing.
+    public double Yaw => Math.Atan2(2 * (W * Z + X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
+
+    /// The same turn seen in a mirror that swaps left and right.
+    public Turn Mirrored => new(X, -Y, -Z, W);
+}
+
+static class Ease
+{
+    public const double Radians = Math.PI / 180;
+
+    public static double Clamp(double v) => Math.Clamp(v, 0, 1);
+    public static double Mix(double a, double b, double t) => a + (b - a) * t;
+    public static double Smooth(double t) { t = Clamp(t); return t * t * (3 - 2 * t); }
+    public static double Between(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0) : Clamp((v - from) / (to - from));
+
+    /// 1 at the middle, 0 from "reach" on, without corners.
+    public static double Bell(double distance, double reach)
+    {
+        double t = Clamp(1 - Math.Abs(distance) / reach);
+        return Smooth(t);
+    }
+}

@@ -1,0 +1,222 @@
+namespace Content;
+
+/// When a foot is on the ground.
+readonly record struct Footfall(bool Left, double Land, double Lift, double Next);
+
+/// Carries a footballer along a path on his own feet: the gaits give the movement, every foot that has come down stays where
+/// it stands until it leaves the ground.
+sealed class Runner
+{
+    readonly Figure _figure;
+    readonly List<Stride> _gaits;
+    readonly RootPath _path;
+    readonly List<Footfall> _left = [], _right = [];
+    readonly Dictionary<Footfall, (Point Spot, double Yaw)> _plants = [];
+
+    /// Straight gaits in order of speed; landings of either foot, in order; "lifts" moves when a foot leaves the ground.
+    public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings, double? rightLift = null)
+    {
+        _figure = figure;
+        _gaits = gaits;
+        _path = path;
+        Fill(_left, true, leftLandings);
+        Fill(_right, false, rightLandings, rightLift);
+        foreach (Footfall fall in _left.Concat(_right)) _plants[fall] = Plant(fall);
+    }
+
+    void Fill(List<Footfall> falls, bool left, double[] landings, double? lift = null)
+    {
+        for (int i = 0; i + 1 < landings.Length; i++)
+        {
+            double land = landings[i], next = landings[i + 1];
+            double leave = land + (next - land) * Contact(_path.Speed(land + 6)) / Stride.Period;
+            if (lift is { } early && land < early && early < next) leave = Math.Min(leave, early);
+            falls.Add(new(left, land, leave, next));
+        }
+    }
+
+    (Stride Slow, Stride Fast, double Share) Gait(double speed)
+    {
+        int i = 1;
+        while (i < _gaits.Count - 1 && _gaits[i].Speed < speed) i++;
+        return (_gaits[i - 1], _gaits[i], Ease.Between(_gaits[i - 1].Speed, _gaits[i].Speed, speed));
+    }
+
+    double Contact(double speed)
+    {
+        var (slow, fast, share) = Gait(speed);
+        return Ease.Mix(slow.Contact, fast.Contact, share);
+    }
+
+    Footfall Fall(bool left, double frame)
+    {
+        List<Footfall> falls = left ? _left : _right;
+        foreach (Footfall fall in falls)
+            if (frame < fall.Next) return fall;
+        return falls[^1];
+    }
+
+    /// Where a frame lies in the stride of a gait, for one foot.
+    static double Phase(Footfall fall, double frame, double contact) => frame < fall.Lift
+        ? (frame - fall.Land) / (fall.Lift - fall.Land) * contact
+        : contact + (frame - fall.Lift) / (fall.Next - fall.Lift) * (Stride.Period - contact);
+
+    /// The movement as the gaits have it, before the feet find the ground.
+    Pose Free(double frame)
+    {
+        var (slow, fast, share) = Gait(_path.Speed(frame));
+        Pose a = Of(slow), b = Of(fast), pose = Pose.Mix(a, b, share);
+        double heading = _path.Heading(frame);
+
+        // Shoulders and head turn first, the hips follow.
+        double shoulders = _path.Heading(frame + 4) - heading, head = _path.Heading(frame + 8) - heading - shoulders;
+        double ends = Ends(frame);
+        pose[Joint.Middle] = Turn.AboutZ(shoulders * ends) * pose[Joint.Middle];
+        pose[Joint.Neck] = Turn.AboutZ(head * ends) * pose[Joint.Neck];
+        Turn body = Turn.AboutZ(heading) * pose[Joint.Body];
+
+        // He leans into every change of speed or direction, half from the hips and half from the waist.
+        var (axis, lean) = Lean(frame + 2);
+        Turn half = Turn.About(axis, lean / 2 * ends);
+        pose[Joint.Middle] = body.Inverse * half * body * pose[Joint.Middle];
+        pose[Joint.Body] = half * body;
+        Turn above = pose[Joint.Body] * pose[Joint.Middle];
+        pose[Joint.Neck] = above.Inverse * Turn.About(axis, -lean * 0.6 * ends) * above * pose[Joint.Neck];
+        pose.Root += _path.At(frame);
+        return pose;
+
+        Pose Of(Stride gait)
+        {
+            var p = new Pose();
+            gait.Trunk(p, Trunk(frame));
+            foreach (bool left in new[] { true, false })
+                gait.Leg(p, left, Phase(Fall(left, frame), frame, gait.Contact));
+            return p;
+        }
+    }
+
+    /// The trunk follows both feet: 0 when the right one comes down, 25 with the left one.
+    double Trunk(double frame)
+    {
+        Footfall right = Fall(false, frame), left = Fall(true, frame);
+        return right.Land >= left.Land
+            ? 25 * (frame - right.Land) / (left.Next - right.Land)
+            : 25 + 25 * (frame - left.Land) / (right.Next - left.Land);
+    }
+
+    double Ends(double frame) => Ease.Smooth(Math.Min(frame, _path.Frames - 1 - frame) / 8);
+
+    (Point Axis, double Degrees) Lean(double frame)
+    {
+        Point push = _path.Push(frame).Flat;
+        return (Point.Cross(new(0, 0, 1), push), Math.Min(20, 0.75 * Math.Atan(push.Length / 9.81) / Ease.Radians));
+    }
+
+    /// A foot comes down where the hips will pass over it, in a curve a little outside.
+    (Point, double) Plant(Footfall fall)
+    {
+        double middle = (fall.Land + fall.Lift) / 2, last = _path.Frames - 1;
+        double moment = fall.Land <= 0 && fall.Lift >= 0 ? 0 : fall.Land <= last && fall.Lift >= last ? last : middle;
+        Placed at = _figure.Place(Free(moment));
+        Joint ankle = fall.Left ? Joint.LeftAnkle : Joint.RightAnkle;
+        Turn foot = at.Facing(ankle);
+        Point forward = foot * new Point(0, -1, 0);
+        double yaw = Math.Atan2(forward.X, -forward.Y) / Ease.Radians;
+        double heel = Heel(foot);
+        Point pivot = heel > 0 ? Figure.Toe : Figure.Heel;
+        Point ground = at[ankle] + foot * pivot;
+        Point spot = ground.Flat - Turn.AboutZ(yaw) * pivot;
+        return (spot.Flat, yaw);
+    }
+
+    static double Heel(Turn foot) => -Math.Asin(Math.Clamp((foot * new Point(0, -1, 0)).Z, -1, 1)) / Ease.Radians;
+
+    public Pose At(double frame)
+    {
+        Pose pose = Free(frame);
+        Sink(pose, frame);
+        foreach (bool left in new[] { true, false }) Settle(pose, left, frame);
+        return pose;
+    }
+
+    /// Lowers the hips until both planted feet can be reached.
+    void Sink(Pose pose, double frame)
+    {
+        for (int round = 0; round < 3; round++)
+        {
+            Placed at = _figure.Place(pose);
+            double lower = 0;
+            foreach (bool left in new[] { true, false })
+            {
+                Footfall fall = Fall(left, frame);
+                if (frame > fall.Lift) continue;
+                Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
+                (Point target, _) = Planted(fall, at.Facing(ankle));
+                Point hip = at[ankle - 2];
+                double flat = (target - hip).Flat.Length, reach = _figure.Thigh + _figure.Shin - 0.004;
+                double highest = target.Z + Math.Sqrt(Math.Max(0, reach * reach - flat * flat));
+                lower = Math.Max(lower, hip.Z - highest);
+            }
+            if (lower < 0.001) break;
+            pose.Root -= new Point(0, 0, Math.Min(lower, 0.12));
+        }
+    }
+
+    (Point Ankle, Turn Foot) Planted(Footfall fall, Turn free)
+    {
+        (Point spot, double yaw) = _plants[fall];
+        return Figure.Stand(spot, yaw, Math.Clamp(Heel(free), -25, 75));
+    }
+
+    void Settle(Pose pose, bool left, double frame)
+    {
+        Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
+        Footfall fall = Fall(left, frame);
+        Placed at = _figure.Place(pose);
+        Turn free = at.Facing(ankle);
+        if (frame <= fall.Lift)
+        {
+            (Point stand, Turn foot) = Planted(fall, free);
+            _figure.Leg(pose, left, stand, foot);
+            return;
+        }
+        // In the air the leg swings as the gait has it; only near the ground it makes for its places.
+        double share = (frame - fall.Lift) / (fall.Next - fall.Lift);
+        double leaving = Ease.Smooth(1 - share * 2), coming = Ease.Smooth(share * 2 - 1);
+        Point place = at[ankle];
+        Turn turn = free;
+        if (leaving > 0)
+        {
+            (Point from, Turn was) = Offset(fall, fall.Lift, left);
+            place += from * leaving;
+            turn = Turn.Mix(Turn.None, was, leaving) * turn;
+        }
+        List<Footfall> falls = left ? _left : _right;
+        int next = falls.IndexOf(fall) + 1;
+        if (coming > 0 && next < falls.Count)
+        {
+            (Point to, Turn will) = Offset(falls[next], fall.Next, left);
+            place += to * coming;
+            turn = Turn.Mix(Turn.None, will, coming) * turn;
+        }
+        _figure.Leg(pose, left, Clear(place, turn), turn);
+    }
+
+    /// How far a foot on its place is from where the gait alone would have it.
+    (Point, Turn) Offset(Footfall fall, double frame, bool left)
+    {
+        Pose pose = Free(frame);
+        Sink(pose, frame);
+        Placed at = _figure.Place(pose);
+        Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
+        (Point stand, Turn foot) = Planted(fall, at.Facing(ankle));
+        return (stand - at[ankle], foot * at.Facing(ankle).Inverse);
+    }
+
+    /// Keeps a swinging foot above the grass.
+    public static Point Clear(Point ankle, Turn foot)
+    {
+        double lowest = Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z) + ankle.Z;
+        return lowest < 0.01 ? ankle + new Point(0, 0, 0.01 - lowest) : ankle;
+    }
+}
