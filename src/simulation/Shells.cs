@@ -8,7 +8,6 @@ public partial class MatchOfficial : MatchPlayerBase;
 public partial class MatchPlayer : MatchPlayerBase;
 public partial class MatchPlayerBase;
 public partial class MatchTeam;
-public partial class PlayerDecisionFlags;
 public partial class PlayerPairEvent;
 public partial class PlayerPairMotion;
 public partial class StoryMatchConfig;
