@@ -2,9 +2,5 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class PlayerImage;
-public partial class PlayerImageSummary;
 public partial class StoryMatchConfig;
 public partial class StoryMatchDirector;
-public partial class TechniqueActivationRecord;
-public partial class SkillEffectDefine;
