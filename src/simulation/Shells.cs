@@ -2,5 +2,10 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class StoryMatchConfig;
+public partial class MatchOfficialController(MatchSimulation match) : PlayerControllerBase(match);
+public partial class StoryMatchConfig
+{
+    public int StartRestartType;
+    public int StartTakerPosition;
+}
 public partial class StoryMatchDirector;

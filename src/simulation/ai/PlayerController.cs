@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// What a computer's and a person's controller share: how the race for the ball stands and the orders that follow from it.
-public partial class PlayerController : PlayerControllerBase
+public partial class PlayerController : PlayerControllerBase, ISnapshots
 {
     public PlayerController(MatchSimulation match) : base(match) { }
 
@@ -23,5 +23,10 @@ public partial class PlayerController : PlayerControllerBase
     public virtual void TryTrap(PlayerCommandList commands, bool faceAttackWhenIdle, bool knockOn) => Missing.Body();
     public virtual void TryInterfere(PlayerCommandList commands, bool forced) => Missing.Body();
     public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves) => Missing.Body();
+    public virtual void TakeSnapshot() => Missing.Body();
+    public virtual void RestoreSnapshot(bool oldest) => Missing.Body();
+    public virtual void DiscardSnapshot(bool oldest) => Missing.Body();
+    public virtual void ClearSnapshots() => Missing.Body();
+
     protected virtual void IssueDeflect(PlayerCommandList commands, bool hold) => Missing.Body();
 }

@@ -7,6 +7,8 @@ public abstract partial class SkillSystem : ISnapshots
     public int skillId;
 
     public virtual void Step() => Missing.Body();
+    /// The skill keeps its owner from using that button.
+    public bool IsInputLocked(InputButton button) => Missing.Value<bool>();
     public bool IsActive() => Missing.Value<bool>();
     public virtual bool IsReady() => Missing.Value<bool>();
     public bool IsRageEnough() => Missing.Value<bool>();

@@ -115,7 +115,7 @@ public class InputController : ISnapshots
             if (buttons[i]) record.buttons |= 1 << i;
         var direction = joystick;
         if (quantize && match?.IsPlayStopped() != true)
-            direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
+            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
         record.joystickX = (int)direction.x;
         record.joystickY = (int)direction.y;
         record.swipe = swipeDirection;

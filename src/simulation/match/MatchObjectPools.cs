@@ -6,13 +6,11 @@ public sealed class MatchObjectPools
     public readonly PooledList<BuffRecord> DebugTextBlocks = new();
     public readonly PooledList<StrategyEventMessage> HudTags = new();
     public readonly PooledList<KeyStepInfo> ActionStates = new();
-    public readonly PooledList<PlayerTagItem> PlayerTags = new();
 
     public void ClearAll()
     {
         DebugTextBlocks.Clear();
         HudTags.Clear();
         ActionStates.Clear();
-        PlayerTags.Clear();
     }
 }

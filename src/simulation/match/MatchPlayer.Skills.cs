@@ -153,10 +153,10 @@ public sealed partial class MatchPlayer
         timedMoveCommand = SpecialMoveCommand.None;
         if (effect != null)
         {
-            timedMoveCommand = SkillUtil.GetSpecialMoveCommand(effect);
+            timedMoveCommand = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
             {
-                if (values.Count == 0) continue;
+                if (values == null || values.Length == 0) continue;
                 if (values[0] == 1)
                 {
                     timedEffectValue = values[1];

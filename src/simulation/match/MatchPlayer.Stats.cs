@@ -56,7 +56,7 @@ public sealed partial class MatchPlayer
     public override SFix GetSpeedFactor()
     {
         SFix factor = base.GetSpeedFactor();
-        if (canPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= 3)
+        if (canPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
             factor *= SFix.Clamp(SFix.kDotSeven + SFix.kDotTwo * GetStat(PlayerProperty.TechDribble), default, new SFix(96, 100));
         return factor;
     }

@@ -97,6 +97,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
+    /// He fills another place of the formation from now on.
+    public void TakeOverRole()
+    {
+        SetAssignedFormationEntry(GetFormationEntry());
+        body.RefreshModelForRole();
+    }
+
     /// A feint sends him the wrong way for a moment.
     public void ApplyMoveTarget(FixVector3 offset)
     {
@@ -137,12 +144,23 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
         auxState = false;
     }
 
-    /// Before a match, or one that begins anew.
+    /// Before a match that begins anew: cards and injuries of the old one are forgotten.
     public void ResetForPeriod()
     {
+        playerData.YellowCards = playerData.RedCards = 0;
+        if (injuryExitTime != 0) playerData.SetInjuryState(0);
         playerData.Reset();
+        if (active)
+        {
+            playerData.ActiveAddFormationValue(GetFormationEntry());
+            body.RefreshModelForRole();
+            ResetSkills();
+        }
+        else
+        {
+            Activate(match.GetAnimationLibrary());
+        }
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        ResetSkills();
         timedFactorEnd = touchLevelEnd = 0;
         touchLevel = 0;
         timedFactor = SFix.kOne;

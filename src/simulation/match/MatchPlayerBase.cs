@@ -239,7 +239,6 @@ public abstract class MatchPlayerBase
 
     public virtual void Dispose()
     {
-        body?.Dispose();
         defaultController?.Release();
         overrideController = pendingController = defaultController = null;
     }

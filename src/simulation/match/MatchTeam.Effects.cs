@@ -130,7 +130,7 @@ public sealed partial class MatchTeam
         match.UpdatePairEvent(player, SetPieceType.None);
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked) match.ExpireStaminaDrain();
-        tacticRoutines.TryStartBehaviour(player, lastTouchAction);
+        tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
     public void AddGoal(bool scored)

@@ -95,7 +95,7 @@ public sealed partial class MatchTeam : ISnapshots
     public void ResetMatchState()
     {
         keeperStandIn = null;
-        foreach (var player in players) player.ResetForMatch();
+        foreach (var player in players) player.ResetForPeriod();
         tacticRoutines.ResetState();
         SetControlledPlayer(controlledPlayer);
         ClearTeamEffects();

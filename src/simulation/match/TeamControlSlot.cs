@@ -1,11 +1,5 @@
 namespace Simulation;
 
-/// Whom a slot held at one step.
-public sealed class ControlSlotSnapshot
-{
-    public MatchPlayer? player;
-}
-
 /// Joins a person's controller to one player of a side at a time.
 public sealed class TeamControlSlot : ISnapshots
 {
