@@ -63,6 +63,8 @@ public partial class HumanoidBase : ISnapshots
     public virtual void Process(int phase, int index) => Missing.Body();
     /// Once for each frame that is shown.
     public void BeginStep(ulong stamp) => Missing.Body();
+    /// When a view takes over what `BeginStep` published.
+    public void UpdateViewPlayback(ulong stamp) => Missing.Body();
     /// `reason`: why the running clip is replaced. True when a clip was started.
     public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested) => Missing.Value<bool>();
 
@@ -77,6 +79,9 @@ public partial class HumanoidBase : ISnapshots
     public void RequestTrip(FixVector3 direction, int tripType) => Missing.Body();
     /// Brings the boxes of `GetHitBoxBounds` up to date.
     public void UpdateHitBoxes() => Missing.Body();
+
+    /// Null: the rig has no box of that name.
+    public FixBounds? GetHitBoxBounds(string name) => Missing.Value<FixBounds?>();
 
     public virtual void TakeSnapshot() => Missing.Body();
     public virtual void RestoreSnapshot(bool oldest) => Missing.Body();

@@ -1,0 +1,111 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// White statistics are read as they are. Green ones are kept times 100, shares of one times 10000, and read scaled down.
+public partial class PlayerData
+{
+    /// Ids in the property list: white statistics up to here, green ones behind.
+    const int LastWhitePropertyID = 200;
+
+    /// What he can do now, with buffs and the help of his slot.
+    public SFix GetStat(int stat, bool origValue = false) =>
+        whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
+
+    public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
+    public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
+
+    /// Without buffs when the original value is wanted.
+    public SFix GetGreenStat(int stat, bool origValue = false)
+    {
+        SFix scaled = GetGreenBase(stat);
+        if (!origValue) scaled = greenAddStats[stat] * BuffFactor + scaled;
+        return scaled + greenAddFormationStats[stat];
+    }
+
+    SFix GetGreenBase(int stat) => greenStats[stat] / (IsPercentageStat(stat) ? 10000 : 100);
+
+    SFix BuffFactor => InjuryState == 1 ? SFix.kDotEight : SFix.kOne;
+
+    public SFix GetWhiteAddStat(int stat) => whiteAddStats[stat];
+    public SFix GetGreenAddStat(int stat) => greenAddStats[stat];
+    public SFix GetFormationAddWhiteStat(int stat) => whiteAddFormationStats[stat];
+    public SFix GetFormationAddGreenStat(int stat) => greenAddFormationStats[stat];
+
+    /// Sets what he brings himself when the original value is meant, else what buffs add.
+    public void SetStat(int stat, SFix value, bool origValue = false) =>
+        (origValue ? whiteStats : whiteAddStats)[stat] = value;
+
+    public void SetGreenStat(int stat, SFix value, bool origValue = false) =>
+        (origValue ? greenStats : greenAddStats)[stat] = value;
+
+    public void SetSpecialStat(int stat, SFix value)
+    {
+        if (stat > (int)PlayerProperty.PropSize) whiteStats[stat] = value;
+        else MatchDebugLog.Log("属性{0}不属于特殊属性", (PlayerProperty)stat);
+    }
+
+    public static bool IsPercentageStat(int stat) => (PlayerGreenStat)stat is
+        >= PlayerGreenStat.PassMulti and <= PlayerGreenStat.CapacityDef or PlayerGreenStat.HealMulti or
+        >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat or
+        PlayerGreenStat.GoalKeeperAllMulti or PlayerGreenStat.PlayerAllMulti;
+
+    public void ClearAddStat()
+    {
+        Array.Clear(whiteAddStats);
+        Array.Clear(greenAddStats);
+    }
+
+    public void CleanTeamBuff() => Array.Clear(teamBuffStats);
+
+    /// What his slot gives him: a skill and a better hand at some things.
+    public void ActiveAddFormationValue(FormationEntry entry)
+    {
+        if (entry.skillID != 0) SkillID = entry.skillID;
+        for (int i = 0; i < (entry.addPropID?.Count ?? 0); i++)
+        {
+            int id = entry.addPropID![i];
+            if (tables.GetPropertyListByID(id) is not { } property)
+            {
+                MatchDebugLog.LogError("PropertyList 表不包含 id = " + id.ToString(CultureInfo.InvariantCulture));
+                continue;
+            }
+            bool white = id <= LastWhitePropertyID;
+            int stat = property.PropertyNum;
+            int value = entry.addPropValue![i];
+            SFix bonus = property.PropertyType == 1
+                ? new SFix(value, !white && IsCombatShare(stat) ? 10000 : 100)
+                : (white ? whiteStats[stat] : GetGreenBase(stat)) * new SFix(value, 10000);
+            (white ? whiteAddFormationStats : greenAddFormationStats)[stat] += bonus;
+        }
+    }
+
+    /// These three are given in ten-thousandths where all others are given in hundredths.
+    static bool IsCombatShare(int greenStat) =>
+        (PlayerGreenStat)greenStat is >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat;
+
+    /// Playing for the supported club, or at least in its league, makes him stronger.
+    public void ActiveAddSupportClubValue(int supportClubID)
+    {
+        SFix bonus = GetSupportBonus(supportClubID);
+        if (bonus == SFix.kZero) return;
+        for (int stat = (int)PlayerGreenStat.Pass; stat <= (int)PlayerGreenStat.CapacityMulti; stat++)
+            greenAddFormationStats[stat] += GetGreenBase(stat) * bonus / 100;
+    }
+
+    SFix GetSupportBonus(int supportClubID)
+    {
+        if (supportClubID == ClubID) return Percent("RealMatchClubBuff");
+        Config.ClubDefine? own = tables.GetClubByID(ClubID), supported = tables.GetClubByID(supportClubID);
+        if (own == null || supported == null)
+        {
+            int missing = own == null ? ClubID : supportClubID;
+            MatchDebugLog.LogError("club 表不包含id" + missing.ToString(CultureInfo.InvariantCulture));
+            return SFix.kZero;
+        }
+        return own.LeagueID == supported.LeagueID ? Percent("RealMatchLeagueBuff") : SFix.kZero;
+    }
+
+    SFix Percent(string constant) =>
+        new(int.Parse(tables.GetCByVariable(constant)!.Value, CultureInfo.InvariantCulture), 100);
+}

@@ -1,0 +1,72 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// Name, crest, shirts and titles.
+public partial class TeamData
+{
+    /// On offer; the first is worn.
+    public readonly List<int> ShirtIDPool = [];
+
+    /// A row of `TeamShirt`.
+    public int ShirtID;
+    public string Shirt = "";
+    public FloatColor ShirtColor;
+    public FloatColor ShirtNoColor;
+    public string KeeperShirt = "";
+    public FloatColor KeeperShirtNoColor;
+
+    public void SetTeamName(string name) => Name = name;
+    public void SetTeamIconId(string id) => Icon = int.Parse(id, CultureInfo.InvariantCulture);
+
+    /// Three shirts at least, or nothing changes.
+    public void SetTeamShirtPool(IReadOnlyList<int>? pool)
+    {
+        if (pool == null || pool.Count < 3) return;
+        ShirtIDPool.Clear();
+        ShirtIDPool.AddRange(pool);
+        ShirtID = pool[0];
+        SetTeamShirtData(pool[0]);
+    }
+
+    public void SetTeamShirtData(int shirtID)
+    {
+        if (tables.GetTeamShirtByID(shirtID) is not { } row)
+        {
+            MatchDebugLog.LogError("TeamShirt 不包含 :" + shirtID.ToString(CultureInfo.InvariantCulture));
+            return;
+        }
+        ShirtID = shirtID;
+        Shirt = row.ShirtType;
+        ShirtColor = FloatColor.FromBytes(row.BaseColor);
+        ShirtNoColor = FloatColor.FromBytes(row.ShirtNoColor);
+        KeeperShirt = row.KeeperType;
+        KeeperShirtNoColor = FloatColor.FromBytes(row.KeeperNoColor);
+    }
+
+    /// The address of the crest.
+    public string GetTeamLogo()
+    {
+        if (IconUrlID == Icon) return IconUrl;
+        IconUrlID = Icon;
+        string? picture = tables.GetUserPicByID(Icon)?.Pic;
+        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon);
+        return IconUrl = $"ui://CrestAtlasAl/{picture ?? "club_2113"}";
+    }
+
+    public bool CheckClubTitleActive(int id) => ActivateClubTitle.Contains(id);
+
+    /// The effect of the highest title that shows one; empty without any.
+    public string GetClubTitleEffect()
+    {
+        const int PageWithEffects = 4;
+        if (showEffectID == -1)
+        {
+            showEffectID = 0;
+            foreach (Config.ClubHonourDefine honour in tables.ClubHonour)
+                if (honour.PageID == PageWithEffects && honour.ID > showEffectID && CheckClubTitleActive(honour.ID))
+                    showEffectID = honour.ID;
+        }
+        return showEffectID == 0 ? "" : tables.GetClubHonourByID(showEffectID)!.FXName;
+    }
+}

@@ -1,0 +1,44 @@
+namespace Simulation;
+
+/// All of a line-up that a match changes: the line-up carries it, and each of its snapshots is a copy.
+public class TeamDataSnapshot
+{
+    public readonly List<string> GoalPlayName = [];
+    public readonly List<string> GoalTime = [];
+    public int Cards;
+
+    // The free kicks and corners of the side that a player has been credited with.
+    protected int freekicks;
+    protected int corners;
+
+    protected int pauseApply;
+    protected int pauseApplysHistory;
+
+    /// When a granted pause begins, in ms of match time, and what kind it is.
+    public ulong PauseApplyEffectTimems;
+    public int PauseApplyType;
+
+    protected int winType;
+    public float MvpScore;
+    public int MvpPower;
+    public int MvpType;
+    public int MvpIndex;
+
+    public void CopyFrom(TeamDataSnapshot other)
+    {
+        other.GoalPlayName.CopyInto(GoalPlayName);
+        other.GoalTime.CopyInto(GoalTime);
+        Cards = other.Cards;
+        freekicks = other.freekicks;
+        corners = other.corners;
+        pauseApply = other.pauseApply;
+        pauseApplysHistory = other.pauseApplysHistory;
+        PauseApplyEffectTimems = other.PauseApplyEffectTimems;
+        PauseApplyType = other.PauseApplyType;
+        winType = other.winType;
+        MvpScore = other.MvpScore;
+        MvpPower = other.MvpPower;
+        MvpType = other.MvpType;
+        MvpIndex = other.MvpIndex;
+    }
+}
