@@ -3,29 +3,29 @@ namespace Simulation;
 /// What a computer's and a person's controller share: how the race for the ball stands and the orders that follow from it.
 public partial class PlayerController : PlayerControllerBase, ISnapshots
 {
-    /// Where he means to run, one long, and how fast in m/s.
+    /// Where he wants to go, one long, and how fast in m/s.
     protected FixVector3 moveDirection = FixVector3.NegUnitY;
     protected SFix moveSpeed;
-    protected MatchPlayer? opponentFirstToBall;
-    /// Until he has the ball, in ms.
-    protected SFix reachTime;
-    /// The world as he sees it in this step.
-    [Scratch] protected MatchThreadedEvaluator? evaluator;
-    /// When control of him last changed hands, and for how long the two blend.
-    protected ulong takeOverTime;
+
+    /// When somebody else began to drive this player, and for how long his old motion fades.
+    protected ulong takeOverTime = unchecked((ulong)-1000L);
     protected uint takeOverFadeMs;
-    [Scratch] protected MatchTeam? ownTeam;
-    [Scratch] protected MatchTeam? opponentTeam;
+
+    // How the race for the ball stands in this step
+    protected MatchPlayer? opponentFirstToBall;
+    protected SFix reachTime;
+    protected int opponentMinReachTime = 100;
     protected bool canPlayBall;
     protected bool canPlayBallUncontested;
     protected bool opponentCanPlayBall;
     protected bool winsBall;
     protected bool ownSideInControl;
-    /// Above 1 he is at the ball before every opponent.
     protected SFix reachAdvantage = SFix.kDotNine;
     protected SFix rawControlRatio = SFix.kOne;
     protected SFix controlFactor = SFix.kOne;
-    protected int opponentMinReachTime = 100;
+
+    /// The world as he sees it in this step.
+    [Scratch] protected MatchThreadedEvaluator? evaluator;
 
     public PlayerController(MatchSimulation match) : base(match) { }
 
