@@ -1,4 +1,3 @@
-using Config;
 using Simulation;
 
 namespace Content;
@@ -9,7 +8,7 @@ static class PropertyRows
     const int Shares = 100, Green = 200;
     const int Absolute = 1, Relative = 2;
 
-    public static void Add(Table table)
+    public static void Add(Config.Table table)
     {
         foreach ((int type, int offset) in new[] { (Absolute, 0), (Relative, Shares) })
         {
@@ -21,7 +20,7 @@ static class PropertyRows
         table.PropertyList.Sort((a, b) => a.ID.CompareTo(b.ID));
     }
 
-    static PropertyListDefine Row(int id, string name, int number, int type, PlayerProperty ability) => new()
+    static Config.PropertyListDefine Row(int id, string name, int number, int type, PlayerProperty ability) => new()
     {
         ID = id,
         PropertyName = name,

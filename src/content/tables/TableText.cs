@@ -1,5 +1,4 @@
 using System.Globalization;
-using Config;
 using Simulation;
 
 namespace Content;
@@ -10,7 +9,7 @@ static class TableText
 {
     const string Every = "every";
 
-    public static void Read(Table table, TableSchema schema, string text, Faults faults)
+    public static void Read(Config.Table table, Config.TableSchema schema, string text, Faults faults)
     {
         List<(string Column, string Value)> shared = [];
         string[]? columns = null;
@@ -34,13 +33,14 @@ static class TableText
             {
                 object row = schema.NewRow();
                 if (!columns.Contains("ID")) schema.Columns[0].Store(row, rows.Count + 1);
-                foreach ((string column, string value) in shared.Concat(columns.Zip(words))) Store(schema, row, column, value, place, faults);
+                foreach ((string column, string value) in shared.Concat(columns.Zip(words)))
+                    Store(schema, row, column, value, place, faults);
                 rows.Add(row);
             }
         }
     }
 
-    static void Store(TableSchema schema, object row, string name, string text, string place, Faults faults)
+    static void Store(Config.TableSchema schema, object row, string name, string text, string place, Faults faults)
     {
         if (schema.Find(name) is not { } column)
         {
