@@ -126,7 +126,7 @@ public sealed partial class HumanPlayerController
         kick.autoDirection = autoDirection;
         kick.autoPower = autoPower;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
-        DribbleEvaluator.EvaluatePassTarget(Player, command.actionType, command.specialMoves, kick, false, true);
+        DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick, kick.requestedReceiver, false);
         if (keepReceiver) passReceiver ??= kick.receiver;
         command.isFree = false;
     }
