@@ -2,5 +2,8 @@ namespace Benchmarks;
 
 static class Program
 {
-    static void Main() => Console.WriteLine("No benchmark yet.");
+    static void Main()
+    {
+        Numbers.Measure();
+    }
 }

@@ -67,6 +67,8 @@ public sealed partial class AnimClip
 
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
 
-    /// To be called after keys, name or type were changed.
+    public void Rename(string newName) => name = newName;
+
+    /// To be called after keys or the name were changed.
     public void InvalidateCachedValues() => motion = null;
 }

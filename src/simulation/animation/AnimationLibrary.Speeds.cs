@@ -51,17 +51,4 @@ public sealed partial class AnimationLibrary
     public static long HeadingToYawRaw(long heading) => AnimClip.ToHeadingRaw(heading, true);
 
     public static SFix ToHeading(SFix angle) => AnimClip.ToHeading(angle, true);
-
-    static class GameDefines
-    {
-        public static readonly SFix kIdleVelocity = 0;
-        public static readonly SFix kDribbleVelocity = new(35, 10);
-        public static readonly SFix kWalkVelocity = 5;
-        public static readonly SFix kSprintVelocity = 8;
-        public static readonly SFix kIdleDribbleSwitch = new(18, 10);
-        public static readonly SFix kDribbleWalkSwitch = new(42, 10);
-        public static readonly SFix kWalkSprintSwitch = 6;
-        public const long kIdleVelocityL = 0, kDribbleVelocityL = 35000, kWalkVelocityL = 50000, kSprintVelocityL = 80000;
-        public const long kIdleDribbleSwitchL = 17999, kDribbleWalkSwitchL = 41999, kWalkSprintSwitchL = 60000;
-    }
 }

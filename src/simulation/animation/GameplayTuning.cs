@@ -22,5 +22,8 @@ public static partial class GameplayTuning
         CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
     }
 
+    /// Pulls a direction of the stick towards the nearest sector.
+    public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias) => Missing.Value<FixVector3>();
+
     public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }

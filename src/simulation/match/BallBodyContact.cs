@@ -3,18 +3,68 @@ namespace Simulation;
 /// Joins a player's clip to the ball: where the parts of his body are, and what their touch does to the ball.
 public static partial class BallBodyContact
 {
-    /// Where a bone is at a frame. A root position comes back as the clip moves it: all of it, or with `heightOnly` just
-    /// its height; `inPlace` keeps the root on the spot and the body straight.
-    public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
-        ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace) => Missing.Value<SFixMatrix>();
+    static readonly FixVector3 fullSize = FixVector3.One;
 
-    /// The same for all bones of the rig at once, in its order.
+    /// Where a bone is at a frame. The root position comes back as the clip moves it: all of it, or with `heightOnly` just
+    /// its height; `inPlace` keeps the root on its spot and the body straight.
+    public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
+        ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
+    {
+        HumanoidNodeRef info = rig.GetNodeInfo(node);
+        SFixMatrix own = GetLocalMatrix(info, clip, frame, heading, ref rootPosition, scale, heightOnly, inPlace);
+        if (string.IsNullOrEmpty(info.parentName)) return own;
+        FixVector3 parentRoot = rootPosition;
+        return GetNodeMatrix(rig, info.parentName, clip, frame, heading, ref parentRoot, scale, heightOnly, inPlace) * own;
+    }
+
+    /// The same for all bones at once, in the order of the rig: parents come first there.
     public static void FillNodeMatrixCache(SFixMatrix[] nodeMatrix, Rig rig, AnimClip clip, int frame, SFix heading,
-        FixVector3 rootPosition, FixVector3 scale, bool heightOnly) => Missing.Body();
+        FixVector3 rootPosition, FixVector3 scale, bool heightOnly)
+    {
+        IReadOnlyList<HumanoidNodeRef> nodes = rig.Nodes;
+        for (int i = 0; i < nodes.Count; i++)
+        {
+            FixVector3 root = rootPosition;
+            SFixMatrix own = GetLocalMatrix(nodes[i], clip, frame, heading, ref root, scale, heightOnly, false);
+            int parent = i;
+            while (--parent >= 0 && nodes[parent].name != nodes[i].parentName) { }
+            nodeMatrix[i] = parent < 0 ? own : nodeMatrix[parent] * own;
+        }
+    }
+
+    static SFixMatrix GetLocalMatrix(HumanoidNodeRef node, AnimClip clip, int frame, SFix heading,
+        ref FixVector3 rootPosition, FixVector3 scale, bool heightOnly, bool inPlace)
+    {
+        FixQuaternion rotation = FixQuaternion.identity;
+        FixVector3 position = default;
+        clip.SampleTrack(node.name, frame, ref rotation, ref position);
+        if (node.name == "player")
+        {
+            rootPosition = inPlace ? new(0, 0, position.z) : heightOnly ? rootPosition.WithZ(position.z) : position;
+            return SFixMatrix.SetTRS(rootPosition.ToSVector3(), scale.ToSVector3(), rotation.ToSFixQuaternion());
+        }
+        if (node.name == "body")
+            rotation = (FixQuaternion.SetAngleAxis(heading, SVector3.SV001) * (inPlace ? FixQuaternion.identity : rotation)).Normalized();
+        return SFixMatrix.SetTRS(node.offset.ToSVector3(), SVector3.SVOne, rotation.ToSFixQuaternion());
+    }
 
     /// Seen from the root, in the clip's own frame.
-    public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame) => Missing.Value<FixVector3>();
-    public static FixVector3 GetAnkleVelocity(Rig rig, bool left, AnimClip clip, int frame) => Missing.Value<FixVector3>();
+    public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
+    {
+        FixVector3 root = default;
+        return PositionOf(GetNodeMatrix(rig, left ? "left_ankle" : "right_ankle", clip, frame, default, ref root, fullSize, false, true));
+    }
+
+    /// The way over two frames, divided by three; at the ends of the clip the last two frames it has.
+    public static FixVector3 GetAnkleVelocity(Rig rig, bool left, AnimClip clip, int frame)
+    {
+        int last = clip.EffectiveFrameCount;
+        int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
+        return (GetAnklePosition(rig, left, clip, middle + 1) - GetAnklePosition(rig, left, clip, middle - 1)) / 3;
+    }
+
+    public static FixVector3 PositionOf(in SFixMatrix matrix) =>
+        FixVector3.FromSVector3(new SVector3(matrix.m03, matrix.m13, matrix.m23));
 
     public static BallTouchKind GetTouchIntentForNode(string node) =>
         node.Contains("ankle") || node.Contains("knee") ? BallTouchKind.IntentionalKicked : BallTouchKind.IntentionalNonkicked;

@@ -1,0 +1,162 @@
+using Double3 = (double X, double Y, double Z);
+
+namespace Benchmarks;
+
+/// What the numbers of the match cost beside the same work in double.
+static class Numbers
+{
+    const int Values = 1024;
+    const int Times = 4_000_000;
+
+    static readonly SFix[] fix = new SFix[Values];
+    static readonly double[] real = new double[Values];
+    static readonly FixVector3[] vector = new FixVector3[Values];
+    static readonly Double3[] realVector = new Double3[Values];
+
+    public static void Measure()
+    {
+        var random = new Simulation.SimRandom();
+        for (int i = 0; i < Values; i++)
+        {
+            fix[i] = random.Random(SFix.kHalf, 100);
+            real[i] = (float)fix[i];
+            vector[i] = new(random.Next(-500000, 500000), random.Next(-300000, 300000), random.Next(0, 50000));
+            realVector[i] = (vector[i].x / 10000.0, vector[i].y / 10000.0, vector[i].z / 10000.0);
+        }
+
+        Console.WriteLine($"{"",-22}{"match",10}{"double",10}{"times",8}{"bytes",8}");
+        Compare("add", AddFix, AddReal);
+        Compare("multiply", MultiplyFix, MultiplyReal);
+        Compare("divide", DivideFix, DivideReal);
+        Compare("square root", RootFix, RootReal);
+        Compare("sine", SineFix, SineReal);
+        Compare("vector length", LengthFix, LengthReal);
+        Compare("vector normalise", NormaliseFix, NormaliseReal);
+    }
+
+    static void Compare(string name, Func<int, long> match, Func<int, long> inDouble)
+    {
+        Measured ours = Benchmark.Run(match, Times);
+        Measured theirs = Benchmark.Run(inDouble, Times);
+        double ratio = ours.Nanoseconds / theirs.Nanoseconds;
+        Console.WriteLine($"{name,-22}{ours.Nanoseconds,7:f2} ns{theirs.Nanoseconds,7:f2} ns{ratio,8:f1}{ours.Bytes,8}");
+    }
+
+    static long AddFix(int times)
+    {
+        SFix sum = default;
+        for (int i = 0; i < times; i++)
+            sum += fix[i & (Values - 1)];
+        return sum.rawValue;
+    }
+
+    static long AddReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += real[i & (Values - 1)];
+        return (long)sum;
+    }
+
+    static long MultiplyFix(int times)
+    {
+        SFix sum = default;
+        for (int i = 0; i < times; i++)
+            sum += fix[i & (Values - 1)] * fix[(i + 1) & (Values - 1)];
+        return sum.rawValue;
+    }
+
+    static long MultiplyReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += real[i & (Values - 1)] * real[(i + 1) & (Values - 1)];
+        return (long)sum;
+    }
+
+    static long DivideFix(int times)
+    {
+        SFix sum = default;
+        for (int i = 0; i < times; i++)
+            sum += fix[i & (Values - 1)] / fix[(i + 1) & (Values - 1)];
+        return sum.rawValue;
+    }
+
+    static long DivideReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += real[i & (Values - 1)] / real[(i + 1) & (Values - 1)];
+        return (long)sum;
+    }
+
+    static long RootFix(int times)
+    {
+        SFix sum = default;
+        for (int i = 0; i < times; i++)
+            sum += SFix.Sqrt(fix[i & (Values - 1)]);
+        return sum.rawValue;
+    }
+
+    static long RootReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += Math.Sqrt(real[i & (Values - 1)]);
+        return (long)sum;
+    }
+
+    static long SineFix(int times)
+    {
+        SFix sum = default;
+        for (int i = 0; i < times; i++)
+            sum += SFix.Sin(fix[i & (Values - 1)]);
+        return sum.rawValue;
+    }
+
+    static long SineReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += Math.Sin(real[i & (Values - 1)]);
+        return (long)sum;
+    }
+
+    static long LengthFix(int times)
+    {
+        long sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += vector[i & (Values - 1)].Magnitude();
+        return sum;
+    }
+
+    static long LengthReal(int times)
+    {
+        double sum = 0;
+        for (int i = 0; i < times; i++)
+            sum += Length(realVector[i & (Values - 1)]);
+        return (long)sum;
+    }
+
+    static long NormaliseFix(int times)
+    {
+        FixVector3 sum = default;
+        for (int i = 0; i < times; i++)
+            sum += vector[i & (Values - 1)].Normalized();
+        return sum.x + sum.y + sum.z;
+    }
+
+    static long NormaliseReal(int times)
+    {
+        Double3 sum = default;
+        for (int i = 0; i < times; i++)
+        {
+            Double3 v = realVector[i & (Values - 1)];
+            double length = Length(v);
+            sum = (sum.X + v.X / length, sum.Y + v.Y / length, sum.Z + v.Z / length);
+        }
+        return (long)(sum.X + sum.Y + sum.Z);
+    }
+
+    static double Length(Double3 v) => Math.Sqrt(v.X * v.X + v.Y * v.Y + v.Z * v.Z);
+}

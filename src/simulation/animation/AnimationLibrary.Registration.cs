@@ -1,0 +1,91 @@
+namespace Simulation;
+
+public sealed partial class AnimationLibrary
+{
+    /// From the elbow, the knee or the ankle to where it meets the ball.
+    static readonly SVector3 touchPoint = new(0, 0, new SFix(-30, 85));
+
+    /// Works out everything about a clip that its file does not say, so that matches only read.
+    void Prepare(AnimClip clip, Rig rig)
+    {
+        clip.Info.difficulty = ComputeClipDifficulty(clip);
+        clip.Info.contactFrame = ComputeContact(clip, rig);
+        clip.SelectNearestEndDirection(directions);
+        clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
+        clip.BuildAnkleData(rig);
+        clip.BuildRootPoints();
+    }
+
+    void AddClip(AnimClip clip)
+    {
+        clips.Add(clip);
+        lookupTree.Insert(clips.Count - 1, clip);
+    }
+
+    static void AddBallExtension(AnimClip clip) => clip.AddExtension(BallExtension, new AnimationExtensionTable(clip));
+
+    /// From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing down.
+    public static SFix ComputeClipDifficulty(AnimClip clip)
+    {
+        SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;
+        SFix turn = Part(clip.GetStartFacingVector().AngleTo(clip.GetEndFacingOffsetVector()) / SFix.kPi);
+        SFix direction = Part(FixVector3.NegUnitY.AngleTo(clip.GetEndMoveDirectionVector()) / SFix.kPi);
+        SFix speed = Part((start - end) / top) / 2 + SFix.Clamp((end - start) / top, 0, 1) / 2;
+        SFix pace = SFix.Clamp((start + end) / (top * 2), 0, 1);
+        SFix change = SFix.FromInt((clip.GetStartVelocity() - clip.GetEndVelocity()).Magnitude()) / 80000;
+        change = SFix.Clamp(change, 0, 1) * pace * pace;
+        return SFix.Clamp((turn * SFix.kHalf + direction + speed + change * 4) / new SFix(13, 2), 0, 1);
+
+        static SFix Part(SFix value) => SFix.Clamp(SFix.Abs(value), 0, 1);
+    }
+
+    /// Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
+    /// taken to come along with the hands.
+    static int ComputeContact(AnimClip clip, Rig rig)
+    {
+        AnimationExtensionTable ballPoints = clip.BallPoints;
+        if (!ballPoints.TryGetFirstEntry(out FixVector3 ball, out int contactFrame)) return -1;
+
+        var nodeMatrix = new SFixMatrix[rig.Nodes.Count];
+        BallBodyContact.FillNodeMatrixCache(nodeMatrix, rig, clip, contactFrame, default, default, FixVector3.One, false);
+        long nearest = long.MaxValue;
+        for (int i = 0; i < nodeMatrix.Length; i++)
+        {
+            long distance = FixVector3.Distance(ball, BallBodyContact.PositionOf(nodeMatrix[i]));
+            if (distance >= nearest) continue;
+            nearest = distance;
+            clip.Info.contactNode = rig.Nodes[i].name;
+        }
+
+        if (clip.GetActionType() != AnimActionType.deflect) return contactFrame;
+        FixVector3 touch = TouchPointAt(contactFrame);
+        for (int before = 6; before > 0; before -= 2)
+        {
+            int frame = contactFrame - before;
+            ballPoints.SetKey(frame, FixQuaternion.identity, ball + (TouchPointAt(frame) - touch), default);
+        }
+        return contactFrame;
+
+        FixVector3 TouchPointAt(int frame)
+        {
+            FixVector3 root = clip.SampleRoot(frame);
+            return FixVector3.FromSVector3(touchPoint * BallBodyContact.GetNodeMatrix(
+                rig, clip.Info.contactNode, clip, frame, default, ref root, FixVector3.One, true, false));
+        }
+    }
+
+    int ClassifyEndVelocity(FixVector3 endVelocity)
+    {
+        FixVector3 velocity = endVelocity.NormalizedOr(default) * SnapSpeed(endVelocity.Magnitude()) / 10000;
+        int best = 0;
+        long nearest = long.MaxValue;
+        foreach (AnimVelocityClass entry in velocityClasses)
+        {
+            long distance = FixVector3.Distance(entry.velocity, velocity);
+            if (distance >= nearest) continue;
+            nearest = distance;
+            best = entry.id;
+        }
+        return best;
+    }
+}

@@ -1,0 +1,31 @@
+namespace Simulation;
+
+/// One tile of the pitch: as the tables have it, in whole metres, and its bounds on the pitch of this match.
+public sealed class PitchArea
+{
+    public int id;
+    public int startX;
+    public int startY;
+    public int width;
+    public int height;
+
+    /// Smallest x and y, largest x and y; 10000 = 1 m.
+    public long[]? bounds;
+
+    /// The id stays each area's own.
+    public void CopyFrom(PitchArea source)
+    {
+        startX = source.startX;
+        startY = source.startY;
+        width = source.width;
+        height = source.height;
+        if (source.bounds != null && bounds?.Length == source.bounds.Length) source.bounds.CopyTo(bounds, 0);
+        else bounds = (long[]?)source.bounds?.Clone();
+    }
+
+    public void Reset()
+    {
+        id = startX = startY = width = height = 0;
+        bounds = null;
+    }
+}

@@ -1,0 +1,25 @@
+namespace Simulation;
+
+/// How free and how dangerous a player is, refreshed every 100 ms. Of the pressures, 1 is free and 0 is pressed.
+public sealed class PlayerSituationFactors
+{
+    /// 4 m ahead of him, towards the attacked goal.
+    public SFix pressureAhead;
+
+    /// Nobody sets it.
+    public SFix spareFactor;
+
+    /// Where he will be in a tenth of a second.
+    public SFix pressureNext;
+    public SFix goalCloseness;
+
+    public void Reset() => pressureAhead = spareFactor = pressureNext = goalCloseness = SFix.kZero;
+
+    public void CopyFrom(PlayerSituationFactors source)
+    {
+        pressureAhead = source.pressureAhead;
+        spareFactor = source.spareFactor;
+        pressureNext = source.pressureNext;
+        goalCloseness = source.goalCloseness;
+    }
+}

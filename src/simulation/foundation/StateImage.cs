@@ -1,0 +1,213 @@
+using System.Runtime.InteropServices;
+
+namespace Simulation;
+
+/// All state that hangs on an object, as numbers: to say in one number whether two matches stand at the same point, and
+/// to name the fields in which they don't. Left out is what carries [Scratch], and the rings in which snapshots wait.
+public sealed class StateImage
+{
+    long[] values = new long[1 << 16];
+    int count;
+    readonly List<object> objects = new(4096);
+    readonly List<int> starts = new(4096);
+    readonly Dictionary<object, int> numbers = new(4096, ReferenceEqualityComparer.Instance);
+    /// Names behind the numbers of texts and of shared content.
+    readonly Dictionary<long, string> texts = new();
+
+    public static StateImage Of(object root)
+    {
+        var image = new StateImage();
+        image.Capture(root);
+        return image;
+    }
+
+    public void Capture(object root)
+    {
+        count = 0;
+        objects.Clear();
+        starts.Clear();
+        numbers.Clear();
+        AddReference(root);
+        count = 0;
+        for (int i = 0; i < objects.Count; i++)
+        {
+            starts.Add(count);
+            StatePlan.For(objects[i].GetType()).Write(this, objects[i]);
+        }
+        starts.Add(count);
+    }
+
+    public ulong Checksum()
+    {
+        ulong a = 0x9E3779B97F4A7C15, b = 0xC2B2AE3D27D4EB4F;
+        var numbers = MemoryMarshal.Cast<long, ulong>(values.AsSpan(0, count));
+        int i = 0;
+        for (; i + 1 < numbers.Length; i += 2)
+        {
+            a = ulong.RotateLeft((a ^ numbers[i]) * 0xFF51AFD7ED558CCD, 29);
+            b = ulong.RotateLeft((b ^ numbers[i + 1]) * 0xC4CEB9FE1A85EC53, 31);
+        }
+        if (i < numbers.Length) a = (a ^ numbers[i]) * 0xFF51AFD7ED558CCD;
+        ulong sum = a ^ ulong.RotateLeft(b, 17) ^ (ulong)count;
+        sum = (sum ^ sum >> 33) * 0xFF51AFD7ED558CCD;
+        return sum ^ sum >> 29;
+    }
+
+    internal void Add(long value)
+    {
+        if (count == values.Length) Array.Resize(ref values, count * 2);
+        values[count++] = value;
+    }
+
+    internal void AddReference(object? target)
+    {
+        if (target == null)
+        {
+            Add(-1);
+            return;
+        }
+        ref int number = ref CollectionsMarshal.GetValueRefOrAddDefault(numbers, target, out bool known);
+        if (!known)
+        {
+            number = objects.Count;
+            objects.Add(target);
+        }
+        Add(number);
+    }
+
+    internal void AddText(string? text)
+    {
+        if (text == null)
+        {
+            Add(-1);
+            return;
+        }
+        ulong hash = 14695981039346656037;
+        foreach (char letter in text) hash = (hash ^ letter) * 1099511628211;
+        texts.TryAdd((long)hash, text);
+        Add((long)hash);
+    }
+
+    /// Every field that differs, oldest owner first, written from `rootName` on; at most `limit` of them.
+    public List<StateDifference> DifferencesTo(StateImage other, string rootName, int limit = 20)
+    {
+        var found = new List<StateDifference>();
+        if (!SameObjects(other) || !values.AsSpan(0, count).SequenceEqual(other.values.AsSpan(0, other.count)))
+            new Comparison(this, other, found, limit).Run(rootName);
+        return found;
+    }
+
+    bool SameObjects(StateImage other)
+    {
+        if (objects.Count != other.objects.Count) return false;
+        // Two matches never share their objects; there the order in which they were met must do.
+        if (!ReferenceEquals(objects[0], other.objects[0])) return true;
+        for (int i = 0; i < objects.Count; i++)
+            if (!ReferenceEquals(objects[i], other.objects[i]) && other.numbers.ContainsKey(objects[i])) return false;
+        return true;
+    }
+
+    /// Walks two images side by side. What a list holds or a field always refers to is followed first: that way a player is
+    /// `teams[0].players[3]` and not whoever had the ball.
+    sealed class Comparison(StateImage was, StateImage now, List<StateDifference> found, int limit)
+    {
+        sealed record Place(Place? Parent, string Name)
+        {
+            public override string ToString() => Parent + Name;
+        }
+
+        readonly Queue<(int was, int now, Place place)> owned = new();
+        readonly Queue<(int was, int now, Place place)> referred = new();
+        readonly Dictionary<int, int> partners = new();
+        readonly HashSet<int> taken = new();
+        readonly Dictionary<int, Place> placesBefore = new();
+        readonly Dictionary<int, Place> placesNow = new();
+
+        public void Run(string rootName)
+        {
+            owned.Enqueue((0, 0, new Place(null, rootName)));
+            while (found.Count < limit && (owned.TryDequeue(out var next) || referred.TryDequeue(out next)))
+            {
+                var (before, after, place) = next;
+                if (partners.TryGetValue(before, out int partner) ? partner == after : !taken.Contains(after) && !Moved(before, after))
+                {
+                    if (!partners.TryAdd(before, after)) continue;
+                    taken.Add(after);
+                    placesBefore[before] = place;
+                    placesNow[after] = place;
+                    CompareObjects(before, after, place);
+                }
+                else
+                {
+                    found.Add(new(place.ToString(), NameOf(was, before, placesBefore), NameOf(now, after, placesNow)));
+                }
+            }
+        }
+
+        /// Other objects stand here, and at least one of them is elsewhere in the other image.
+        bool Moved(int before, int after)
+        {
+            object a = was.objects[before], b = now.objects[after];
+            return !ReferenceEquals(a, b) && (now.numbers.ContainsKey(a) || was.numbers.ContainsKey(b));
+        }
+
+        static string NameOf(StateImage image, int number, Dictionary<int, Place> places) =>
+            places.TryGetValue(number, out var place) ? place.ToString() : image.objects[number].GetType().Name;
+
+        void CompareObjects(int before, int after, Place place)
+        {
+            Type type = was.objects[before].GetType(), typeNow = now.objects[after].GetType();
+            if (type != typeNow)
+            {
+                found.Add(new(place.ToString(), type.Name, typeNow.Name));
+                return;
+            }
+            var plan = StatePlan.For(type);
+            int a = was.starts[before], b = now.starts[after];
+            int slots = was.starts[before + 1] - a, slotsNow = now.starts[after + 1] - b;
+            if (slots != slotsNow)
+            {
+                int size = Math.Max(1, plan.Slots.Length);
+                found.Add(new(place.ToString(), $"{slots / size} entries", $"{slotsNow / size} entries"));
+                return;
+            }
+            for (int i = 0; i < slots && found.Count < limit; i++)
+            {
+                long x = was.values[a + i], y = now.values[b + i];
+                var slot = plan.Slots[i % plan.Slots.Length];
+                string Name() => plan.IsCollection
+                    ? $"[{i / plan.Slots.Length}]{slot.Name}"
+                    : slot.Name;
+                if (slot.Kind is SlotKind.Owned or SlotKind.Referred && x >= 0 && y >= 0)
+                    (slot.Kind == SlotKind.Owned ? owned : referred).Enqueue(((int)x, (int)y, new Place(place, Name())));
+                else if (x != y)
+                {
+                    string textBefore = was.Write(slot, x), textNow = now.Write(slot, y);
+                    // Too close for four decimals.
+                    found.Add(textBefore == textNow
+                        ? new(place + Name(), $"{textBefore} (raw {x})", $"{textNow} (raw {y})")
+                        : new(place + Name(), textBefore, textNow));
+                }
+            }
+        }
+    }
+
+    string Write(StateSlot slot, long value) => slot.Kind switch
+    {
+        SlotKind.Text => value == -1 ? "none" : texts.TryGetValue(value, out string? text) ? $"\"{text}\"" : "?",
+        SlotKind.Owned or SlotKind.Referred => value < 0 ? "none" : objects[(int)value].GetType().Name,
+        _ when slot.Type == typeof(SFix) => SFix.FromRaw(value).ToString(),
+        _ when slot.Type == typeof(bool) => value != 0 ? "true" : "false",
+        _ when slot.Type == typeof(float) => BitConverter.Int32BitsToSingle((int)value).ToString("R"),
+        _ when slot.Type == typeof(double) => BitConverter.Int64BitsToDouble(value).ToString("R"),
+        _ when slot.Type == typeof(ulong) => ((ulong)value).ToString(),
+        _ when slot.Type.IsEnum => Enum.ToObject(slot.Type, value).ToString()!,
+        _ => value.ToString(),
+    };
+}
+
+/// `Path: Was -> Is`
+public readonly record struct StateDifference(string Path, string Was, string Is)
+{
+    public override string ToString() => $"{Path}: {Was} -> {Is}";
+}

@@ -1,0 +1,69 @@
+namespace Simulation;
+
+/// What a body asks the clip library for. Reset switches every filter off and leaves the values behind them as they were.
+public sealed class PlayerDecisionFlags
+{
+    public bool useActionType;
+    public PlayerActionType actionType;
+
+    public bool useNextFoot;
+    public FootSide nextFoot;
+    public bool useForcedFoot;
+    public FootSide strongFoot = FootSide.Right;
+
+    /// Where to look, in the body's frame.
+    public bool useTargetOffset;
+    public FixVector3 targetOffset;
+
+    public bool allowLastDitch;
+
+    public bool useGait;
+    public bool exactGait;
+    public bool strictIdleStart;
+    public bool noSprintFromDribble;
+    public bool bracketStartSpeed;
+    /// At the start of the clip.
+    public Gait gait;
+    public bool useEndGait;
+    public Gait endGait;
+
+    public BallTouchOutcome touchOutcome;
+
+    /// The way the body faces, in its own frame.
+    public bool useDirection;
+    public FixVector3 direction;
+    public bool strictDirection;
+    public bool checkTurnDirection;
+
+    public bool useIncomingBallDirection;
+    public FixVector3 incomingBallDirection;
+    /// Where the ball is to go, in the body's frame.
+    public bool useBallDirection;
+    public FixVector3 ballDirection;
+
+    public bool useTripType;
+    public int tripType;
+    public bool excludeSprint;
+
+    public string outgoingRetainState = "";
+    public string outgoingSpecialState = "";
+    public string incomingRetainState = "";
+    public string incomingSpecialState = "";
+
+    /// -1: any.
+    public int specialVar1 = -1;
+    public int specialVar2 = -1;
+
+    public void Reset()
+    {
+        useActionType = useNextFoot = useForcedFoot = useTargetOffset = allowLastDitch = false;
+        useGait = exactGait = strictIdleStart = noSprintFromDribble = bracketStartSpeed = useEndGait = false;
+        useDirection = strictDirection = checkTurnDirection = false;
+        useIncomingBallDirection = useBallDirection = useTripType = excludeSprint = false;
+        nextFoot = FootSide.Left;
+        strongFoot = FootSide.Right;
+        touchOutcome = BallTouchOutcome.Normal;
+        outgoingRetainState = outgoingSpecialState = incomingRetainState = incomingSpecialState = "";
+        specialVar1 = specialVar2 = -1;
+    }
+}

@@ -1,0 +1,96 @@
+namespace Simulation.Tests;
+
+/// The message that names a forgotten field is what everybody works with: it must point at the right place.
+public class StateImageTests
+{
+    sealed class Man
+    {
+        public string name = "";
+        public Legs legs = new();
+        public Man? marks;
+    }
+
+    sealed class Legs
+    {
+        public SFix speed;
+        public FixVector3 position;
+        [Scratch] public int steps;
+        [Scratch] public List<int>? Path { get; set; }
+    }
+
+    sealed class Game
+    {
+        public Man? dribbler;
+        public readonly List<Man> men = [new() { name = "a" }, new() { name = "b" }];
+        public readonly Dictionary<int, ulong> bans = new();
+        public readonly CircularBuffer<SFix> balance = new(3);
+        public readonly SnapshotRing<Legs> snapshots = new();
+        public MatchPeriod period = MatchPeriod.FirstHalf;
+        public event Action? Whistled;
+
+        public Game() => dribbler = men[1];
+        public void Listen(Action action) => Whistled += action;
+    }
+
+    static string Changes(Action<Game> change)
+    {
+        var game = new Game();
+        game.bans[7] = 10;
+        game.balance.Add(1);
+        var before = StateImage.Of(game);
+        change(game);
+        var after = StateImage.Of(game);
+        var differences = before.DifferencesTo(after, "match");
+        Assert.Equal(differences.Count == 0, before.Checksum() == after.Checksum());
+        return string.Join("; ", differences);
+    }
+
+    [Fact]
+    public void ADifferenceIsNamedByWhereItsOwnerLives()
+    {
+        Assert.Equal("match.men[1].legs.speed: 0.0000 -> 1.5000", Changes(g => g.men[1].legs.speed = SFix.kOneAndHalf));
+        Assert.Equal("match.men[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)", Changes(g => g.men[1].legs.speed = SFix.kEpsilon));
+        Assert.Equal("match.men[0].legs.position.y: 0 -> 3", Changes(g => g.men[0].legs.position = new(0, 3, 0)));
+        Assert.Equal("match.period: FirstHalf -> SecondHalf", Changes(g => g.period = MatchPeriod.SecondHalf));
+        Assert.Equal("match.men[0].name: \"a\" -> \"c\"", Changes(g => g.men[0].name = "c"));
+    }
+
+    [Fact]
+    public void ReferencesAreComparedByWhomTheyMean()
+    {
+        Assert.Equal("match.dribbler: match.men[1] -> match.men[0]", Changes(g => g.dribbler = g.men[0]));
+        Assert.Equal("match.dribbler: Man -> none", Changes(g => g.dribbler = null));
+        Assert.Equal("match.men[0].marks: none -> Man", Changes(g => g.men[0].marks = g.men[1]));
+        // An equal copy in the place of the old object is no difference.
+        Assert.Equal("", Changes(g => g.men[0].legs = new()));
+    }
+
+    [Fact]
+    public void ListsAndMapsTellTheirEntries()
+    {
+        Assert.Equal("match.bans: 1 entries -> 2 entries", Changes(g => g.bans[3] = 1));
+        Assert.Equal("match.bans[0].value: 10 -> 11", Changes(g => g.bans[7] = 11));
+        Assert.Equal("match.balance[0]: 1.0000 -> 2.0000", Changes(g => { g.balance.Clear(); g.balance.Add(2); }));
+        Assert.StartsWith("match.Whistled: none -> ", Changes(g => g.Listen(() => { })));
+    }
+
+    [Fact]
+    public void ScratchAndWaitingSnapshotsDoNotCount() => Assert.Equal("", Changes(g =>
+    {
+        g.men[0].legs.steps = 5;
+        g.men[0].legs.Path = [1];
+        g.snapshots.Push();
+    }));
+
+    [Fact]
+    public void TwoMatchesAreComparedByTheirShape()
+    {
+        var one = new Game();
+        var other = new Game();
+        Assert.Equal(StateImage.Of(one).Checksum(), StateImage.Of(other).Checksum());
+        other.men[1].legs.speed = 2;
+        other.dribbler = other.men[0];
+        Assert.Equal(["match.dribbler: match.men[1] -> match.men[0]", "match.men[1].legs.speed: 0.0000 -> 2.0000"],
+            StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match").Select(d => d.ToString()));
+    }
+}
