@@ -1,16 +1,29 @@
+using System.Runtime.InteropServices;
+
 namespace Simulation;
 
 public static partial class DribbleEvaluator
 {
-    /// Where all sources together draw somebody at this point; 80000 long when they agree. Nearer than attractRange a pull
-    /// weakens, so that nobody trembles on the spot.
+    static readonly SFix[] attackWeights =
+    [
+        SFix.kHalf, SFix.kZero, SFix.kZero, SFix.kOneFourth, SFix.kOneFourth, SFix.kOneFourth, SFix.kHalf, SFix.kHalf, SFix.kHalf,
+        new(3, 4), SFix.kOne, SFix.kOne, SFix.kOne, SFix.kOne,
+    ];
+
+    /// How much a role is about attacking: 0 at the back, 1 up front.
+    public static SFix GetRoleAttackWeight(PlayerRole role) =>
+        (uint)role < (uint)attackWeights.Length ? attackWeights[(int)role] : SFix.kHalf;
+
+    /// Where a field of influences moves somebody who stands at `point`: up to 8 m, the full way when all agree. Within
+    /// `attractRange` of a source its pull fades.
     public static FixVector3 SumInfluenceVectors(List<InfluenceSource> sources, FixVector3 point, long attractRange)
     {
+        const int fullLength = 8;
         FixVector3 sum = default;
-        SFix total = SFix.kZero;
-        foreach (InfluenceSource source in sources)
+        SFix total = default;
+        foreach (ref readonly var source in CollectionsMarshal.AsSpan(sources))
         {
-            FixVector3 way = source.position - point;
+            var way = source.position - point;
             long distance = way.Magnitude();
             SFix strength = SFix.kOne;
             if (source.falloff == InfluenceFalloff.Variable)
@@ -18,15 +31,16 @@ public static partial class DribbleEvaluator
                 strength = SFix.Clamp(SFix.kOne - SFix.FromInt(distance) / 10000 / source.radius, SFix.kZero, SFix.kOne);
                 if (strength == SFix.kZero) continue;
                 if (source.exponent != SFix.kOne) strength = SFix.Pow(strength, source.exponent);
+                if (strength == SFix.kZero) continue;
             }
 
-            FixVector3 pull = way.NormalizedOr(default);
+            var pull = way.NormalizedOr(default);
             if (source.kind == InfluenceKind.Repel) pull = -pull;
             else if (distance < attractRange) pull = pull * distance / attractRange;
             SFix weight = source.weight * strength;
             sum += pull * weight;
             total += weight;
         }
-        return total == SFix.kZero ? default : sum / total * 80000 / 10000;
+        return sum / total * fullLength;
     }
 }
