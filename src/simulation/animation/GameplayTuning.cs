@@ -1,5 +1,3 @@
-using System.Runtime.InteropServices;
-
 namespace Simulation;
 
 /// Small rules that many parts of a match share.
@@ -16,11 +14,7 @@ public static partial class GameplayTuning
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
     /// Makes one list equal to another without giving up its memory.
-    public static void CopyList<T>(List<T> destination, List<T> source)
-    {
-        CollectionsMarshal.SetCount(destination, source.Count);
-        CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
-    }
+    public static void CopyList<T>(List<T> destination, List<T> source) => source.CopyInto(destination);
 
     public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }
