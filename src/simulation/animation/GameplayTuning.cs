@@ -13,6 +13,16 @@ public static partial class GameplayTuning
     /// From 0.2 to 1.2.
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
+    /// Does a player of the computer's side see his chance? The fresher he is, the more often. Draws nothing for a
+    /// user's side.
+    public static bool RollActionChance(MatchPlayer player)
+    {
+        var team = player.GetTeam();
+        if (team.IsUserTeam()) return true;
+        SFix chance = BiasedUnitFactor(player.GetFatigueScaledAiLevel());
+        return team.GetMatch().Random.Random(SFix.kZero, SFix.kOne) >= SFix.kOne - chance;
+    }
+
     /// Makes one list equal to another without giving up its memory.
     public static void CopyList<T>(List<T> destination, List<T> source) => source.CopyInto(destination);
 
