@@ -57,7 +57,7 @@ public class GameplayTuningTests
             if (missing.Contains(i + 1)) continue;
             var (win, draw, lose, min, max) = rows[i];
             var row = new Config.MatchStatisticsDefine { ID = i + 1, Win = win, Draw = draw, Lose = lose, Min = min, Max = max };
-            tables.MatchStatistics.Add(row.ID, row);
+            tables.MatchStatistics.byID.Add(row.ID, row);
         }
         return tables;
     }
