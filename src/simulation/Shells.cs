@@ -2,13 +2,10 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class InputController;
-public partial class MatchObjectPools;
-public partial class MatchOfficial : MatchPlayerBase;
-public partial class MatchPlayer : MatchPlayerBase;
-public partial class MatchPlayerBase;
-public partial class MatchTeam;
-public partial class PlayerPairEvent;
-public partial class PlayerPairMotion;
-public partial class StoryMatchConfig;
+public partial class MatchOfficialController(MatchSimulation match) : PlayerControllerBase(match);
+public partial class StoryMatchConfig
+{
+    public int StartRestartType;
+    public int StartTakerPosition;
+}
 public partial class StoryMatchDirector;

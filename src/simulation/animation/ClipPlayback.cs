@@ -82,7 +82,7 @@ public sealed class ClipPlayback
         endVelocity = other.endVelocity;
         touchOffset = other.touchOffset;
         command.CopyFrom(other.command);
-        GameplayTuning.CopyList(positions, other.positions);
+        other.positions.CopyInto(positions);
     }
 
     /// Begins a clip at its first frame: nothing bends it, it touches no ball, and it has no path yet.

@@ -23,8 +23,5 @@ public static partial class GameplayTuning
         return team.GetMatch().Random.Random(SFix.kZero, SFix.kOne) >= SFix.kOne - chance;
     }
 
-    /// Makes one list equal to another without giving up its memory.
-    public static void CopyList<T>(List<T> destination, List<T> source) => source.CopyInto(destination);
-
     public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }

@@ -28,7 +28,7 @@ public partial class HumanoidBase
         int idle = FindIdleClip();
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
-        GameplayTuning.CopyList(currentAnim.positions, clip.GetRootPoints());
+        clip.GetRootPoints().CopyInto(currentAnim.positions);
         // Players who are placed together must not breathe in step.
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
 

@@ -139,7 +139,7 @@ public partial class HumanoidBase
         currentAnim.headingOffsets = (GetStartTurn(clip, headingCorrectionLimit), fitAngle);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
-        GameplayTuning.CopyList(currentAnim.positions, fittedPoints);
+        fittedPoints.CopyInto(currentAnim.positions);
         currentAnim.command.CopyFrom(command);
     }
 

@@ -29,7 +29,7 @@ public partial class MatchHumanoid
         currentAnim.headingOffsets = (GetStartTurn(clip, limit), turnValue);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
-        GameplayTuning.CopyList(currentAnim.positions, fittedPoints);
+        fittedPoints.CopyInto(currentAnim.positions);
         currentAnim.command.CopyFrom(command);
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }

@@ -12,6 +12,9 @@ public partial class PlayerData
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
 
+    public SFix GetStat(PlayerProperty stat, bool origValue = false) => GetStat((int)stat, origValue);
+    public SFix GetGreenStat(PlayerGreenStat stat, bool origValue = false) => GetGreenStat((int)stat, origValue);
+
     /// Without buffs when the original value is wanted.
     public SFix GetGreenStat(int stat, bool origValue = false)
     {

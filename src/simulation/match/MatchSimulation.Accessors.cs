@@ -47,6 +47,8 @@ public sealed partial class MatchSimulation
     public void SetBallHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
     public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
+    /// 0: this machine's own; 1 and 2: what drives each side from outside.
+    public InputController? GetInputController(int index) => index < controllers.Count ? controllers[index] : null;
     public PlayerPairEvent? GetPairEvent() => pairEvent;
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;

@@ -1,0 +1,63 @@
+namespace Simulation;
+
+/// Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they stand.
+public abstract class PlayerControllerBase
+{
+    protected MatchPlayerBase? owner;
+    protected readonly MatchSimulation match;
+
+    /// A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come from.
+    protected int crossIntent = -1;
+
+    /// Where the user steers in this step; the player's own heading while the stick rests.
+    protected FixVector3 inputDirection;
+
+    /// The keeper sees the ball go into his goal.
+    public bool SaveAlert { get; set; }
+
+    protected PlayerControllerBase(MatchSimulation match) => this.match = match;
+
+    public MatchPlayerBase? GetOwner() => owner;
+    public MatchSimulation GetMatch() => match;
+    public int GetCrossIntent() => crossIntent;
+    public FixVector3 GetInputDirection() => inputDirection;
+
+    /// The body needs its next clip: offer it what to do, the most wanted first.
+    public virtual void Step(PlayerCommandList commands) { }
+
+    public virtual void Reset() => SaveAlert = false;
+
+    public virtual void SetOwner(MatchPlayerBase player) => owner = player;
+
+    /// In metres per second.
+    public virtual SFix GetMoveSpeed() => default;
+
+    public virtual void CancelUserCommand() { }
+
+    /// Once per step, before the body moves.
+    public virtual void ProcessInput() { }
+
+    public virtual void Release() => owner = null;
+
+    /// How many ms late this player sees the world.
+    public virtual int GetReactionDelay()
+    {
+        var player = (MatchPlayer)owner!;
+        int practice, slowest;
+        if (player.GetFormationEntry().role == PlayerRole.GK)
+        {
+            SFix saving = player.GetStat(PlayerProperty.KeeperSave) * 100;
+            practice = SFixMath.ClampInt((int)((saving - 80) / 5) * 5, 0, 30);
+            slowest = 300;
+        }
+        else
+        {
+            int marking = (int)(player.GetStat(PlayerProperty.TechMarking) * 100) - 30;
+            int agility = (int)(player.GetStat(PlayerProperty.PhyAgility) * 20);
+            practice = SFixMath.ClampInt(agility + marking / 10 * (marking / 5), 0, 120);
+            slowest = 400;
+        }
+        int reaction = (int)SFix.Round(slowest - player.GetStat(PlayerProperty.PhyReaction) * 100 * 2);
+        return Math.Max(reaction - practice, 0);
+    }
+}

@@ -1,0 +1,401 @@
+namespace Simulation;
+
+/// What whoever reads a stick and buttons knows of the screen at that moment.
+public readonly record struct InputContext(
+    CameraMoveType CameraMoveType = CameraMoveType.none,
+    /// Below 1: the camera looks at the goal on the side of negative x.
+    int CameraSide = 0,
+    /// A page of a lesson covers the pitch: time for reading does not count as idle.
+    bool IsPageOpen = false,
+    /// A recording steers.
+    bool IsRecorderOn = false,
+    /// Reads come every 15 ms in place of every 30.
+    bool IsHalfSample = false);
+
+/// A controller's state at one step.
+public sealed class InputSnapshot
+{
+    public bool manualControl;
+    public bool appliedManualControl;
+    public ulong inputClock;
+    public readonly bool[] buttons = new bool[InputController.kButtons];
+    public readonly bool[] prevButtons = new bool[InputController.kButtons];
+    public readonly int[] holdTime = new int[InputController.kButtons];
+    public readonly bool[] doubleTap = new bool[InputController.kButtons];
+    public readonly ulong[] lastHeldTime = new ulong[InputController.kButtons];
+    public int autoCountdown;
+    public SwipeDirection swipeDirection;
+    public FixVector3 joystick;
+    public bool hasRawDirection;
+    public bool isMoving;
+    public bool manualRequested;
+}
+
+/// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
+/// the computer. Times in ms; a sample stands for 30.
+public class InputController : ISnapshots
+{
+    public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
+    const int kSampleMs = 30;
+    const ButtonFunction kFirstAction = ButtonFunction.e_ButtonFunction_LongPass;
+
+    [Scratch] protected MatchSimulation? match;
+    [Scratch] readonly SnapshotRing<InputSnapshot> snapshots = new();
+
+    protected readonly bool[] buttons = new bool[kButtons];
+    /// A reader that uses a press up sets it here, so that nobody else sees it as new.
+    readonly bool[] prevButtons = new bool[kButtons];
+    readonly int[] holdTime = new int[kButtons];
+    readonly bool[] doubleTap = new bool[kButtons];
+    readonly ulong[] lastHeldTime = new ulong[kButtons];
+    ulong inputClock;
+
+    /// Where the stick points on the pitch: one long, or zero.
+    protected FixVector3 joystick;
+    /// The same as the device gave it, up being away from whoever holds it.
+    [Scratch] FixVector3 stick;
+    protected bool hasRawDirection;
+    SwipeDirection swipeDirection;
+
+    // Where a free kick or corner is aimed, and the direction that "up" stands for there.
+    [Scratch] FixVector3 aim;
+    [Scratch] bool aimLocked;
+    [Scratch] long aimAngle;
+
+    bool manualControl = true;
+    bool manualRequested;
+    int autoCountdown = GameDefines.kAttackToAutoTime;
+
+    public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
+    {
+        Kind = kind;
+        Name = name;
+    }
+
+    public ControllerKind Kind { get; }
+    public string Name { get; }
+    public bool IsMoving { get; private set; }
+    /// The stored wish to let the computer play when nobody touches anything.
+    [Scratch] public bool AutoMode { get; set; }
+    /// What the match last did about `IsManualControl`.
+    public bool AppliedManualControl { get; set; } = true;
+
+    public bool GetButton(ButtonFunction button) => buttons[(int)button];
+    public void SetButton(ButtonFunction button, bool value) => buttons[(int)button] = value;
+    public bool GetPreviousButton(ButtonFunction button) => prevButtons[(int)button];
+    public void SetPreviousButton(ButtonFunction button, bool value) => prevButtons[(int)button] = value;
+    public bool IsNewlyPressed(ButtonFunction button) => buttons[(int)button] && !prevButtons[(int)button];
+    public int GetHoldTime(ButtonFunction button) => holdTime[(int)button];
+    /// Pressed again shortly after it was let go; true in the first sample of the new press.
+    public bool GetDoubleTap(ButtonFunction button) => doubleTap[(int)button];
+    public FixVector3 GetJoystick() => joystick;
+    public SwipeDirection GetSwipeDirection() => swipeDirection;
+    public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
+    /// The person plays; otherwise the computer does and takes his buttons as wishes.
+    public bool IsManualControl() => manualControl;
+    public void RequestManualMode(bool value) => manualRequested = value;
+    public int GetAutoCountdown() => autoCountdown;
+
+    public void SetMatch(MatchSimulation match) => this.match = match;
+
+    /// When a restart begins.
+    public void SetAimReference(FixVector3 direction, bool locked)
+    {
+        aim = direction;
+        aimLocked = locked;
+        aimAngle = direction.AngleToRaw(FixVector3.UnitY);
+    }
+
+    // To and from the record that travels
+
+    public void GetInput(FrameInput record, bool quantize)
+    {
+        record.Reset();
+        for (int i = 0; i < kButtons; i++)
+            if (buttons[i]) record.buttons |= 1 << i;
+        var direction = joystick;
+        if (quantize && match?.IsPlayStopped() != true)
+            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+        record.joystickX = (int)direction.x;
+        record.joystickY = (int)direction.y;
+        record.swipe = swipeDirection;
+    }
+
+    public void SetInput(FrameInput record)
+    {
+        for (int i = 0; i < kButtons; i++)
+        {
+            prevButtons[i] = buttons[i];
+            buttons[i] = (record.buttons & 1 << i) != 0;
+        }
+        SetJoystick(record.joystickX, record.joystickY);
+        swipeDirection = record.swipe;
+        if (record.modeSwitch < 0) return;
+        RequestManualMode(record.modeSwitch == 1);
+        if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
+        // Whoever is to take a restart may leave it to the computer.
+        var referee = match.GetReferee();
+        if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this) referee.AllowChangeControl = true;
+    }
+
+    /// A device gives what its stick says; the next sample turns it into a direction on the pitch.
+    public virtual void SetJoystick(long x, long y) => stick = new FixVector3(x, y, 0);
+
+    // One sample
+
+    /// After the new buttons and the stick have been set.
+    public virtual void Sample(in InputContext context)
+    {
+        HoldForcedButtons();
+        ForgetOldSwipe();
+        UpdateAutoMode(context);
+        UpdateButtonTimers(context.IsHalfSample ? kSampleMs / 2 : kSampleMs);
+        UpdateJoystick(context);
+    }
+
+    /// A skill may hold sprint or pressure down, the referee may make a slow taker play.
+    void HoldForcedButtons()
+    {
+        if (match == null) return;
+        var team = match.GetLocalTeam();
+        var player = team.GetControlledPlayer();
+        ulong now = match.GetMatchTimeMs();
+        bool attack = team.ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
+        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd)) SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
+        if (!attack && now < player.TeamPressureEnd) SetButton(ButtonFunction.e_ButtonFunction_TeamPressure, true);
+        var forced = match.GetReferee().GetAutoKickButton();
+        if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
+    }
+
+    /// A swipe belongs to the press that it was made in.
+    void ForgetOldSwipe()
+    {
+        for (var button = kFirstAction; button <= ButtonFunction.e_ButtonFunction_Tech2; button++)
+        {
+            bool released = GetPreviousButton(button) && !GetButton(button) && button <= ButtonFunction.e_ButtonFunction_Sprint;
+            if (released || IsNewlyPressed(button) && StartsKick(button)) swipeDirection = SwipeDirection.None;
+        }
+    }
+
+    static bool StartsKick(ButtonFunction button) => button is ButtonFunction.e_ButtonFunction_ShortPass
+        or ButtonFunction.e_ButtonFunction_LongPass or ButtonFunction.e_ButtonFunction_Shot
+        or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1 or ButtonFunction.e_ButtonFunction_Tech2;
+
+    protected virtual bool IsAutoModeAllowed() => AutoMode;
+
+    protected void UpdateAutoMode(in InputContext context)
+    {
+        if (match == null) return;
+        bool wantsToPlay = manualRequested && hasRawDirection;
+        if (manualControl)
+        {
+            if (!manualRequested) autoCountdown = 0;
+            else wantsToPlay |= IsAnyActionHeld();
+        }
+        else
+        {
+            wantsToPlay = manualRequested || hasRawDirection;
+        }
+        if (wantsToPlay || context.IsRecorderOn)
+        {
+            autoCountdown = GameDefines.kAttackToAutoTime;
+            manualControl = manualRequested = true;
+            return;
+        }
+
+        if (manualControl && !match.IsHoldFlagSet())
+        {
+            autoCountdown = GameDefines.kAttackToAutoTime;
+            return;
+        }
+        if (autoCountdown >= 1)
+        {
+            if (!manualControl) return;
+            bool counts = !context.IsPageOpen && (!context.IsHalfSample || inputClock % kSampleMs == 0);
+            if (counts) autoCountdown--;
+            if (autoCountdown > 0) return;
+        }
+        if (IsAutoModeAllowed()) manualControl = manualRequested = false;
+    }
+
+    bool IsAnyActionHeld()
+    {
+        for (int i = (int)kFirstAction; i < kButtons; i++)
+            if (buttons[i]) return true;
+        return false;
+    }
+
+    public void UpdateButtonTimers(int ms = kSampleMs)
+    {
+        const ulong shortestGap = 41, longestGap = 250;
+        for (int i = 0; i < kButtons; i++)
+        {
+            if (!buttons[i])
+            {
+                holdTime[i] = 0;
+                doubleTap[i] = false;
+                continue;
+            }
+            holdTime[i] = prevButtons[i] ? holdTime[i] + ms : ms;
+            ulong gap = inputClock - lastHeldTime[i];
+            doubleTap[i] = lastHeldTime[i] != 0 && gap is >= shortestGap and <= longestGap;
+            lastHeldTime[i] = inputClock;
+        }
+        inputClock += (ulong)ms;
+    }
+
+    void UpdateJoystick(in InputContext context)
+    {
+        joystick = stick;
+        hasRawDirection = stick != default;
+        if (match != null) OrientStick(context, match);
+        IsMoving = joystick != default;
+        joystick = joystick.NormalizedOr(default);
+    }
+
+    // What "up" means depends on where the camera stands.
+    void OrientStick(in InputContext context, MatchSimulation match)
+    {
+        if (IsPlaceKickCharging(match)) aimLocked = true;
+        bool rests = stick == default;
+        var team = match.GetLocalTeam();
+        var ball = match.GetBall().PredictL(0);
+        long side = team.GetAttackDirection();
+        switch (context.CameraMoveType)
+        {
+            case CameraMoveType.Penaltyview:
+                joystick = context.CameraSide < 1 ? new FixVector3(-stick.y, stick.x, 0) : new FixVector3(stick.y, -stick.x, 0);
+                break;
+            case CameraMoveType.Cornerview:
+                if (!aimLocked && !rests) aim = KeepOnPitch(stick.NormalizedOr(default).RotateXYRaw(aimAngle));
+                joystick = aim;
+                break;
+            case CameraMoveType.FreeKickview:
+                var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
+                if (!aimLocked && !rests) aim = TurnTowards(goal - ball);
+                joystick = aim;
+                break;
+            case CameraMoveType.follow:
+                var from = team.GetActiveSlotPlayer()?.GetPosition()
+                    ?? ball + (ball - new FixVector3(side * match.Defines.pitchHalfWL, 0, 0)).NormalizedOr(default);
+                if (!rests) aim = TurnTowards(ball + new FixVector3(side * 10000, 0, 0) - from);
+                joystick = aim;
+                break;
+        }
+    }
+
+    /// Once a free kick or corner is being charged, its direction stands.
+    static bool IsPlaceKickCharging(MatchSimulation match)
+    {
+        if (!match.IsPlayStopped() || match.GetControlSide() != match.GetLocalTeam().GetIndex()) return false;
+        if (match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return false;
+        var player = match.GetLocalTeam().GetActiveSlotPlayer();
+        bool kicked = player != null && player.HasPlannedTouch() && !player.IsPlannedTouchAhead();
+        return !kicked && player?.GetHumanController()?.ChargeMs > 0;
+    }
+
+    FixVector3 TurnTowards(FixVector3 direction)
+    {
+        // A little less than a quarter turn: straight up comes out slightly left of the goal.
+        SFix up = new SFix(15, 10);
+        SFix heading = direction.NormalizedOr(default).AngleTo(FixVector3.UnitX);
+        return stick.NormalizedOr(default).RotateXY(heading - up);
+    }
+
+    /// A corner is aimed within the quarter that lies on the pitch.
+    FixVector3 KeepOnPitch(FixVector3 direction)
+    {
+        var reference = FixVector3.UnitY.RotateXYRaw(aimAngle);
+        int sideX = SFixMath.SignLong(reference.x), sideY = SFixMath.SignLong(reference.y);
+        if (SFixMath.SignLong(direction.x) == sideX && SFixMath.SignLong(direction.y) == sideY) return direction;
+        bool alongGoalLine = stick.x < 0 == (sideX == sideY);
+        return alongGoalLine ? new FixVector3(0, sideY * 10000, 0) : new FixVector3(sideX * 10000, 0, 0);
+    }
+
+    protected void SetDirection(FixVector3 direction)
+    {
+        joystick = direction;
+        hasRawDirection = IsMoving = direction != default;
+    }
+
+    // Undo
+
+    void CopyTo(InputSnapshot s)
+    {
+        s.manualControl = manualControl;
+        s.inputClock = inputClock;
+        holdTime.CopyTo(s.holdTime, 0);
+        doubleTap.CopyTo(s.doubleTap, 0);
+        lastHeldTime.CopyTo(s.lastHeldTime, 0);
+        buttons.CopyTo(s.buttons, 0);
+        s.autoCountdown = autoCountdown;
+        s.swipeDirection = swipeDirection;
+        s.joystick = joystick;
+        s.hasRawDirection = hasRawDirection;
+        s.isMoving = IsMoving;
+        s.manualRequested = manualRequested;
+    }
+
+    public void TakeSnapshot()
+    {
+        var s = snapshots.Push();
+        CopyTo(s);
+        s.appliedManualControl = AppliedManualControl;
+        prevButtons.CopyTo(s.prevButtons, 0);
+    }
+
+    /// Puts today's input in place of what was recorded at position `n` from the oldest, then goes on by one sample.
+    public void RewriteSnapshot(int n, in InputContext context)
+    {
+        var s = snapshots.GetAt(n);
+        CopyTo(s);
+        buttons.CopyTo(s.prevButtons, 0);
+        Sample(context);
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        var s = snapshots.Peek(oldest);
+        manualControl = s.manualControl;
+        AppliedManualControl = s.appliedManualControl;
+        inputClock = s.inputClock;
+        s.buttons.CopyTo(buttons, 0);
+        s.prevButtons.CopyTo(prevButtons, 0);
+        s.holdTime.CopyTo(holdTime, 0);
+        s.doubleTap.CopyTo(doubleTap, 0);
+        s.lastHeldTime.CopyTo(lastHeldTime, 0);
+        autoCountdown = s.autoCountdown;
+        swipeDirection = s.swipeDirection;
+        joystick = s.joystick;
+        hasRawDirection = s.hasRawDirection;
+        IsMoving = s.isMoving;
+        manualRequested = s.manualRequested;
+    }
+
+    public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
+    public void ClearSnapshots() => snapshots.Clear();
+}
+
+/// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
+public sealed class RemoteInputController : InputController
+{
+    /// The computer takes over when this side's person does nothing.
+    bool remoteAutoMode = true;
+    bool isOffline;
+
+    public RemoteInputController() : base(ControllerKind.Remote, "remote") { }
+
+    public void SetRemoteAutoMode(bool value) => remoteAutoMode = value;
+    public void SetOffline(bool value) => isOffline = value;
+
+    protected override bool IsAutoModeAllowed() => remoteAutoMode || isOffline;
+
+    public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
+
+    /// Pages and recordings on this machine must not count here: the other machine does not have them.
+    public override void Sample(in InputContext context)
+    {
+        UpdateAutoMode(default);
+        UpdateButtonTimers();
+    }
+}

@@ -1,0 +1,24 @@
+namespace Simulation;
+
+/// The referee or a linesman. He has no side, no stats and no say in who wins.
+public sealed class MatchOfficial : MatchPlayerBase
+{
+    public readonly OfficialType officialType;
+
+    /// Index 1: the referee, 2 and 3: the linesmen.
+    public MatchOfficial(int playerIndex, OfficialType officialType, MatchSimulation match, PlayerData playerData)
+        : base(playerIndex, match, playerData) => this.officialType = officialType;
+
+    public MatchOfficialController GetArrangerController() => (MatchOfficialController)defaultController!;
+
+    public void ActivateFigure(AnimationLibrary library, int bodyIndex)
+    {
+        active = true;
+        body = new HumanoidBase(this, match, library, 0, bodyIndex);
+        body.SetPositionAndDirection(default, default);
+        defaultController = new MatchOfficialController(match);
+        defaultController.SetOwner(this);
+    }
+
+    public override void Step(int phase, int index) => body.Process(0, 0);
+}

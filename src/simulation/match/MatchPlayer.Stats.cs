@@ -1,0 +1,86 @@
+namespace Simulation;
+
+// What he can do now: his stats under the strength of the computer's side, his stamina and, for keepers, a bonus.
+public sealed partial class MatchPlayer
+{
+    readonly SFix[] specialStats = new SFix[7];
+
+    public static bool IsPhysicalAttribute(PlayerProperty stat) => stat is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength
+        or PlayerProperty.PhyAggres or PlayerProperty.PhyJump or PlayerProperty.PhyReaction or PlayerProperty.PhyAcceleration
+        or PlayerProperty.PhyVelocity or PlayerProperty.PhyAgility or PlayerProperty.PhyBalance or PlayerProperty.PhyInvaliding;
+
+    public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false)
+    {
+        SFix value = playerData.GetStat(stat);
+        if (raw || stat > PlayerProperty.KeeperCatch) return value;
+
+        SFix level = match.GetPracticeAILevel();
+        bool isUser = team.IsUserTeam();
+        SFix factor = isUser ? SFix.kOne : GetLevelFactor(stat, level);
+
+        var bands = match.Defines.FatigueBias;
+        SFix stamina = (playerData.FatigueFactorInv + fatigueOffset) / playerData.FatigueFactorInvMax;
+        if (stamina > bands.light.threshold)
+        {
+            if (IsGoalkeeper())
+                factor *= isUser ? new SFix(14, 10) : SFix.Clamp(SFix.kDotEight + SFix.kHalf * level, SFix.kOne, new SFix(14, 10));
+        }
+        else
+        {
+            var band = stamina > bands.medium.threshold ? bands.light
+                : stamina > bands.severe.threshold ? bands.medium : bands.severe;
+            factor *= IsPhysicalAttribute(stat) ? band.physicalFactor : band.skillFactor;
+        }
+        return value * factor;
+    }
+
+    static SFix GetLevelFactor(PlayerProperty stat, SFix level)
+    {
+        if (level < SFix.kHalf && stat is not (PlayerProperty.PhyVelocity or PlayerProperty.TechBallControl))
+            return SFix.kDotThree + SFix.kDotSeven * level;
+        if (stat == PlayerProperty.PhyVelocity && level > SFix.kOne)
+            return SFix.kDotNine + SFix.kDotOne * level;
+        return SFix.kDotSix + SFix.kDotFour * level;
+    }
+
+    /// By an id of the table of properties.
+    public SFix GetPropertyStat(int id, bool original)
+    {
+        var row = match.Tables.GetPropertyListByID(id);
+        if (row == null) return default;
+        return id < GameDefines.KGreenPropStartID
+            ? playerData.GetStat((PlayerProperty)row.PropertyNum, original)
+            : playerData.GetGreenStat((PlayerGreenStat)row.PropertyNum, original);
+    }
+
+    public override SFix GetSpeedFactor()
+    {
+        SFix factor = base.GetSpeedFactor();
+        if (canPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
+            factor *= SFix.Clamp(SFix.kDotSeven + SFix.kDotTwo * GetStat(PlayerProperty.TechDribble), default, new SFix(96, 100));
+        return factor;
+    }
+
+    public SFix GetAgilityFactor() => IsGoalkeeper() ? SFix.kOne
+        : SFix.kDotEight + SFix.kDotTwo * SFixMath.InverseLerp(GetStat(PlayerProperty.PhyAgility), SFix.kDotEight, SFix.kDotNine);
+
+    public SFix GetInverseAgilityFactor() => SFix.kOne / GetAgilityFactor();
+
+    /// Strength of the computer's sides, less what he is tired.
+    public SFix GetFatigueScaledAiLevel()
+    {
+        SFix level = match.GetPracticeAILevel();
+        if (team.IsUserTeam() && !team.HasHumanControl && team.GetControlledPlayer() == this) return level;
+        return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
+    }
+
+    /// 1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.
+    public SFix GetSpecialStat(int index) => specialStats[index];
+    public void SetSpecialStat(int index, SFix value) => specialStats[index] = value;
+
+    void CacheSpecialStats()
+    {
+        for (int i = 1; i < specialStats.Length; i++)
+            specialStats[i] = playerData.GetStat(PlayerProperty.SpecialShotAngle + i - 1);
+    }
+}

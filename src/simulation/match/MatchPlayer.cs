@@ -1,0 +1,186 @@
+namespace Simulation;
+
+/// A footballer: what he can do, what he has just done and how soon he gets to the ball.
+/// Positions: 10000 = 1 m. Times: ms of match time; "match clock" stands still while play does.
+public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
+{
+    [Scratch] readonly MatchTeam team;
+
+    /// His own copy of the entry that he plays by now.
+    readonly FormationEntry assignedFormationEntry = new();
+    readonly PlayerSituationFactors moveLimits = new();
+    readonly LastContactTag lastCollision = new();
+
+    /// The opponent he marks; -1: nobody.
+    int assignedIndex = -1;
+    int holdOffMs;
+    int hubTickCountdown = kHubSteps;
+    bool handsClipActive;
+    bool inDragClip;
+    bool auxState;
+    SFix collisionBonus;
+
+    /// The skill hub steps every third step.
+    const int kHubSteps = 3;
+
+    public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData) =>
+        this.team = team;
+
+    /// The area of the pitch that he stands in.
+    public int PitchAreaId { get; private set; }
+
+    /// His controllers remember here that he is to play long.
+    public bool BrainMark { get; set; }
+
+    /// Added to his strength in the next collision of bodies.
+    public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
+
+    /// Effects that his place in the formation gives him, for the view.
+    [Scratch] public List<string> FormationFxNames { get; } = new();
+
+    public MatchTeam GetTeam() => team;
+    public TeamData GetTeamData() => team.GetTeamData();
+    public int GetTeamIndex() => team.GetIndex();
+    public FormationEntry GetFormationEntry() => team.GetFormationEntryFor(playerIndex)!;
+    public FormationEntry GetAssignedFormationEntry() => assignedFormationEntry;
+    public bool IsGoalkeeper() => GetFormationEntry().role == PlayerRole.GK;
+    public MatchHumanoid GetMatchHumanoid() => (MatchHumanoid)body;
+    public AiPlayerController? GetAiController() => defaultController as AiPlayerController;
+    public HumanPlayerController? GetHumanController() => overrideController as HumanPlayerController;
+
+    public int GetAssignedIndex() => assignedIndex;
+    public void SetAssignedPlayerId(int index) => assignedIndex = index;
+    /// For so many ms he counts as too far from the ball.
+    public void SetCountdownMs(int ms) => holdOffMs = ms;
+    /// He is the one that a short pass is meant for.
+    public bool GetAuxState() => auxState;
+    public void SetAuxState(bool value) => auxState = value;
+    public bool IsInDragClip() => inDragClip;
+    public void SetInDragClip(bool value) => inDragClip = value;
+    /// The clip lets his hands take the ball.
+    public bool IsHandsClipActive() => handsClipActive;
+    public void SetHandsClipActive(bool value) => handsClipActive = value;
+    public PlayerSituationFactors GetMoveLimits() => moveLimits;
+
+    /// Puts him on the pitch, also again after he left it. True when his body is a new one.
+    public bool Activate(AnimationLibrary library)
+    {
+        active = true;
+        bool created = CreateBody(library);
+
+        var controller = new AiPlayerController(match);
+        defaultController = controller;
+        controller.SetOwner(this);
+        controller.CreateBrains();
+
+        var entry = GetFormationEntry();
+        var place = FixVector3.FromSVector3(entry.position) * 25;
+        long side = -team.GetDefendedSide();
+        body.SetPositionAndDirection(new FixVector3(place.x * side, place.y * side, 0), default);
+        SetAssignedFormationEntry(entry);
+
+        playerData.ActiveAddFormationValue(entry);
+        FormationFxNames.Clear();
+        if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
+
+        SetUpSkills();
+        playerData.SetActiveMatchTimeStamp(match.GetPeriodStartTime());
+        return created;
+    }
+
+    bool CreateBody(AnimationLibrary library)
+    {
+        if (body != null) return body.RefreshModelForRole();
+        body = new MatchHumanoid(this, library, team.GetIndex(), 0);
+        return true;
+    }
+
+    public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
+
+    /// He fills another place of the formation from now on.
+    public void TakeOverRole()
+    {
+        SetAssignedFormationEntry(GetFormationEntry());
+        body.RefreshModelForRole();
+    }
+
+    /// A feint sends him the wrong way for a moment.
+    public void ApplyMoveTarget(FixVector3 offset)
+    {
+        moveTarget = offset;
+        moveTargetMsLeft = defaultController?.GetReactionDelay() ?? 0;
+    }
+
+    public override void SetOverrideController(PlayerControllerBase? controller)
+    {
+        base.SetOverrideController(controller);
+        bool restart = match.IsHoldFlagSet() && match.IsPlayStopped();
+        if (controller != null && !team.IsAttacking() && !restart)
+            ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
+    }
+
+    /// Cancels what the user asked of him while the computer played him.
+    public void ResetAiState() => GetAiController()?.CancelUserCommand();
+
+    /// Before a restart. `lookAt` is a point.
+    public override void ResetSituation(FixVector3 lookAt)
+    {
+        base.ResetSituation(lookAt);
+        ResetReach();
+        holdOffMs = 0;
+        assignedIndex = -1;
+        moveLimits.Reset();
+        lastCollision.Clear();
+        if (active) SetAssignedFormationEntry(GetFormationEntry());
+        aerialDuelFactor = kUndecided;
+        moveTarget = default;
+        moveTargetMsLeft = 0;
+        hubTickCountdown = kHubSteps;
+        PitchAreaId = 0;
+        ResetSkillsForSituation();
+        fatigueReportTime = 0;
+        fatigueReportSum = default;
+        ClearPiercePower();
+        auxState = false;
+    }
+
+    /// Before a match that begins anew: cards and injuries of the old one are forgotten.
+    public void ResetForPeriod()
+    {
+        playerData.YellowCards = playerData.RedCards = 0;
+        if (injuryExitTime != 0) playerData.SetInjuryState(0);
+        playerData.Reset();
+        if (active)
+        {
+            playerData.ActiveAddFormationValue(GetFormationEntry());
+            body.RefreshModelForRole();
+            ResetSkills();
+        }
+        else
+        {
+            Activate(match.GetAnimationLibrary());
+        }
+        playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
+        timedFactorEnd = touchLevelEnd = 0;
+        touchLevel = 0;
+        timedFactor = SFix.kOne;
+        ClearPiercePower();
+        sendOffTime = injuryExitTime = 0;
+    }
+
+    public override void LeaveMatch()
+    {
+        active = false;
+        if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
+        base.LeaveMatch();
+        playerData.CalculatePlayerMinutes(match.GetPeriodStartTime());
+        DisposeSkills();
+        team.OnPlayerLeft(this);
+    }
+
+    public override void Dispose()
+    {
+        DisposeSkills();
+        base.Dispose();
+    }
+}

@@ -1,0 +1,225 @@
+namespace Simulation;
+
+// Whom the side is about, and whom its people steer.
+public sealed partial class MatchTeam
+{
+    readonly List<TeamControlSlot> controlSlots = new(2);
+    /// Slots waiting for the next player; the first one gets him.
+    readonly List<int> slotOrder = new(2);
+    /// Always on the pitch while anybody is.
+    MatchPlayer controlledPlayer = null!;
+    MatchPlayer? switchCandidate;
+    int switchCooldown = kCooldown;
+    /// Asked for with the pressure button while the opponents pass.
+    bool pressureSwitchPending;
+    bool reselectPending;
+
+    /// A person plays this side.
+    public bool HasHumanControl { get; private set; }
+
+    public MatchPlayer GetControlledPlayer() => controlledPlayer;
+    public MatchPlayer? GetSwitchCandidate() => switchCandidate;
+    public int GetControlSlotCount() => controlSlots.Count;
+    /// 0 while the computer plays for the person.
+    public int GetSlotOrderCount() => slotOrder.Count;
+    public MatchPlayer? GetActiveSlotPlayer() => controlSlots.Count > 0 ? controlSlots[0].GetPlayer() : null;
+    /// The next choice of a controlled player is made afresh.
+    public void RequestReselect() => reselectPending = true;
+    public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player;
+
+    public bool IsPlayerControlled(int index)
+    {
+        foreach (var slot in controlSlots)
+            if (slot.GetPlayerIndex() == index) return true;
+        return false;
+    }
+
+    public SlotColour GetSlotColour(int index)
+    {
+        foreach (var slot in controlSlots)
+            if (slot.GetPlayerIndex() == index) return slot.GetColour();
+        return SlotColour.Default;
+    }
+
+    /// A slot without a player keeps its own controller and colour and serves again.
+    public void AddControlSlot(InputController controller, SlotColour colour)
+    {
+        int index = 0;
+        while (index < controlSlots.Count && controlSlots[index].GetPlayer() != null) index++;
+        if (index == controlSlots.Count) controlSlots.Add(new TeamControlSlot(this, controller, colour));
+
+        var target = IsPlayerControlled(controlledPlayer.GetPlayerIndex()) ? FindFreePlayerNearBall() : controlledPlayer;
+        controlSlots[index].Bind(target?.GetPlayerIndex() ?? -1);
+        if (!slotOrder.Contains(index)) slotOrder.Add(index);
+        HasHumanControl = true;
+    }
+
+    public void ResetControlSlots(bool clearList)
+    {
+        HasHumanControl = false;
+        foreach (var slot in controlSlots) slot.Release();
+        if (clearList) controlSlots.Clear();
+        slotOrder.Clear();
+    }
+
+    MatchPlayer? FindFreePlayerNearBall() =>
+        DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), true, null);
+
+    void AssignIdleSlots()
+    {
+        if (!match.IsHoldFlagSet()) return;
+        foreach (var slot in controlSlots)
+            if (slot.GetPlayer() == null && slot.GetInputController().IsManualControl())
+                slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
+    }
+
+    /// Before the side's own step: the slot that has the ball waits longest for another player.
+    public void RotateSlots()
+    {
+        if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
+        if (slotOrder.Count > 1)
+        {
+            var first = controlSlots[slotOrder[0]].GetPlayer();
+            if (first != null && first == match.GetPossessionPlayer()) MoveFirstSlotBack();
+        }
+        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex())) return;
+        if (controlledPlayer.CanPlayBall() || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
+            SetControlledPlayer(controlledPlayer);
+    }
+
+    void MoveFirstSlotBack()
+    {
+        int first = slotOrder[0];
+        slotOrder.RemoveAt(0);
+        slotOrder.Add(first);
+    }
+
+    public void SetControlledPlayer(MatchPlayer player)
+    {
+        SetFocusPlayer(null);
+        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()))
+        {
+            controlSlots[slotOrder[0]].Bind(player.GetPlayerIndex());
+            MoveFirstSlotBack();
+        }
+        controlledPlayer = player;
+    }
+
+    /// He leaves the pitch: the nearest free team-mate takes over.
+    public void HandOverControl(MatchPlayer player)
+    {
+        foreach (var slot in controlSlots)
+        {
+            if (slot.GetPlayer() != player) continue;
+            var next = DribbleEvaluator.FindNearestTeamPlayer(this, player.GetPosition(), true, player);
+            slot.Bind(next?.GetPlayerIndex() ?? -1);
+        }
+    }
+
+    bool IsSwitchPressed(TeamControlSlot slot)
+    {
+        const ButtonFunction button = ButtonFunction.e_ButtonFunction_Switch;
+        return slot.GetInputController().GetButton(button) && !slot.GetInputController().GetPreviousButton(button);
+    }
+
+    MatchPlayer? FindSwitchCandidate()
+    {
+        bool inControlOfPlay = match.GetControlSide() == teamIndex;
+        var first = GetFirstToBall();
+        MatchPlayer? candidate;
+        if (inControlOfPlay && !controlledPlayer.HeldBySlot) candidate = controlledPlayer;
+        else if (inControlOfPlay && first is { HeldBySlot: false }) candidate = first;
+        else candidate = DribbleEvaluator.ChooseSupportPlayer(match, this, true);
+        return candidate == null || candidate.HeldBySlot || candidate.IsGoalkeeper() ? null : candidate;
+    }
+
+    public void UpdateControlledPlayer()
+    {
+        switchCandidate = null;
+        foreach (var slot in controlSlots)
+        {
+            if (match.IsHoldFlagSet()) UpdateSlot(slot);
+            else slot.Release();
+        }
+        ChooseControlledPlayer();
+    }
+
+    void UpdateSlot(TeamControlSlot slot)
+    {
+        var held = slot.GetPlayer();
+        if (held == null) return;
+        var input = slot.GetInputController();
+        switchCooldown = Math.Max(0, switchCooldown - GameDefines.kLogicFrameTime);
+        bool pressed = IsSwitchPressed(slot);
+        if (pressed) switchCooldown = kCooldown;
+        if (input.IsManualControl())
+        {
+            switchCandidate = FindSwitchCandidate();
+            if (switchCooldown == 0 && input.GetButton(ButtonFunction.e_ButtonFunction_Pressure) && HasOpponentPassed())
+                pressureSwitchPending = true;
+        }
+
+        bool free = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
+        if (!(pressureSwitchPending || pressed) || !free || held.IsFirstToBall()) return;
+        pressureSwitchPending = false;
+        input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
+        if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());
+    }
+
+    bool HasOpponentPassed()
+    {
+        if (!match.IsClockRunning() || match.GetPreviousOwnerId() < 0) return false;
+        var from = match.GetPreviousOwner();
+        var to = match.GetPossessionPlayer();
+        return from != null && to != null && from != to && from.GetTeam() == to.GetTeam() && to.GetTeam() != this;
+    }
+
+    /// A new player has to be clearly sooner at the ball, or the choice would flicker.
+    void ChooseControlledPlayer()
+    {
+        var next = GetFirstToBall();
+        if (next == null) return;
+        if (reselectPending || firstToBallOverride != null)
+        {
+            if (next != controlledPlayer)
+            {
+                next.ResetAiState();
+                controlledPlayer.ResetAiState();
+            }
+            SetControlledPlayer(next);
+            reselectPending = false;
+            return;
+        }
+        if (next == controlledPlayer) return;
+
+        const int headStart = 500, clearLead = 100;
+        int own = (int)controlledPlayer.GetInterceptTime();
+        SFix ratio = (SFix)((int)next.GetInterceptTime() + headStart) / (own + headStart);
+        if (next.CanPlayBall()) ratio /= 2;
+        if (controlledPlayer.CanPlayBall()) ratio *= new SFix(24, 10);
+        if (next.HeldBySlot) ratio *= SFix.kDotEight;
+        if (controlledPlayer.HeldBySlot) ratio /= SFix.kDotEight;
+        if (own < GetOpponent().minInterceptTime - clearLead && !next.HeldBySlot) ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
+        if (ratio >= SFix.kDotNine) return;
+
+        next.ResetAiState();
+        controlledPlayer.ResetAiState();
+        controlledPlayer = next;
+    }
+
+    public MatchPlayer? GetFirstToBall()
+    {
+        if (firstToBallOverride != null) return firstToBallOverride;
+        MatchPlayer? best = null;
+        uint bestTime = 10000000;
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch() || player.GetInterceptTime() >= bestTime) continue;
+            best = player;
+            bestTime = player.GetInterceptTime();
+        }
+        return best;
+    }
+
+    public int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
+}

@@ -1,0 +1,103 @@
+namespace Simulation;
+
+public sealed partial class MatchTeam
+{
+    public int GetIndex() => teamIndex;
+    public MatchSimulation GetMatch() => match;
+    public TeamData GetTeamData() => teamData;
+    public TeamPositioning GetPositioning() => positioning;
+    public TeamTacticRoutineManager TacticRoutines => tacticRoutines;
+    public List<MatchPlayer> GetPlayers() => players;
+    /// By place in the line-up.
+    public MatchPlayer GetPlayerAt(int place) => players[place];
+    public int GetPlayersPerSide() => GameDefines.kPlayerNum;
+    public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
+
+    /// Written when a cross is looked for: 0 none, 1 and 2 the two wings.
+    public int CrossZone { get; set; }
+
+    public MatchPlayer? GetBallHolder() => ballHolder;
+    public MatchPlayer? GetFocusPlayer() => focusPlayer;
+    public int GetMinReachTime() => minReachTime;
+    public int GetMinInterceptTime() => minInterceptTime;
+    public SFix GetSmoothedControlRatio() => controlRatio;
+    public void SetControlRatio(SFix value) => controlRatio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
+    public SFix GetRawControlRatio() => rawControlRatio;
+    public bool IsAttacking() => inControl;
+    public bool CanPlayBall() => canPlayBall;
+    public bool CanPlayBallAlone() => canPlayBall && !GetOpponent().canPlayBall;
+    public SFix GetContestBias() => contestBias;
+    public void SetContestBias(SFix value) => contestBias = value;
+
+    public MatchPlayer? FindGoalkeeper()
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch() && player.IsGoalkeeper()) return player;
+        return null;
+    }
+
+    public ulong GetBallHolderTime() => ballHolder?.GetBallTakenTime() ?? 0;
+
+    /// 1 when a player of this side has just taken (or with `useSecond`, tamed) the ball, down to 0.
+    public SFix GetBallHolderTimeDecay(int duration, bool useSecond = false, ulong now = 0) =>
+        ballHolder?.GetTimerRemainingFraction(duration, useSecond, now) ?? default;
+
+    /// The person in front of the screen plays this side. When both sides play from outside, it is true of both.
+    public bool IsUserTeam() => match.HasExtraLocalController() || match.GetUserSide() == teamIndex;
+
+    /// Whom else of this side the ball is meant for.
+    public MatchPlayer? GetSameGroupPartner(MatchPlayer? player = null)
+    {
+        if (player == null) return firstToBallOverride;
+        var carrier = match.GetPossessionPlayer();
+        if (carrier != null && carrier != player && carrier.GetTeam() == player.GetTeam()) return carrier;
+        return firstToBallOverride != player && firstToBallOverride?.GetTeam() == player.GetTeam() ? firstToBallOverride : null;
+    }
+
+    public MatchPlayer? GetPlayerByIndex(int index)
+    {
+        foreach (var player in players)
+            if (player.GetPlayerIndex() == index) return player;
+        return null;
+    }
+
+    public MatchPlayer? GetPlayerByDatabaseId(int id)
+    {
+        foreach (var player in players)
+            if (player.GetPlayerData().DatabaseID == id) return player;
+        return null;
+    }
+
+    public void AddActivePlayers(List<MatchPlayer> list)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) list.Add(player);
+    }
+
+    public void AddAllPlayers(List<MatchPlayer> list) => list.AddRange(players);
+
+    public void AddActivePlayersByRole(List<MatchPlayer> list, PlayerRole role)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch() && player.GetFormationEntry().role == role) list.Add(player);
+    }
+
+    public void AddActivePlayersByLeague(List<MatchPlayer> list, int league)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch() && player.GetPlayerData().GetLeagueID() == league) list.Add(player);
+    }
+
+    /// Everybody of one line: defence, midfield, attack.
+    public void AddRolePlayers(List<MatchPlayer> list, PlayerRoleDefine line)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch() && player.GetFormationEntry().roleDefine == line) list.Add(player);
+    }
+
+    public void SetFocusPlayer(MatchPlayer? player)
+    {
+        if (player == null) focusPlayer?.SetAuxState(false);
+        focusPlayer = player;
+    }
+}

@@ -1,0 +1,150 @@
+namespace Simulation;
+
+public sealed partial class MatchTeam
+{
+    public void Step()
+    {
+        AnnouncePause();
+        if (match.IsPlayback()) return;
+        AssignIdleSlots();
+        if (match.IsClockRunning()) StepPositioning();
+
+        lastDefender = DribbleEvaluator.FindLastGoalSideDefender(this, match.GetBall());
+        if (lastDefender != null)
+            match.Events.Raise(MatchEventKind.BecomeSpecialRole, lastDefender, (int)SpecialRoleType.LastOneOfDefense);
+        UpdateInControl();
+        UpdateControlMode();
+        tacticRoutines.Step();
+    }
+
+    void AnnouncePause()
+    {
+        if (teamData.PauseApplyEffectTimems == 0 || match.GetMatchTimeMs() < teamData.PauseApplyEffectTimems) return;
+        teamData.PauseApplyEffectTimems = 0;
+        ShowPause("MatchPauseInfoShow", teamData.PauseApplyType);
+        if (teamData.PauseApplyType == 1) teamData.SetPauseApplyCount(1);
+    }
+
+    void ShowPause(string notice, int type, ulong time = 0) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
+
+    /// The sides take turns, and markers follow 100 ms after the zones.
+    void StepPositioning()
+    {
+        const ulong period = 400, half = period / 2, markers = 100;
+        positioning.Step();
+        ulong time = match.GetMatchTimeMs() + half * (ulong)teamIndex;
+        if (time % period == 0) positioning.ReassignFormationSlots();
+        if ((time + markers) % period == 0) positioning.AssignMarkers();
+    }
+
+    /// Fresh possession needs less than an even balance.
+    void UpdateInControl()
+    {
+        const int fresh = 1200;
+        const long high = 15000;
+        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 10 + SFix.kDotNine;
+        inControl = (controlRatio >= threshold || match.GetBall().PredictL(0).z >= high)
+            && !(GetOpponent().canPlayBall && !canPlayBall && match.GetControlSide() != teamIndex);
+    }
+
+    void UpdateControlMode()
+    {
+        var mode = GetNextControlMode();
+        if (mode == ControlMode) return;
+        ControlMode = mode;
+        match.View.Show(new MatchSignal(MatchSignalKind.ControlMode, teamIndex, A: (int)mode));
+    }
+
+    ControlMode GetNextControlMode()
+    {
+        const int fresh = 1200;
+        const long inside = 10000;
+        var restart = match.GetReferee().GetRestartState();
+        if (restart.active)
+        {
+            if (restart.takerSide == teamIndex) return ControlMode.OwnRestart;
+            return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
+        }
+        SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + new SFix(75, 100);
+        if (!inControl && controlRatio < threshold) return ControlMode.Defence;
+        return match.GetBall().PredictL(0).x * GetDefendedSide() < inside ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
+    }
+
+    public void ClearSkillHolds()
+    {
+        foreach (var player in players) player.SetSkillHold(false);
+    }
+
+    public void StepPlayers()
+    {
+        // By index: a player who leaves may hand his place on.
+        for (int i = 0; i < players.Count; i++)
+            if (players[i].IsOnPitch()) players[i].Step(teamIndex, players[i].GetPlayerIndex());
+    }
+
+    /// Somebody has to leave in the step that comes: it must not be a predicted one.
+    public bool IsExitDue()
+    {
+        foreach (var player in players)
+            if (player.LeavesNow()) return true;
+        return false;
+    }
+
+    public void UpdateReachTime()
+    {
+        const int never = 100000, headStart = 1500;
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.UpdateReachTime(true);
+
+        canPlayBall = false;
+        minReachTime = minInterceptTime = never;
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch()) continue;
+            canPlayBall |= player.CanPlayBall();
+            minReachTime = Math.Min(minReachTime, (int)player.GetReachTime());
+            minInterceptTime = Math.Min(minInterceptTime, (int)player.GetInterceptTime());
+        }
+
+        rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);
+        SFix step = new SFix(5, 1000);
+        SFix target = controlRatio * 995 / 1000 + SFix.Clamp(rawControlRatio, SFix.kHalf, SFix.kOneAndHalf) * 5 / 1000;
+        controlRatio += SFix.Clamp(target - controlRatio, -step, step);
+
+        var holder = match.GetHolder();
+        if (match.IsClockRunning() && holder == null) return;
+        int side = holder?.GetTeamIndex() ?? match.GetControlSide();
+        rawControlRatio = controlRatio = side == teamIndex ? SFix.kOneAndHalf : SFix.kHalf;
+    }
+
+    // Where this side plays to
+
+    /// Sign of x at the goal that it defends.
+    public int GetDefendedSide()
+    {
+        int side = teamIndex == 0 ? -1 : 1;
+        return match.GetPeriod() is MatchPeriod.SecondHalf or MatchPeriod.SecondExtraTime ? -side : side;
+    }
+
+    public int GetAttackDirection() => -GetDefendedSide();
+
+    /// Mirrors places that are written down for the first half.
+    public int GetPeriodSign() => match.GetPeriod() == MatchPeriod.FirstHalf == (teamIndex == 0) ? 1 : -1;
+
+    public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
+
+    // The view takes the poses of a step between these two.
+
+    public void PreparePutBuffers(ulong time)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.BeginFrame(time);
+    }
+
+    public void FetchPutBuffers(ulong time)
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.EndFrame(time);
+    }
+}

@@ -1,0 +1,151 @@
+namespace Simulation;
+
+/// What the two sides want from each other at this moment, and so what the buttons mean.
+public enum ControlMode
+{
+    /// In possession inside the own half: the shot button clears.
+    AttackFromOwnHalf = 1,
+    Attack,
+    Defence,
+    OwnRestart,
+    OpponentKickOff,
+}
+
+/// One side of a match: its players, whom its user steers, and how it stands against the other side.
+/// Positions: 10000 = 1 m. Times: ms.
+public sealed partial class MatchTeam : ISnapshots
+{
+    const int kCooldown = 1000;
+
+    [Scratch] readonly MatchSimulation match;
+    readonly TeamData teamData;
+    readonly int teamIndex;
+    readonly TeamPositioning positioning;
+    readonly TeamTacticRoutineManager tacticRoutines;
+    /// In the order of the line-up, on the pitch or not.
+    readonly List<MatchPlayer> players = new(11);
+
+    bool canPlayBall;
+    int minReachTime = 100;
+    int minInterceptTime = 100;
+    SFix rawControlRatio = SFix.kOne;
+    /// 0.5 to 1.5
+    SFix controlRatio = SFix.kOne;
+    bool inControl;
+    SFix contestBias;
+    int goalCount;
+
+    /// The last of this side to take the ball, kept after it is lost.
+    MatchPlayer? ballHolder;
+    BallTouchKind lastTouchIntent = BallTouchKind.None;
+    PlayerActionType lastTouchAction;
+    readonly MatchPlayer?[] lastTouchByIntent = new MatchPlayer?[(int)BallTouchKind.Size];
+    MatchPlayer? lastDefender;
+
+    /// Whom a short pass is meant for.
+    MatchPlayer? focusPlayer;
+    MatchPlayer? firstToBallOverride;
+
+    /// Keeps goal because the keeper was sent off.
+    MatchPlayer? keeperStandIn;
+
+    public MatchTeam(int teamIndex, MatchSimulation match, TeamData teamData)
+    {
+        this.teamIndex = teamIndex;
+        this.match = match;
+        this.teamData = teamData;
+        positioning = new TeamPositioning(this);
+        tacticRoutines = new TeamTacticRoutineManager(this);
+    }
+
+    public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
+
+    /// Shirt slots count from 1.
+    public void CreatePlayers(IReadOnlyList<int> slots)
+    {
+        foreach (int slot in slots)
+            players.Add(new MatchPlayer(slot - 1 + teamIndex * GameDefines.kPlayerNum, this, teamData.GetPlayerData(slot - 1)));
+        controlledPlayer = players[0];
+    }
+
+    /// Before every restart. `ball` is where it will lie.
+    public void ResetSituation(FixVector3 ball)
+    {
+        canPlayBall = inControl = false;
+        minReachTime = minInterceptTime = 100;
+        rawControlRatio = controlRatio = SFix.kOne;
+        contestBias = default;
+        Array.Clear(lastTouchByIntent);
+        ballHolder = lastDefender = null;
+        lastTouchIntent = BallTouchKind.None;
+        lastTouchAction = PlayerActionType.None;
+        SetFocusPlayer(null);
+        firstToBallOverride = switchCandidate = null;
+        controlledPlayer = FindFirstActive() ?? players[0];
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.ResetSituation(ball);
+        tacticRoutines.ResetSituation();
+        positioning.Clear();
+        switchCooldown = kCooldown;
+        pressureSwitchPending = false;
+        ClearTeamEffects();
+    }
+
+    /// Before a match that begins anew: whoever was sent off or hurt plays again.
+    public void ResetMatchState()
+    {
+        keeperStandIn = null;
+        foreach (var player in players) player.ResetForPeriod();
+        tacticRoutines.ResetState();
+        SetControlledPlayer(controlledPlayer);
+        ClearTeamEffects();
+    }
+
+    MatchPlayer? FindFirstActive()
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) return player;
+        return null;
+    }
+
+    /// He is off the pitch from now on: nothing may wait for him.
+    public void OnPlayerLeft(MatchPlayer player)
+    {
+        if (focusPlayer == player) SetFocusPlayer(null);
+        if (firstToBallOverride == player) firstToBallOverride = null;
+        if (switchCandidate == player) switchCandidate = null;
+        if (lastDefender == player) lastDefender = null;
+        if (controlledPlayer == player) controlledPlayer = GetFirstToBall() ?? FindFirstActive() ?? player;
+    }
+
+    /// The best pair of hands among those who are left takes the place and the shirt of a keeper who was sent off.
+    public void ReplaceKeeper(MatchPlayer keeper)
+    {
+        MatchPlayer? best = null;
+        SFix bestHands = default;
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch()) continue;
+            SFix hands = default;
+            for (var stat = PlayerProperty.KeeperSave; stat <= PlayerProperty.KeeperCatch; stat++)
+                hands += player.GetPlayerData().GetStat(stat);
+            if (best != null && hands <= bestHands) continue;
+            best = player;
+            bestHands = hands;
+        }
+        if (best == null) return;
+        keeperSlot = GetSlot(keeper.GetPlayerIndex());
+        keeperStandIn = best;
+        best.TakeOverRole();
+        match.View.Show(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));
+    }
+
+    public void Release()
+    {
+        positioning.Dispose();
+        foreach (var player in players) player.Dispose();
+        foreach (var slot in controlSlots) slot.Teardown();
+        controlSlots.Clear();
+        tacticRoutines.Release();
+    }
+}

@@ -1,0 +1,41 @@
+namespace Simulation;
+
+/// A kick that somebody asked for, and what was made of it: where the ball goes and who is meant to get it.
+public sealed class PlayerPairMotion
+{
+    public FixVector3 aimDirection;
+    /// 0 to 1.
+    public SFix power;
+    /// How far the direction is pulled towards the receiver, 0 to 1.
+    public SFix autoDirection;
+    /// How far the length is pulled towards the receiver, 0 to 1.
+    public SFix autoPower;
+    /// Unit direction, with loft.
+    public FixVector3 kickDirection;
+    /// 0 to 1.
+    public SFix kickPower;
+    public MatchPlayer? receiver;
+    public MatchPlayer? requestedReceiver;
+
+    public PlayerPairMotion() { }
+    public PlayerPairMotion(PlayerPairMotion other) => CopyFrom(other);
+
+    public void CopyFrom(PlayerPairMotion other)
+    {
+        aimDirection = other.aimDirection;
+        power = other.power;
+        autoDirection = other.autoDirection;
+        autoPower = other.autoPower;
+        kickDirection = other.kickDirection;
+        kickPower = other.kickPower;
+        receiver = other.receiver;
+        requestedReceiver = other.requestedReceiver;
+    }
+
+    public void Reset()
+    {
+        aimDirection = kickDirection = default;
+        power = autoDirection = autoPower = kickPower = default;
+        receiver = requestedReceiver = null;
+    }
+}

@@ -1,0 +1,80 @@
+namespace Simulation;
+
+/// Joins a person's controller to one player of a side at a time.
+public sealed class TeamControlSlot : ISnapshots
+{
+    [Scratch] readonly MatchTeam team;
+    [Scratch] readonly InputController inputController;
+    readonly HumanPlayerController humanController;
+    readonly SlotColour colour;
+    MatchPlayer? player;
+    [Scratch] readonly SnapshotRing<ControlSlotSnapshot> snapshots = new();
+
+    public TeamControlSlot(MatchTeam team, InputController inputController, SlotColour colour)
+    {
+        this.team = team;
+        this.inputController = inputController;
+        this.colour = colour;
+        humanController = new HumanPlayerController(team.GetMatch(), inputController);
+    }
+
+    public MatchPlayer? GetPlayer() => player;
+    public int GetPlayerIndex() => player?.GetPlayerIndex() ?? -1;
+    public InputController GetInputController() => inputController;
+    public HumanPlayerController GetHumanController() => humanController;
+    public SlotColour GetColour() => colour;
+
+    /// -1: nobody.
+    public void Bind(int index)
+    {
+        if (player != null)
+        {
+            if (index == player.GetPlayerIndex() && team.IsUserTeam()) return;
+            Release();
+        }
+        player = team.GetPlayerByIndex(index);
+        if (player == null) return;
+        player.SetOverrideController(humanController);
+        player.HeldBySlot = true;
+    }
+
+    public void Release()
+    {
+        if (player == null) return;
+        player.SetOverrideController(null);
+        player.HeldBySlot = false;
+        player = null;
+    }
+
+    public void Teardown()
+    {
+        player = null;
+        humanController.Release();
+    }
+
+    public bool CheckInputRecord(int index) => humanController.RefreshRecordedStep(index);
+
+    public void TakeSnapshot()
+    {
+        humanController.TakeSnapshot();
+        snapshots.Push().player = player;
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        humanController.RestoreSnapshot(oldest);
+        player = snapshots.Peek(oldest).player;
+    }
+
+    public void DiscardSnapshot(bool oldest)
+    {
+        humanController.DiscardSnapshot(oldest);
+        snapshots.Drop(oldest);
+    }
+
+    public void ClearSnapshots()
+    {
+        humanController.ClearSnapshots();
+        snapshots.Clear();
+    }
+}
