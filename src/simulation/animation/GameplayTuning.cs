@@ -22,6 +22,4 @@ public static partial class GameplayTuning
         SFix chance = BiasedUnitFactor(player.GetFatigueScaledAiLevel());
         return team.GetMatch().Random.Random(SFix.kZero, SFix.kOne) >= SFix.kOne - chance;
     }
-
-    public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }

@@ -2,31 +2,28 @@ namespace Simulation;
 
 public partial class MatchHumanoid
 {
-    /// Starts a clip whose path stands in `fittedPoints`. All but the first five concern the touch of the ball; a clip
-    /// without one gets contact frame -1 and zeros.
-    protected void StartClip(PlayerCommand command, int clipIndex, int contactFrame, InterruptionReason reason, int startFrame,
-        bool timed, ulong contactTime, SFix contactWeight, FixVector3 ballPoint, SFix turnValue, FixVector3 contactOffset,
-        FixVector3 contactCorrection)
+    /// Starts a clip whose path stands in `fittedPoints`.
+    protected void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         var clip = library.GetClip(clipIndex);
         previousActionType = currentAnim.actionType;
         currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
         currentAnim.actionType = command.actionType;
         currentAnim.startReason = reason;
-        currentAnim.frame = currentAnim.startFrame = startFrame;
-        currentAnim.time = startFrame * 10;
-        currentAnim.timeScaled = timed;
+        currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
+        currentAnim.time = plan.entryFrame * 10;
+        currentAnim.timeScaled = plan.timeScaled;
         currentAnim.rate = footballer.GetAgilityFactor();
-        currentAnim.clockMark = contactTime;
-        currentAnim.contactFrame = contactFrame;
-        currentAnim.fitValue = contactWeight;
-        currentAnim.fitTarget = ballPoint;
-        currentAnim.fitOffset = contactOffset;
-        currentAnim.contactCorrectionTarget = contactCorrection;
-        if (clip.GetName().Contains("header", StringComparison.Ordinal)) currentAnim.touchValue = Math.Max(contactOffset.z, 0);
+        currentAnim.clockMark = plan.contactTime;
+        currentAnim.contactFrame = plan.contactFrame;
+        currentAnim.fitValue = plan.fitValue;
+        currentAnim.fitTarget = plan.fitTarget;
+        currentAnim.fitOffset = plan.fitOffset;
+        currentAnim.contactCorrectionTarget = plan.contactCorrection;
+        if (clip.GetName().Contains("header", StringComparison.Ordinal)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
         SFix limit = command.actionType == PlayerActionType.Movement ? headingCorrectionLimit : headingCorrectionLimit * SFix.kHalf;
-        currentAnim.headingOffsets = (GetStartTurn(clip, limit), turnValue);
+        currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
         fittedPoints.CopyInto(currentAnim.positions);

@@ -67,9 +67,10 @@ public class GameplayTuningTests
     {
         float Rate(int result, PlayerRoleDefine role, Action<PlayerData>? play = null, int seconds = 300, params int[] missing)
         {
-            var player = new PlayerData();
+            var tables = Tables(missing);
+            var player = new PlayerData(tables, 1);
             play?.Invoke(player);
-            float rating = GameplayTuning.ComputePlayerRating(Tables(missing), player, result, role, seconds);
+            float rating = GameplayTuning.ComputePlayerRating(tables, player, result, role, seconds);
             Assert.Equal(rating, player.Socre);
             return rating;
         }
