@@ -2,10 +2,4 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class MatchOfficialController(MatchSimulation match) : PlayerControllerBase(match);
-public partial class StoryMatchConfig
-{
-    public int StartRestartType;
-    public int StartTakerPosition;
-}
 public partial class StoryMatchDirector;
