@@ -5,21 +5,40 @@ sealed class ClipMaker
 {
     public readonly Figure Figure;
     readonly List<Stride> _strides, _turned;
+    readonly Dictionary<string, Score> _scores;
 
     public ClipMaker(string content)
     {
         Figure = new(File.ReadLines(Path.Combine(content, "rig.txt")));
         _strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
         _turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
+        _scores = Score.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt").Order(StringComparer.Ordinal));
     }
 
     public ClipFile Make(ClipPlan plan)
     {
+        if (_scores.GetValueOrDefault(plan.Name) is { Over: false } score) return Played(plan, score);
         RootPath path = WayOf(plan);
         Pose[] poses = plan.Body != 0 ? Turned(plan, path) : Running(plan, path);
         if (plan.Touch >= 0) Reach(plan, path, poses);
         if (plan.Type == "trip" && plan.Frames > 100) Fall(plan, poses);
         if (plan.Held) Hold(poses);
+        Exact(plan, path, poses);
+        return ClipFile.From(plan, poses, Ball(plan, poses));
+    }
+
+    ClipFile Played(ClipPlan plan, Score score)
+    {
+        RootPath path = score.Speeds.Empty
+            ? new(plan.Frames, _ => 0, _ => 0)
+            : new(plan.Frames, score.Speeds.At, _ => 0);
+        var player = new ScorePlayer(Figure, score, path, plan.Touch, (root, speed) => plan.Ball switch
+        {
+            "low3" or "low5" => root + AtFoot(speed, 0.16),
+            "high" => root + new Point(0, -0.15, 1.6),
+            _ => Place(plan.Ball) + (plan.Type == "deflect" ? default : root),
+        });
+        Pose[] poses = [.. Enumerable.Range(0, plan.Frames).Select(f => player.At(f))];
         Exact(plan, path, poses);
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }

@@ -5,7 +5,7 @@ namespace Content;
 /// Draws clips frame beside frame, so that one sees a body move: the sampled pose as limbs, the ball and the hit boxes.
 static class ContactSheets
 {
-    const int Cell = 150, High = 190;
+    const int Cell = 160, High = 205;
     static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
         Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20), RightShoe = new(0xe8, 0x50, 0x18);
 
@@ -17,10 +17,11 @@ static class ContactSheets
         string[] wanted = [.. names.Where(n => n[0] != '+')];
         List<ClipFile> clips = [.. ClipBuild.Make(content).Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
             .Select(c => ClipFile.Parse(c.Name, c.Text()))];
-        foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet"))
+        foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
+            g => g.Chunk(7).Select((rows, i) => (Key: i == 0 ? g.Key : g.Key + (i + 1), rows))))
         {
-            ClipFile[] rows = [.. group];
-            const int columns = 12;
+            ClipFile[] rows = group.rows;
+            const int columns = 11;
             using var bitmap = new SKBitmap(columns * Cell, rows.Length * High);
             using var canvas = new SKCanvas(bitmap);
             canvas.Clear(Grass);
@@ -35,12 +36,12 @@ static class ContactSheets
     static void Row(SKCanvas canvas, Figure figure, ClipFile clip, int top, int columns, bool front, bool boxes)
     {
         int last = clip.Frames - 1, touch = clip.Ball.Count > 0 ? clip.Ball.Keys.First() : -1;
-        int[] frames = [.. Enumerable.Range(0, columns).Select(i => (int)Math.Round((double)i * last / (columns - 1)))];
-        if (touch >= 0)
-        {
-            int nearest = Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch));
-            frames[nearest] = touch;
-        }
+        // A touch gets its moments before and after, the rest of the clip shares what is left.
+        int near = touch >= 0 && last > 75 ? 6 : 0;
+        int[] frames = new int[columns];
+        for (int i = 0; i < columns; i++)
+            frames[i] = i < near ? i * touch / 4 : (int)Math.Round(Ease.Mix(near == 0 ? 0 : touch * 5 / 4, last, near == 0 ? i / (columns - 1.0) : (i - near + 1.0) / (columns - near)));
+        if (touch >= 0) frames[Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch))] = touch;
         using var font = new SKFont(SKTypeface.Default, 13);
         for (int column = 0; column < columns; column++)
         {
@@ -68,11 +69,11 @@ static class ContactSheets
         canvas.DrawText(clip.Name, 4, top + 14, font, name);
     }
 
-    /// Looks from the player's left and a little from above and ahead, or from the front.
+    /// Looks from the player's right and a little from above and ahead, or from the front.
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
-        public readonly float Scale = 68;
-        readonly Turn _view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : -70);
+        public readonly float Scale = 88;
+        readonly Turn _view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : 70);
 
         Point Seen(Point p) => _view * (p - centre);
         public SKPoint At(Point p) { Point s = Seen(p); return new(x + (float)s.X * Scale, y - (float)s.Z * Scale); }
@@ -92,7 +93,7 @@ static class ContactSheets
     static void Body(SKCanvas canvas, Camera camera, Figure figure, Pose pose, bool boxes)
     {
         Placed at = figure.Place(pose);
-        using var shade = new SKPaint { Color = new(0, 0, 0, 60), IsAntialias = true };
+        using var shade = new SKPaint { Color = new(0, 0, 0, 28), IsAntialias = true };
         var parts = new List<(double Near, Action Draw)>();
 
         void Limb(Point a, Point b, double wide, double narrow, SKColor colour)
@@ -111,7 +112,7 @@ static class ContactSheets
                     }
             }));
             SKPoint s = camera.At(Point.Mix(a, b, 0.5).Flat);
-            canvas.DrawOval(s.X, s.Y, 7, 3, shade);
+            canvas.DrawOval(s.X, s.Y, 6, 2, shade);
         }
 
         Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);

@@ -3,6 +3,30 @@ namespace Simulation;
 /// What a computer's and a person's controller share: how the race for the ball stands and the orders that follow from it.
 public partial class PlayerController : PlayerControllerBase, ISnapshots
 {
+    /// Where he wants to go, one long, and how fast in m/s.
+    protected FixVector3 moveDirection = FixVector3.NegUnitY;
+    protected SFix moveSpeed;
+
+    /// When somebody else began to drive this player, and for how long his old motion fades.
+    protected ulong takeOverTime = unchecked((ulong)-1000L);
+    protected uint takeOverFadeMs;
+
+    // How the race for the ball stands in this step
+    protected MatchPlayer? opponentFirstToBall;
+    protected SFix reachTime;
+    protected int opponentMinReachTime = 100;
+    protected bool canPlayBall;
+    protected bool canPlayBallUncontested;
+    protected bool opponentCanPlayBall;
+    protected bool winsBall;
+    protected bool ownSideInControl;
+    protected SFix reachAdvantage = SFix.kDotNine;
+    protected SFix rawControlRatio = SFix.kOne;
+    protected SFix controlFactor = SFix.kOne;
+
+    /// The world as he sees it in this step.
+    [Scratch] protected MatchThreadedEvaluator? evaluator;
+
     public PlayerController(MatchSimulation match) : base(match) { }
 
     public MatchPlayer? GetMatchPlayer() => Missing.Value<MatchPlayer?>();

@@ -1,0 +1,138 @@
+namespace Content;
+
+/// Key poses of one clip, as content/clips/*.txt write them (see kicks.txt for the notation).
+sealed class Score
+{
+    public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
+
+    public string Name = "";
+    public readonly List<(int Frame, string[] Columns, bool Onward)> Rows = [];
+    public readonly Track Speeds = new();
+    public readonly List<(double From, double To)> Flights = [];
+    public readonly List<(int Frame, char From, Point Place)> Held = [];
+    public readonly List<(bool Left, double From, double To, double In, double Out)> Grips = [];
+    /// Degrees to the left by which the ball leaves off the key poses' own direction.
+    public double Aim;
+    /// Only some limbs, over the running body.
+    public bool Over;
+
+    public static Dictionary<string, Score> Read(IEnumerable<string> files)
+    {
+        var scores = new Dictionary<string, Score>();
+        var poses = new Dictionary<string, string[]>();
+        var sequences = new Dictionary<string, List<(int Frame, string[] Columns)>>();
+        foreach (string file in files)
+        {
+            Score? score = null;
+            List<(int, string[])>? sequence = null;
+            int number = 0;
+            foreach (string line in File.ReadLines(file))
+            {
+                number++;
+                string[] f = line.Split('#')[0].Split(' ', StringSplitOptions.RemoveEmptyEntries);
+                if (f.Length == 0) continue;
+                try
+                {
+                    switch (f[0])
+                    {
+                        case "pose":
+                            poses[f[1]] = Fill(f[2..], new string[Columns], poses);
+                            break;
+                        case "sequence":
+                            sequences[f[1]] = sequence = [];
+                            score = null;
+                            break;
+                        case "clip" or "over":
+                            sequence = null;
+                            score = new() { Name = f[1], Over = f[0] == "over" };
+                            scores.Add(f[1], score);
+                            foreach (string setting in f[2..]) score.Set(setting, scores);
+                            break;
+                        case "held":
+                            score!.Held.Add((int.Parse(f[1]), f[2][0], Place(f.Length > 3 ? f[3] : "0") * 0.01));
+                            break;
+                        case "grip":
+                            score!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]), Wave.Number(f[5])));
+                            break;
+                        default:
+                            int frame = int.Parse(f[0]);
+                            if (f.Length > 1 && f[1][0] == '>')
+                                foreach (var (later, columns) in sequences[f[1][1..]]) score!.Rows.Add((frame + later, columns, true));
+                            else if (sequence != null) sequence.Add((frame, Fill(f[1..], new string[Columns], poses)));
+                            else
+                            {
+                                // A frame that is written again replaces the one taken over.
+                                score!.Rows.RemoveAll(r => r.Frame == frame);
+                                score.Rows.Add((frame, Fill(f[1..], new string[Columns], poses), false));
+                            }
+                            break;
+                    }
+                }
+                catch (Exception e) when (e is FormatException or KeyNotFoundException or IndexOutOfRangeException or ArgumentException)
+                {
+                    throw new FormatException($"{Path.GetFileName(file)}, line {number}: {e.Message}\n{line}");
+                }
+            }
+        }
+        foreach (Score score in scores.Values)
+        {
+            score.Rows.Sort((a, b) => a.Frame.CompareTo(b.Frame));
+            if (!score.Over && (score.Rows.Count == 0 || score.Rows[0].Frame != 0))
+                score.Rows.Insert(0, (0, poses[score.Speeds.Empty ? "STAND" : "RUN"], false));
+        }
+        return scores;
+    }
+
+    void Set(string setting, Dictionary<string, Score> scores)
+    {
+        string[] f = setting.Split('=');
+        switch (f[0])
+        {
+            case "like":
+                Score other = scores[f[1]];
+                Rows.AddRange(other.Rows);
+                foreach (var (frame, speed) in other._speeds) Speed(frame, speed);
+                Flights.AddRange(other.Flights);
+                Held.AddRange(other.Held);
+                Grips.AddRange(other.Grips);
+                break;
+            case "aim": Aim = Wave.Number(f[1]); break;
+            case "speed":
+                foreach (string key in f[1].Split(',')) Speed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));
+                break;
+            case "air": Flights.Add((Wave.Number(f[1].Split(':')[0]), Wave.Number(f[1].Split(':')[1]))); break;
+            default: throw new FormatException($"no setting {f[0]}");
+        }
+    }
+
+    readonly List<(double, double)> _speeds = [];
+
+    void Speed(double frame, double speed)
+    {
+        _speeds.Add((frame, speed));
+        Speeds.Add(frame, speed);
+    }
+
+    static string[] Fill(string[] given, string[] columns, Dictionary<string, string[]> poses)
+    {
+        int column = 0;
+        foreach (string text in given)
+        {
+            if (text[0] == ':') poses[text[1..]].CopyTo(columns, 0);
+            else
+            {
+                if (text != ".") columns[column] = text == "~" ? columns[LeftArm] : text;
+                column++;
+            }
+        }
+        return columns;
+    }
+
+    public static double[] Numbers(string text) => [.. text.Split(',').Select(Wave.Number)];
+
+    public static Point Place(string text)
+    {
+        double[] n = Numbers(text);
+        return new(n[0], n.Length > 1 ? n[1] : 0, n.Length > 2 ? n[2] : 0);
+    }
+}

@@ -1,0 +1,396 @@
+namespace Content;
+
+/// Plays a score: key poses become a body on every frame. Planted feet and hands stay where they are.
+sealed class ScorePlayer
+{
+    /// One limb at one key: angles, or a place to which it is pinned.
+    sealed class LimbKey
+    {
+        public int Frame;
+        public double[]? Angles;
+        public Point Spot;
+        public double Yaw, Heel;
+        public bool Pinned, Same, Touch;
+        public Turn Upper, End;
+        public double Bend;
+    }
+
+    readonly Figure _figure;
+    readonly Score _score;
+    readonly RootPath _path;
+    readonly int _frames;
+    readonly Point _ball;
+    readonly double _touch;
+    readonly Track[] _root = Tracks(3), _body = Tracks(3), _middle = Tracks(3), _neck = Tracks(3);
+    readonly SortedSet<int> _lying = [];
+    readonly List<LimbKey>[] _limbs = [[], [], [], []];
+    readonly Track[][] _angles = [Tracks(7), Tracks(7), Tracks(7), Tracks(7)];
+
+    static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
+
+    /// "ball" tells where it is at the touch, given root and speed there.
+    public ScorePlayer(Figure figure, Score score, RootPath path, int touch, Func<Point, double, Point> ball)
+    {
+        (_figure, _score, _path, _frames, _touch) = (figure, score, path, path.Frames, touch);
+        Point from = default, last = default;
+        bool onward = false;
+        foreach (var (frame, columns, follows) in score.Rows)
+        {
+            if (frame >= _frames) continue;
+            if (follows && !onward) from = last;
+            onward = follows;
+            if (columns[Score.Root] is { } root)
+            {
+                string[] f = root.Split(',');
+                Point place = new(Wave.Number(f[0]) / 100, f.Length > 1 ? Wave.Number(f[1]) / 100 : 0, 0);
+                if (follows) place += from;
+                last = place;
+                _root[0].Add(frame, place.X);
+                _root[1].Add(frame, place.Y);
+                if (f.Length > 2 && f[2] == "g") { _lying.Add(frame); _root[2].Add(frame, -0.7); }
+                else _root[2].Add(frame, f.Length > 2 ? Wave.Number(f[2]) / 100 : 0);
+            }
+            Add(_body, frame, columns[Score.Body]);
+            Add(_middle, frame, columns[Score.Middle]);
+            Add(_neck, frame, columns[Score.Neck]);
+        }
+        if (touch >= 0) _ball = ball(Root(touch), (Root(touch) - Root(touch - 1)).Length * 100);
+        Turned();
+        for (int limb = 0; limb < 4; limb++) Keys(limb);
+        // Where a body lies depends on its limbs, where a planted foot is bent depends on the body: three rounds settle it.
+        for (int round = 0; round < 3; round++)
+        {
+            for (int limb = 0; limb < 4; limb++) Solve(limb);
+            foreach (int frame in _lying) _root[2].Add(frame, _root[2].At(frame) - Lowest(Loose(frame), frame));
+        }
+        for (int limb = 0; limb < 4; limb++) Solve(limb);
+    }
+
+    static void Add(Track[] into, int frame, string? text)
+    {
+        if (text == null) return;
+        Point angles = Score.Place(text);
+        into[0].Add(frame, angles.X);
+        into[1].Add(frame, angles.Y);
+        into[2].Add(frame, angles.Z);
+    }
+
+    readonly Track _aimed = new();
+
+    /// A ball that leaves to the side takes the hips along, and lets them come back.
+    void Turned()
+    {
+        if (_score.Aim == 0) return;
+        double d = _score.Aim;
+        _aimed.Add(_touch - 12, 0.22 * d);
+        _aimed.Add(_touch - 6, 0.4 * d);
+        _aimed.Add(_touch, 0.68 * d);
+        _aimed.Add(_touch + 5, 0.8 * d);
+        _aimed.Add(Math.Min(_frames - 2, _touch + 22), 0);
+        _aimed.Add(0, 0);
+    }
+
+    void Keys(int limb)
+    {
+        bool arm = limb < 2;
+        LimbKey? before = null;
+        foreach (var (frame, columns, _) in _score.Rows)
+        {
+            string? text = columns[Score.LeftArm + limb];
+            if (text == null || frame >= _frames) continue;
+            var key = new LimbKey { Frame = frame };
+            Point root = Root(frame).Flat;
+            if (text[0] == '=')
+            {
+                if (before is not { Pinned: true }) throw new FormatException($"{_score.Name}, frame {frame}: nothing is planted that could stay");
+                double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
+                (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
+                key.Heel = n[0];
+                key.Yaw = n.Length > 1 ? n[1] : before.Yaw;
+            }
+            else if (text[0] is '%' or '@')
+            {
+                double[] n = Score.Numbers(text[1..]);
+                key.Pinned = true;
+                key.Spot = new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0) + (text[0] == '%' ? root : default);
+                if (!arm) { key.Yaw = n.Length > 2 ? n[2] : 0; key.Heel = n.Length > 3 ? n[3] : 0; }
+                if (limb == 2 && frame > _touch - 18 && frame <= _touch + 2) key.Yaw += 0.6 * _score.Aim;
+            }
+            else if (text[0] == 'b')
+            {
+                double[] n = Score.Numbers(text[1..]);
+                key.Touch = true;
+                key.Spot = _ball + Turn.AboutZ(_score.Aim) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
+                key.Yaw = (n.Length > 3 ? n[3] : 0) + _score.Aim;
+                key.Heel = n.Length > 4 ? n[4] : 0;
+            }
+            else
+            {
+                double[] n = Score.Numbers(text);
+                key.Angles = arm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0] : [.. n, .. new double[5]];
+            }
+            _limbs[limb].Add(before = key);
+        }
+    }
+
+    Point Root(double frame) => _path.At(frame) + new Point(Offset(0, frame), Offset(1, frame), 0);
+
+    /// The first and the last step are the path's own, so that the match reads the right speed.
+    double Offset(int axis, double frame)
+    {
+        if (frame <= 1) frame = 0;
+        if (frame >= _frames - 2) frame = _frames - 1;
+        return _root[axis].At(frame);
+    }
+
+    double Height(double frame)
+    {
+        foreach (var (from, to) in _score.Flights)
+            if (frame > from && frame < to)
+            {
+                double a = _root[2].At(from), b = _root[2].At(to), t = (frame - from) / 100, all = (to - from) / 100;
+                return Ease.Mix(a, b, t / all) + 4.905 * t * (all - t);
+            }
+        return _root[2].At(frame);
+    }
+
+    /// Root and trunk.
+    Pose Trunk(double frame)
+    {
+        var pose = new Pose { Root = Root(frame) + new Point(0, 0, Height(frame)) };
+        double late = Math.Min(1, Math.Min(frame, _frames - 1 - frame) / 6);
+        pose[Joint.Body] = Turn.AboutZ(_path.Heading(frame) + _aimed.At(frame)) * At(_body, frame);
+        pose[Joint.Middle] = At(_middle, frame - late);
+        pose[Joint.Neck] = At(_neck, frame - late);
+        return pose;
+
+        static Turn At(Track[] angles, double frame) =>
+            Turn.AboutZ(angles[2].At(frame)) * Turn.AboutY(angles[1].At(frame)) * Turn.AboutX(angles[0].At(frame));
+    }
+
+    static (Turn Upper, Turn Bend, Turn End) Of(int limb, Func<int, double> angle)
+    {
+        double side = limb % 2 == 0 ? -1 : 1;
+        Turn upper = Turn.AboutX(angle(0)) * Turn.AboutY(side * angle(1)) * Turn.AboutZ(-side * angle(2));
+        return (upper, Turn.AboutX(angle(3)), Turn.AboutX(angle(4)) * Turn.AboutY(side * angle(5)) * Turn.AboutZ(-side * angle(6)));
+    }
+
+    static Joint First(int limb) => limb switch { 0 => Joint.LeftShoulder, 1 => Joint.RightShoulder, 2 => Joint.LeftThigh, _ => Joint.RightThigh };
+
+    static void Put(Pose pose, int limb, Func<int, double> angle)
+    {
+        var (upper, bend, end) = Of(limb, angle);
+        Joint first = First(limb);
+        pose[first] = upper;
+        pose[first + 1] = bend;
+        if (limb > 1) pose[first + 2] = end;
+    }
+
+    /// Gives every key of a limb its angles, pinned ones by reaching for their places.
+    void Solve(int limb)
+    {
+        Track[] into = Tracks(7);
+        foreach (LimbKey key in _limbs[limb])
+        {
+            double[] angles = key.Angles ?? Reached(limb, key);
+            for (int i = 0; i < 7; i++) into[i].Add(key.Frame, i < angles.Length ? angles[i] : 0);
+        }
+        _angles[limb] = into;
+    }
+
+    double[] Reached(int limb, LimbKey key)
+    {
+        Pose pose = Trunk(key.Frame);
+        Pin(pose, limb, key.Spot, key.Yaw, key.Heel, key.Touch);
+        Joint first = First(limb);
+        double side = limb % 2 == 0 ? -1 : 1;
+        (double x, double y, double z) = Split(pose[first]);
+        double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
+        if (bend > 180) bend -= 360;
+        if (limb < 2) return [x, side * y, -side * z, bend];
+        (double ex, double ey, double ez) = Split(pose[first + 2]);
+        return [x, side * y, -side * z, bend, ex, side * ey, -side * ez];
+    }
+
+    /// Angles of X(a) * Y(b) * Z(c).
+    static (double, double, double) Split(Turn t)
+    {
+        Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
+        double b = Math.Asin(Math.Clamp(z.X, -1, 1));
+        return (Math.Atan2(-z.Y, z.Z) / Ease.Radians, b / Ease.Radians, Math.Atan2(-y.X, x.X) / Ease.Radians);
+    }
+
+    void Pin(Pose pose, int limb, Point spot, double yaw, double heel, bool touch)
+    {
+        bool left = limb % 2 == 0;
+        if (limb < 2)
+        {
+            if (pose[First(limb)] == Turn.None) Put(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
+            _figure.Arm(pose, left, spot);
+            return;
+        }
+        Turn body = pose[Joint.Body];
+        double apart = yaw - body.Yaw;
+        apart -= 360 * Math.Round(apart / 360);
+        Turn knee = body * Turn.AboutZ(0.75 * Math.Clamp(apart, -80, 80));
+        (Point ankle, Turn foot) = touch ? (spot, Turn.AboutZ(yaw) * Turn.AboutX(heel)) : Figure.Stand(spot, yaw, heel);
+        _figure.Leg(pose, left, ankle, foot, knee);
+    }
+
+    Pose Loose(double frame)
+    {
+        Pose pose = Trunk(frame);
+        for (int limb = 0; limb < 4; limb++)
+        {
+            double late = limb < 2 ? 2 * Math.Min(1, Math.Min(frame, _frames - 1 - frame) / 8) : 0;
+            Put(pose, limb, i => _angles[limb][i].At(frame - late));
+        }
+        return pose;
+    }
+
+    bool Pinned(int limb, double frame) => Segment(limb, frame) is ({ Pinned: true }, { Pinned: true });
+
+    (LimbKey?, LimbKey?) Segment(int limb, double frame)
+    {
+        LimbKey? before = null;
+        foreach (LimbKey key in _limbs[limb])
+        {
+            if (key.Frame > frame) return (before, key);
+            before = key;
+        }
+        return (before, before);
+    }
+
+    /// How far the lowest part of the trunk, head and free limbs is above the ground.
+    double Lowest(Pose pose, double frame)
+    {
+        Placed at = _figure.Place(pose);
+        Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);
+        double low = double.MaxValue;
+        void Part(Point p, double radius) => low = Math.Min(low, p.Z - radius);
+        foreach (double side in new[] { -0.09, 0.09 })
+        {
+            Part(at[Joint.Body] + body * new Point(side, 0.02, 0), 0.11);
+            Part(at[Joint.Middle] + chest * new Point(side, 0, 0.1), 0.115);
+            Part(at[Joint.Middle] + chest * new Point(side, 0, 0.32), 0.115);
+        }
+        Part(at[Joint.Neck] + at.Facing(Joint.Neck) * new Point(0, -0.01, 0.15), 0.11);
+        for (int limb = 0; limb < 4; limb++)
+        {
+            if (Pinned(limb, frame)) continue;
+            Joint first = First(limb);
+            Part(at[first], limb < 2 ? 0.08 : 0.1);
+            Part(at[first + 1], limb < 2 ? 0.045 : 0.06);
+        }
+        return low;
+    }
+
+    public Pose At(double frame)
+    {
+        Pose pose = Loose(frame);
+        Ground(pose, frame);
+        for (int limb = 2; limb < 4; limb++) Leg(pose, limb, frame);
+        for (int limb = 0; limb < 2; limb++) Arm(pose, limb, frame);
+        Carry(pose, frame);
+        foreach (bool left in new[] { true, false })
+        {
+            Point hand = _figure.Place(pose).Hand(left);
+            if (hand.Z < 0.03) _figure.Arm(pose, left, hand with { Z = 0.03 });
+        }
+        return pose;
+    }
+
+    /// A lying body rests on the grass, and nobody sinks into it.
+    void Ground(Pose pose, double frame)
+    {
+        double low = Lowest(pose, frame);
+        int before = _lying.Count == 0 ? -1 : _lying.Where(f => f <= frame).DefaultIfEmpty(-1).Max();
+        int after = _lying.Count == 0 ? -1 : _lying.Where(f => f >= frame).DefaultIfEmpty(-1).Min();
+        bool rests = before >= 0 && after >= 0 && !_score.Rows.Any(r => r.Frame > before && r.Frame < after && r.Columns[Score.Root] != null);
+        if (rests || low < 0) pose.Root -= new Point(0, 0, low);
+    }
+
+    void Leg(Pose pose, int limb, double frame)
+    {
+        var (a, b) = Segment(limb, frame);
+        if (a == null || b == null) return;
+        double share = a == b ? 0 : (frame - a.Frame) / (b.Frame - a.Frame);
+        if (a.Pinned && b.Pinned)
+        {
+            double step = Ease.Smooth(share), length = (b.Spot - a.Spot).Length;
+            double yaw = Ease.Mix(a.Yaw, b.Yaw, step), heel = Ease.Mix(a.Heel, b.Heel, b.Same ? share : step);
+            Point spot = Point.Mix(a.Spot, b.Spot, step);
+            if (!b.Same && a != b)
+            {
+                double lift = Math.Sin(Math.PI * share);
+                spot += new Point(0, 0, lift * lift * (0.05 + 0.16 * length));
+                heel += lift * lift * Math.Min(35, 12 + length * 40);
+            }
+            Pin(pose, limb, spot, yaw, heel, false);
+            return;
+        }
+        // A free foot keeps off the grass.
+        Joint ankle = First(limb) + 2;
+        Placed at = _figure.Place(pose);
+        double room = 0.05;
+        if (a.Pinned) room = Math.Min(room, 0.015 * (frame - a.Frame));
+        if (b.Pinned) room = Math.Min(room, 0.015 * (b.Frame - frame));
+        if (a.Touch || b.Touch || _lying.Count > 0 && frame > _lying.Min - 12) room = Math.Min(room, 0.01);
+        Turn foot = at.Facing(ankle);
+        double low = at[ankle].Z + Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z);
+        if (low < room) _figure.Leg(pose, limb % 2 == 0, at[ankle] + new Point(0, 0, room - low), foot);
+    }
+
+    void Arm(Pose pose, int limb, double frame)
+    {
+        var (a, b) = Segment(limb, frame);
+        if (a is { Pinned: true } && b is { Pinned: true })
+            _figure.Arm(pose, limb % 2 == 0, Point.Mix(a.Spot, b.Spot, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
+    }
+
+    /// Hands that hold the ball, or reach for it.
+    void Carry(Pose pose, double frame)
+    {
+        if (_score.Held.Count == 0) return;
+        Placed at = _figure.Place(pose);
+        Point ball = Ball(frame, at);
+        Point side = at.Facing(Joint.Middle) * new Point(0.13, 0, 0);
+        int first = _score.Held[0].Frame, last = _score.Held[^1].Frame;
+        bool letGo = _score.Held[^1].From == 'P';
+        foreach (bool left in new[] { true, false })
+        {
+            double weight = first == 0 ? 1 : Ease.Smooth((frame - first + 12) / 12);
+            if (letGo && frame > last) weight = Ease.Smooth(1 - (frame - last) / 6);
+            if (_score.Grips.Count > 0)
+            {
+                weight = 0;
+                foreach (var (hand, from, to, comes, goes) in _score.Grips)
+                    if (hand == left)
+                        weight = Math.Max(weight, frame < from ? comes == 0 ? 0 : Ease.Smooth(1 - (from - frame) / comes)
+                            : frame > to ? goes == 0 ? 0 : Ease.Smooth(1 - (frame - to) / goes) : 1);
+            }
+            if (weight <= 0) continue;
+            Point palm = ball + (left ? side : -side);
+            if (_score.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
+            _figure.Arm(pose, left, Point.Mix(at.Hand(left), palm, weight));
+        }
+    }
+
+    /// Where the held ball is.
+    public Point Ball(double frame, Placed at)
+    {
+        var held = _score.Held;
+        int next = held.FindIndex(h => h.Frame > frame);
+        if (next == 0) return Of(held[0]);
+        if (next < 0) return Of(held[^1]);
+        return Point.Mix(Of(held[next - 1]), Of(held[next]), Ease.Smooth((frame - held[next - 1].Frame) / (held[next].Frame - held[next - 1].Frame)));
+
+        Point Of((int Frame, char From, Point Place) key) => key.From switch
+        {
+            'C' => at[Joint.Middle] + at.Facing(Joint.Middle) * key.Place,
+            'W' => key.Place,
+            'R' => Root(frame) + key.Place,
+            _ => _ball + key.Place,
+        };
+    }
+}
