@@ -8,8 +8,8 @@ public readonly record struct ReachTimes(int contact, int arrival);
 public static partial class DribbleEvaluator
 {
     // Passes
-    public static FixVector3 EvaluatePassTarget(MatchPlayer carrier, PlayerActionType action, SpecialMoveCommand command,
-        PlayerPairMotion motion, bool aimOnly, bool humanPasser) => Missing.Value<FixVector3>();
+    public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
+        PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly) => Missing.Value<FixVector3>();
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
         List<PlayerImageSummary> opponents, SFix margin) => Missing.Value<SFix>();
     public static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) => Missing.Value<bool>();
@@ -20,7 +20,6 @@ public static partial class DribbleEvaluator
     // Running with the ball
     public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator,
         ref FixVector3 direction, ref long speed, TeamExtraData tactics) => Missing.Body();
-    public static SFix GetRoleAttackWeight(PlayerRole role) => Missing.Value<SFix>();
 
     // Who stands where
     public static void CollectNearestTeamPlayers(MatchTeam team, FixVector3 point, bool skipControlled, List<MatchPlayer> list,
