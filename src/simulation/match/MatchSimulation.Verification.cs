@@ -102,7 +102,7 @@ public sealed partial class MatchSimulation
         text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum},  <color=red>pos: </color>{player.GetPosition()}");
         text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}, <color=red> direction: </color>{player.GetFacing()}");
         text.Append($", <color=red>velocity type: </color>{player.GetMoveState()}, <color=red>float velocity: </color>{player.GetMoveStateVelocity()}");
-        text.Append($", animName: {clip.anim?.name}, frameNum: {clip.frame}");
+        text.Append($", animName: {clip.anim?.GetName()}, frameNum: {clip.frame}");
         text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}, desiredVel: {command.desiredVelocity}");
         text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}, time: {stepClock}");
         text.Append($", fatigue: {player.GetStaminaPercent()}, marking: {player.GetAssignedIndex()}");

@@ -67,11 +67,11 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         image.assignedFormationEntry.Clone(player.GetAssignedFormationEntry());
     }
 
-    FixVector3 CarryPosition(PlayerImage image) => image.player!.GetPosition()
-        .EnforceMaximumDeviation(image.position + image.velocity * ageMs / 1000, positionTolerance);
+    FixVector3 CarryPosition(PlayerImage image) => (image.position + image.velocity * ageMs / 1000)
+        .EnforceMaximumDeviation(image.player!.GetPosition(), positionTolerance);
 
     static FixVector3 CarryVelocity(PlayerImage image) =>
-        image.player!.GetVelocity().EnforceMaximumDeviation(image.velocity, velocityTolerance);
+        image.velocity.EnforceMaximumDeviation(image.player!.GetVelocity(), velocityTolerance);
 
     /// Overwritten by the next call.
     public PlayerImage GetPlayerImage(int playerIndex)
@@ -128,7 +128,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         uint point = Math.Min((ms + ageMs) / 10, kPoints - 1);
         var seen = ballPrediction[point];
         if (player is MatchPlayer { } keeper && keeper.GetFormationEntry().role == PlayerRole.GK) return seen;
-        var result = match.GetBall().PredictL((int)ms).EnforceMaximumDeviation(seen, positionTolerance);
+        var result = seen.EnforceMaximumDeviation(match.GetBall().PredictL((int)ms), positionTolerance);
         return player == null ? result : result + player.GetMoveTarget();
     }
 }
