@@ -2,7 +2,6 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class MatchOfficialController(MatchSimulation match) : PlayerControllerBase(match);
 public partial class StoryMatchDirector
 {
     public StoryMatchDirector(MatchSimulation match) => Missing.Body();

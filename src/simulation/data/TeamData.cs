@@ -60,6 +60,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         for (int i = 0; i < SlotCount; i++) formation[i] = new FormationEntry();
     }
 
+    public TeamData CreateEmpty() => new(tables);
+
     /// Set by the match that takes the line-up; null again when it is over.
     public ILineUpMatch? Match
     {
