@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// A football match. It moves in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be undone, `Step`.
 /// Times are in ms of simulated time, sides are 0 and 1, -1 means none.
-public sealed partial class MatchSimulation : ISnapshots
+public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
 {
     // What everything in the match reaches through it
     public readonly MatchOptions Options;
