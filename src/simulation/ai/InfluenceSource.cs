@@ -1,0 +1,21 @@
+namespace Simulation;
+
+public enum InfluenceKind { Attract, Repel }
+
+/// Whether a source is felt everywhere alike or fades with the distance.
+public enum InfluenceFalloff { Constant, Variable }
+
+/// A point on the pitch that draws somebody on or keeps him off. `radius` in metres and `exponent` shape how a variable
+/// source fades.
+public readonly record struct InfluenceSource(FixVector3 position, InfluenceKind kind, InfluenceFalloff falloff, SFix exponent,
+    SFix weight, SFix radius)
+{
+    public static InfluenceSource Pull(FixVector3 position, SFix weight) =>
+        new(position, InfluenceKind.Attract, InfluenceFalloff.Constant, SFix.kOne, weight, SFix.kZero);
+
+    public static InfluenceSource FadingPull(FixVector3 position, SFix weight, SFix radius, SFix exponent) =>
+        new(position, InfluenceKind.Attract, InfluenceFalloff.Variable, exponent, weight, radius);
+
+    public static InfluenceSource FadingPush(FixVector3 position, SFix weight, SFix radius, SFix exponent) =>
+        new(position, InfluenceKind.Repel, InfluenceFalloff.Variable, exponent, weight, radius);
+}

@@ -1,0 +1,181 @@
+namespace Simulation;
+
+/// Pushes the ball to where the body will be when its clip ends.
+public static partial class BallBodyContact
+{
+    static readonly SVector3 forwardDirection = SVector3.SV0m10;
+
+    /// Velocity of the ball after a touch that takes skill; the spins go to `Ball.SetRotation`.
+    public static SVector3 ComputeControlledDribbleTouch(MatchSimulation match, MatchPlayer player, SVector3 bodyPosition,
+        SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
+        SVector3 positionOffset, ref SFix spinX, ref SFix spinY)
+    {
+        Ball ball = match.GetBall();
+        ComputeTouchErrorFactors(match, player, positionOffset, out SFix distance, out SFix height, out SFix ballMovement);
+        SFix clumsiness = SFix.Clamp(SFix.kOne - player.GetStat(PlayerProperty.TechBallControl), 0, 1);
+        SVector3 velocity = ComputeDribbleTouch(ball, player, bodyPosition, facing, pushHeading, bodyEndVelocity, playback, frame,
+            state, ref spinX, ref spinY, distance);
+        SVector3 before = ball.GetMovement();
+        velocity += new SVector3(0, 0, (before.z * height + height * 4) * clumsiness);
+        return velocity * (SFix.kOne - ballMovement) + before * ballMovement;
+    }
+
+    /// How far a touch misses: 0 for a perfect one up to 1. One draw of chance.
+    public static void ComputeTouchErrorFactors(MatchSimulation match, MatchPlayer player, SVector3 positionOffset,
+        out SFix distanceFactor, out SFix heightFactor, out SFix ballMovementFactor)
+    {
+        Ball ball = match.GetBall();
+        SFix control = player.GetStat(PlayerProperty.TechBallControl);
+        SFix pushed = SFixMath.InverseLerp(positionOffset.GetLength(), 0, 1) * 2;
+        SFix speed = (player.GetVelocitySVector() - ball.GetMovement()).GetLength();
+        SFix fast = SFix.Pow(SFixMath.InverseLerp(speed, 10, 50), new SFix(15, 10)) * 5;
+        SVector3 ahead = player.GetPositionSVector() + player.GetFacingSVector() * new SFix(2, 10);
+        SFix gap = (ahead - ball.Predict(0).Get2D()).GetLength();
+        SFix far = SFix.Pow(SFixMath.InverseLerp(gap, new SFix(7, 10), new SFix(13, 10)), 2) * 2;
+
+        SFix distance = pushed * 2 + fast + far * 4;
+        SFix height = pushed * SFix.kHalf + fast * 2 + far;
+        SFix movement = default;
+        int side = player.GetTeamIndex();
+        // A ball that an opponent has just played is hard to tame.
+        if (match.GetPossessionTeamIndex() != side && match.GetTeam(1 - side)!.GetBallHolder() is { } opponent)
+        {
+            int duration = 1000 - SFix.FloorToInt(player.GetStat(PlayerProperty.PhyReaction) * 500);
+            SFix pressure = SFix.Pow(opponent.GetTimerRemainingFraction(duration), SFix.kDotSix) * 5;
+            distance += pressure;
+            height += pressure;
+            movement += pressure / 10;
+        }
+        movement = SFix.Clamp(movement * control, 0, SFix.kDotNine);
+        SFix share = (SFix.kOne - control) * match.Random.Random(SFix.kHalf, SFix.kOne);
+        distanceFactor = SFix.Clamp(distance * share, 0, 1);
+        heightFactor = SFix.Clamp(height * share, 0, 1);
+        ballMovementFactor = SFix.Clamp(movement * share, 0, 1);
+    }
+
+    /// The same without an error. `extraLead` in metres.
+    public static SVector3 ComputeDribbleTouch(Ball ball, MatchPlayer player, SVector3 bodyPosition,
+        SFix facing, SFix pushHeading, SVector3 bodyEndVelocity, ClipPlayback playback, int frame, HumanoidMotionState state,
+        ref SFix spinX, ref SFix spinY, SFix extraLead)
+    {
+        AnimClip clip = playback.anim;
+        SFix topSpeed = player.GetSprintSpeed();
+        // How much the ball goes where the body looks rather than where the player wants to run.
+        SFix straight = StopsAtEnd(clip) ? SFix.kOne : player.CanPlayBall() ? SFix.kDotSeven : SFix.kDotNine;
+        SFix wish = SFix.kOne - straight;
+        SVector3 forward = forwardDirection.GetRotated2D(facing);
+
+        SFix speed = playback.command.desiredVelocity * SFix.kDotSeven
+            + player.GetActiveController().GetMoveSpeed() * (SFix.kOne - SFix.kDotSeven);
+        SVector3 wanted = (playback.command.desiredDirection * speed).ToSVector3();
+        SFix wantedSpeed = wanted.GetLength();
+        if (wantedSpeed > GameDefines.kWalkSprintSwitch)
+        {
+            wanted = wanted.GetNormalized(default) * RemapSprintSpeed(wantedSpeed, GameDefines.kSprintVelocity, topSpeed);
+            wantedSpeed = wanted.GetLength();
+        }
+        SFix least = RemapSprintSpeed(bodyEndVelocity.GetLength(), GameDefines.kSprintVelocity, topSpeed);
+        speed = SFix.Clamp(wantedSpeed, least, least + GetDribblePushBonus(playback, state, forward));
+        wanted = wanted.GetNormalized(forward) * speed;
+
+        SVector3 offset = GetDribbleLeadOffset(player, playback, ball, speed, pushHeading, state, extraLead);
+        SFix lead = SFix.Pow(SFixMath.InverseLerp(speed, 0, GameDefines.kSprintVelocity), 2) * SFix.kDotSix + SFix.kOneFourth;
+        SVector3 target = (bodyPosition + (forward * speed * lead + offset)) * straight
+            + (bodyPosition + (wanted * lead + offset)) * wish;
+        SVector3 way = target - ball.PredictL(0).FlattenZ().ToSVector3();
+        SFix distance = way.GetLength();
+
+        SFix push;
+        if (clip.GetEndSpeedRaw() < 10000)
+        {
+            push = SFix.Sqrt(distance / new SFix(14, 10));
+        }
+        else
+        {
+            SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
+            time += lead * straight + lead * wish;
+            time += new SFix(1, 1000) * 80;
+            time *= new SFix(35, 100) + SFix.kDotOne * player.GetStat(PlayerProperty.TechDribble);
+            time *= new SFix(11, 10);
+            push = SFix.Pow(distance / time, SFix.kDotSeven);
+        }
+        push *= GaitFactor(clip.GetName());
+
+        SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
+        SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
+        SVector3 direction = way.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
+        SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + new SVector3(0, 0, new SFix(8, 100));
+
+        SFix length = result.GetLength();
+        SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
+        SVector3 axis = (offset.GetNormalized(default) * SFix.kDotSix + result.GetNormalized(default) * SFix.kDotFour)
+            .GetNormalized(default);
+        spinX = axis.y * spin;
+        spinY = axis.x * spin;
+        return result;
+    }
+
+    static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
+
+    /// A clip's name says at which pace the ball is taken along.
+    static SFix GaitFactor(string name)
+    {
+        bool sprint = name.Contains("sprint"), walk = name.Contains("walk");
+        bool accelerates = name.Contains("accel"), brakes = name.Contains("decel") && !name.Contains("nondecel");
+        if (sprint && !brakes || walk && accelerates) return Ball.fdpFactor;
+        if (walk || sprint) return Ball.dpFactor;
+        return name.Contains("idle") ? Ball.idleFactor : SFix.kOne;
+    }
+
+    /// How much faster than his clip a player may push on, if he goes where he wants to.
+    static SFix GetDribblePushBonus(ClipPlayback playback, HumanoidMotionState state, SVector3 forward)
+    {
+        SFix speed = playback.command.desiredVelocity;
+        if (StopsAtEnd(playback.anim) || speed < GameDefines.kDribbleWalkSwitch) return default;
+        SFix most = speed > GameDefines.kWalkSprintSwitch ? new SFix(18, 10) * SFix.kDotSix : SFix.kDotSix;
+        FixVector3 wanted = playback.command.desiredDirection;
+        SFix running = SFix.FromInt(FixVector3.Dot(state.direction, wanted)) / 10000 * SFix.kHalf + SFix.kHalf;
+        SFix looking = forward.Dot(wanted.ToSVector3()) * SFix.kHalf + SFix.kHalf;
+        return most * SFix.Min(running, looking);
+    }
+
+    /// Above 6 m/s: what the clips run at becomes what the player can run.
+    internal static SFix RemapSprintSpeed(SFix speed, SFix reference, SFix target)
+    {
+        SFix edge = GameDefines.kWalkSprintSwitch;
+        return speed < edge ? speed : edge + (speed - edge) * ((target - edge) / (reference - edge));
+    }
+
+    static SVector3 GetDribbleLeadOffset(MatchPlayer player, ClipPlayback playback, Ball ball, SFix speed, SFix pushHeading,
+        HumanoidMotionState state, SFix extraLead)
+    {
+        SFix ballHeight = SFix.FromInt(ball.PredictL(0).z) / 10000;
+        SVector3 offset = GetDribbleBallOffset(speed, pushHeading - state.heading, ballHeight);
+        SFix lead = offset.GetLength() + extraLead + GetPressureError(player, playback.anim) * 3;
+        SFix high = SFixMath.InverseLerp(ballHeight, SFix.kHalf, 1) * SFix.kHalf;
+        return forwardDirection.GetRotated2D(pushHeading) * lead
+            + (offset * high * SFix.kHalf + player.GetStateVectorCSVector() * high * SFix.kHalf);
+    }
+
+    /// An opponent at his heels, fast feet and weak nerves.
+    static SFix GetPressureError(MatchPlayer player, AnimClip clip)
+    {
+        SFix pace = SFixMath.SineEaseBlend(
+            SFixMath.InverseLerp(clip.GetEndSpeed(), GameDefines.kIdleVelocity, GameDefines.kSprintVelocity), SFix.kDotSeven);
+        SFix composure = player.GetStat(PlayerProperty.MentalCalmness) * SFix.kHalf
+            + player.GetStat(PlayerProperty.PhyBalance) * SFix.kDotThree;
+        SFix opponent = SFix.FromInt(player.GetDistanceToNearestOpponent()) / 10000;
+        SFix pressure = SFix.kOne - SFixMath.InverseLerp(opponent, SFix.kHalf, new SFix(15, 10));
+        return pressure * (SFix.kOne - composure) * pace;
+    }
+
+    /// Where the ball lies best for a body that runs at `speed` and turns by `turn`: ahead, further out the faster he is.
+    public static SVector3 GetDribbleBallOffset(SFix speed, SFix turn, SFix ballHeight)
+    {
+        SFix distance = new SFix(34, 100) + speed * 80 / 1000;
+        if (speed < GameDefines.kIdleDribbleSwitch) turn = default;
+        SVector3 offset = new SVector3(0, -distance * SFix.kDotEight, 0)
+            + new SVector3(0, -distance * SFix.kDotTwo, 0).GetRotated2D(turn);
+        return offset * (SFix.kOne - SFix.Clamp((ballHeight - new SFix(11, 100)) / 4, 0, SFix.kHalf));
+    }
+}

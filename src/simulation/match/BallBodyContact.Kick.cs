@@ -1,0 +1,220 @@
+namespace Simulation;
+
+/// Shots and headers: how hard, how high and how far off.
+public static partial class BallBodyContact
+{
+    /// Velocity of a shot. The order of the draws of chance is part of the result.
+    public static SVector3 ComputeKick(MatchSimulation match, MatchPlayer player, ClipPlayback playback,
+        HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
+    {
+        PlayerPairMotion kick = playback.command.kickMotion;
+        SVector3 run = GetClipPointVelocity(playback.anim.GetRootPoints(), playback.frame)
+            .RotateXY(state.heading).ToSVector3();
+        SFix runSpeed = run.GetLength();
+        SVector3 heading = state.direction.ToSVector3();
+        SVector3 runDirection = AnimationLibrary.GetSpeedClassA(runSpeed) == Gait.Idle ? heading : run.GetNormalized(heading);
+
+        SFix power = GetKickPower(out SFix runFit, out SFix ballSpeed, runDirection, runSpeed, run, positionOffset, playback, player,
+            match.GetBall());
+        SFix restraint = SFix.kOne - kick.kickPower;
+        SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player);
+        SFix elevation = GetElevation(match, player, restraint);
+        if (match.GetBall().PredictL(0).z > 15000)
+        {
+            elevation = -elevation;
+            if (SFix.Abs(player.GetPositionSVector().x) < match.Defines.pitchHalfW - 15) power *= SFix.kDotThree;
+        }
+
+        int side = match.GetTeam(player.GetTeamIndex())!.GetDefendedSide();
+        FixVector3 velocity = GetShotDirection(match, player, error, power, playback).FlattenZ().RotateXZ(elevation * side);
+        ApplyHeaderScatter(ref velocity, player);
+
+        SFix noise = SFix.kDotThree + error * SFix.kDotSeven;
+        spinX = SFix.FromInt(-kick.kickDirection.y) / 10000 * 20 + match.Random.RandomFixRange(-10, 10) * noise;
+        spinY = SFix.FromInt(-kick.kickDirection.x) / 10000 * 20 + match.Random.RandomFixRange(-10, 10) * noise;
+
+        SFix curve = state.facing.AngleTo(velocity) / SFix.kPi;
+        if (SFix.Abs(curve) > SFix.kHalf) curve = (SFix.kOne - SFix.Abs(curve)) * SFixMath.Sign(curve);
+        curve *= SFix.kOneFourth;
+        if ((playback.command.specialMoves & SpecialMoveCommand.SwervingShot) != 0)
+            curve = SFix.kOneFourth * SFixMath.SignLong(player.GetPosition().y) * side;
+        SFix speed = SFixMath.InverseLerp(SFix.FromInt(velocity.Magnitude()), 0, 70);
+        velocity = velocity.RotateXY(curve * (SFix.kDotFour + SFix.kDotSix * speed));
+        spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
+        return velocity.ToSVector3();
+    }
+
+    static FixVector3 GetClipPointVelocity(List<FixVector3> points, int frame)
+    {
+        int to = Math.Clamp(frame, 1, points.Count - 1);
+        return (points[to] - points[to - 1]).FlattenZ() * 100;
+    }
+
+    /// The further away and the harder, the higher; in radians.
+    static SFix GetElevation(MatchSimulation match, MatchPlayer player, SFix restraint)
+    {
+        long halfPitch = match.Options.PitchWidth / 2;
+        int attack = match.GetTeam(player.GetTeamIndex())!.GetAttackDirection();
+        long distance = (new FixVector3(halfPitch * attack, 0, 0) - player.GetPosition()).Magnitude();
+        if (distance < 1) return SFix.kPiOver2;
+        SFix near = SFix.Clamp(SFix.FromInt(distance) / 200000, 0, 1);
+        SFix range = SFix.Clamp(SFix.FromInt(distance) / halfPitch * 12, 5, 12);
+
+        SFix force = SFix.kOne - restraint;
+        SFix exponent = SFix.kDotSeven * (player.GetStat(PlayerProperty.PhyShotPower) / SFix.kDotEight);
+        SFix high = SFix.Pow(SFix.Min(force, SFix.kDotThree), exponent);
+        if (force > SFix.kDotNine) high += SFix.Pow(SFix.kDotSix, new SFix(15, 10)) + SFix.Pow(force - SFix.kDotNine, exponent);
+        else if (force > SFix.kDotThree) high += SFix.Pow(force - SFix.kDotThree, new SFix(15, 10));
+
+        SFix lift = SFix.Clamp(high * range, 1, range) * near + player.GetStat(PlayerProperty.SpecialShotHeight);
+        return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
+    }
+
+    /// In m/s. Hardest with a run-up a fifth of a half turn beside the ball's way.
+    static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed, SVector3 runVelocity,
+        SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
+    {
+        PlayerPairMotion kick = playback.command.kickMotion;
+        SFix best = SFix.kDotTwo * SFix.kPi;
+        SFix miss = SFix.Min(
+            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(-best).ToSVector3())),
+            SFix.Abs(runDirection.GetAngle2D(kick.kickDirection.RotateXY(best).ToSVector3())));
+        runFit = SFixMath.SineEaseBlend(SFix.kOne - SFix.Clamp(miss / SFix.kPi, 0, 1), SFix.kDotEight);
+        SFix pace = SFix.Pow(SFixMath.InverseLerp(runSpeed, 0, GameDefines.kSprintVelocity), SFix.kDotThree);
+        SFix power = SFix.Clamp(
+            (SFix.kDotSeven + SFix.Pow(runFit, SFix.kDotEight) * SFix.kDotThree)
+            * (SFix.kDotNine + pace * SFix.kDotOne)
+            * (SFix.kDotFour + Balance(positionOffset) * SFix.kDotSix), 0, 1);
+
+        SFix shotPower = player.GetStat(PlayerProperty.PhyShotPower);
+        SFix full = SFix.Pow(shotPower, SFix.kDotFour) * 40;
+        full *= SFix.kDotSix + SFix.Pow(kick.kickPower, SFix.kDotSeven) * SFix.kDotFour;
+
+        SFix clipFactor = playback.anim.Info.touchMaxPowerFactor;
+        if (clipFactor == 0) clipFactor = SFix.kOne;
+        SFix header = player.IsPlayingHeaderClip() ? SFix.kHalf + player.GetStat(PlayerProperty.TechHeader) / 2 : SFix.kOne;
+        SFix cap = (shotPower * 15 + 30) * (SFix.kDotOne + clipFactor * SFix.kDotNine) * header;
+        power = SFix.Clamp(power * full, 0, cap);
+
+        ballSpeedFactor = SFixMath.InverseLerp((runVelocity - ball.GetMovement()).GetLength(), 0, 10);
+        return power * (SFix.kOne + ballSpeedFactor * SFix.kDotTwo);
+    }
+
+    /// 0 for a perfect kick, 1 for the worst. Comes back with `restraint`, what the player held back, eased.
+    static SFix GetKickError(SFix runFit, SFix runSpeed, SVector3 positionOffset, SFix ballSpeedFactor, ref SFix restraint,
+        MatchPlayer player)
+    {
+        SFix angle = SFix.Pow(runFit, SFix.kDotEight);
+        SFix pace = SFix.kOne - SFixMath.InverseLerp(SFix.Abs(runSpeed - GameDefines.kDribbleVelocity), 0, 4);
+        SFix ball = SFix.kOne - ballSpeedFactor * (SFix.kHalf - GetShotSkill(player) * SFix.kHalf);
+        restraint = SFixMath.SineEaseBlend(restraint, 1);
+        SFix care = restraint <= SFix.kDotOne
+            ? SFix.kDotTwo + restraint * SFix.kDotEight
+            : SFix.kHalf + restraint * SFix.kHalf;
+        SFix quality = (SFix.kDotFour + angle * SFix.kDotSix) * (SFix.kDotSeven + pace * SFix.kDotThree)
+            * (SFix.kDotThree + Balance(positionOffset) * SFix.kDotSeven) * (SFix.kHalf + ball * SFix.kHalf) * care;
+        return SFix.Clamp(SFix.kOne - quality, 0, 1);
+    }
+
+    /// A body that is being pushed about kicks badly.
+    static SFix Balance(SVector3 positionOffset) =>
+        SFix.kOne - SFixMath.InverseLerp(positionOffset.GetLength(), 0, SFix.kDotOne);
+
+    static SFix GetShotSkill(MatchPlayer player)
+    {
+        SFix shot = player.GetStat(PlayerProperty.TechShot);
+        return player.IsPlayingHeaderClip()
+            ? shot * SFix.kDotFour + player.GetStat(PlayerProperty.TechHeader) * SFix.kDotSix
+            : shot;
+    }
+
+    /// Between the middle of the goal and the post on the side he aims at; now and then wide of it.
+    static FixVector3 GetShotDirection(MatchSimulation match, MatchPlayer player, SFix error, SFix power, ClipPlayback playback)
+    {
+        MatchTeam team = match.GetTeam(player.GetTeamIndex())!;
+        int side = team.GetDefendedSide();
+        FixVector3 ball = match.GetBall().PredictL(0);
+        FixVector3 toCentre = (new FixVector3(match.Options.PitchWidth * -side / 2, 0, 0) - ball).NormalizedOr(default);
+        SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
+        int turn = SFixMath.Sign(aside);
+        aside = SFix.Abs(aside);
+        var post = new FixVector3(match.Defines.pitchHalfWL * team.GetAttackDirection(), turn * side * match.Defines.goalHalfWidthL, 0);
+        FixVector3 toPost = (post - ball).NormalizedOr(default);
+        SFix skill = GetShotSkill(player);
+
+        if (match.GetSetPieceType() == SetPieceType.Penalty && match.GetHistoryBaseTime() == match.GetMatchTimeMs())
+        {
+            SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
+            return Between(aside * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
+        }
+        SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
+        if (match.Random.Random(0, 1) < missChance)
+            return toPost.RotateXY(match.Random.Random(SFix.kDotTwo, SFix.kDotFour) * -turn) * power;
+
+        SFix nearPost = SFix.kHalf;
+        if (team.GetOpponent().FindGoalkeeper() is { } keeper)
+        {
+            SFix duel = (SFix.kOne - error) * skill / keeper.GetStat(PlayerProperty.KeeperCatch);
+            nearPost = SFixMath.InverseLerp(duel, SFix.kDotSeven, new SFix(13, 10)) * SFix.kDotSeven
+                + match.Random.Random(0, SFix.kDotTwo);
+        }
+        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle));
+
+        FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
+    }
+
+    /// A duel in the air costs a header speed and direction. Feet are not affected.
+    public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
+    {
+        if (!player.IsPlayingHeaderClip()) return;
+        player.DecideAerialDuel();
+        SFix duel = player.GetAerialDuelFactor();
+        SimRandom random = player.GetMatch().Random;
+        FixVector3 direction = velocity.Normalized();
+        long speed = velocity.Magnitude();
+        if (duel > 0)
+        {
+            SFix angle = (-player.GetMatch().GetBall().GetMovementL()).AngleTo(direction);
+            SFix least = (SFix.Abs(angle) - SFix.kPi) / 2;
+            bool lost = duel > SFix.kDotThree;
+            if (direction.z < 0)
+                direction = direction.WithZ(lost
+                    ? direction.z + random.RandomLong(4000, 8000)
+                    : (long)(SFix.FromInt(direction.z) + SFix.FromInt(random.RandomLong(0, 5000)) * duel));
+            SFix turn = angle * random.Random(least, lost ? SFix.kDotFour : duel);
+            direction = direction.RotateXYRaw((long)turn).Normalized();
+            speed = (long)(SFix.FromInt(speed) * (lost ? SFix.kHalf : SFix.kOne - duel));
+        }
+        velocity = direction * speed / 10000;
+    }
+
+    /// What a pass is worth to his side: crosses and set pieces into the box count, other passes give 0.
+    public static SFix GetPassQuality(MatchSimulation match, MatchPlayer? passer, MatchPlayer? receiver)
+    {
+        if (passer == null || receiver == null) return default;
+        ClipPlayback playback = passer.GetPlayback();
+        SFix pressure = default;
+        if (passer.GetOverrideController()?.GetCrossIntent() == 1)
+            pressure = -GetPressureError(passer, playback.anim) * SFix.kDotFour;
+        else if (!IsSetPieceIntoBox(match, passer, receiver))
+            return default;
+
+        SFix angle = SFix.Abs(passer.GetFacing().AngleTo(playback.command.kickMotion.kickDirection));
+        SFix turn = -SFixMath.InverseLerp(angle, SFix.kPi / 4, SFix.kPi * 3 / 4) * SFix.kDotOne;
+        SFix pace = -SFixMath.InverseLerp(SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity), 0, 4) * SFix.kDotOne;
+        SFix cross = Skill(PlayerProperty.TechCrossing) * SFix.kDotTwo;
+        SFix curve = Skill(PlayerProperty.TechCurve) * new SFix(16, 100);
+        SFix setPiece = match.IsPlayStopped() ? Skill(PlayerProperty.TechKick) * SFix.kDotTwo : default;
+        return turn + pace + pressure + cross + curve + setPiece;
+
+        SFix Skill(PlayerProperty property) => SFixMath.InverseLerp(passer.GetStat(property), SFix.kDotFour, new SFix(12, 10));
+    }
+
+    static bool IsSetPieceIntoBox(MatchSimulation match, MatchPlayer passer, MatchPlayer receiver)
+    {
+        if (!match.IsPlayStopped() || match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return false;
+        FixVector3 position = receiver.GetPosition();
+        int side = match.GetTeam(passer.GetTeamIndex())!.GetDefendedSide();
+        return SFixMath.InRange(-position.x * side, 400000, 530000) && SFixMath.InRange(position.y, -100000, 100000);
+    }
+}
