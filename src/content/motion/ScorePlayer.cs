@@ -106,7 +106,7 @@ sealed class ScorePlayer
                 double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
                 (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
                 key.Heel = n[0];
-                key.Yaw = n.Length > 1 ? n[1] : before.Yaw;
+                key.Yaw = n.Length > 1 && _score.Aim == 0 ? n[1] : before.Yaw;
             }
             else if (text[0] is '%' or '@')
             {
