@@ -12,8 +12,17 @@ static class Program
             ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
             return 0;
         }
-        Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
-        return 0;
+        try
+        {
+            Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
+            Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
+            return 0;
+        }
+        catch (ContentException fault)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return 1;
+        }
     }
 
     /// The folder of the whole game, from wherever the tool was started.

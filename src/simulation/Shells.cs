@@ -2,10 +2,9 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class MatchOfficialController(MatchSimulation match) : PlayerControllerBase(match);
-public partial class StoryMatchConfig
+public partial class StoryMatchDirector
 {
-    public int StartRestartType;
-    public int StartTakerPosition;
+    public StoryMatchDirector(MatchSimulation match) => Missing.Body();
+    public void Step() => Missing.Body();
+    public void Reset() => Missing.Body();
 }
-public partial class StoryMatchDirector;

@@ -1,56 +1,131 @@
+using System.Globalization;
+
 namespace Simulation;
 
-/// What a computer's and a person's controller share: how the race for the ball stands and the orders that follow from it.
+/// What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run, and
+/// the orders for his body that follow from both.
 public partial class PlayerController : PlayerControllerBase, ISnapshots
 {
-    /// Where he wants to go, one long, and how fast in m/s.
-    protected FixVector3 moveDirection = FixVector3.NegUnitY;
+    /// Ahead of every opponent by this much, nobody needs to hurry.
+    static readonly SFix kReachAdvantageMargin = new(11, 10);
+    /// m/s
+    const int kDefaultFatigueDamageMinSpeed = 12;
+
+    /// Where the player wants to run and how fast, in m/s.
+    protected FixVector3 moveDirection;
     protected SFix moveSpeed;
 
-    /// When somebody else began to drive this player, and for how long his old motion fades.
-    protected ulong takeOverTime = unchecked((ulong)-1000L);
-    protected uint takeOverFadeMs;
+    /// What the player perceives in this step.
+    [Scratch] protected MatchThreadedEvaluator evaluator = null!;
 
-    // How the race for the ball stands in this step
+    // The race for the ball
     protected MatchPlayer? opponentFirstToBall;
+    /// Own time to the ball, in ms.
     protected SFix reachTime;
-    protected int opponentMinReachTime = 100;
     protected bool canPlayBall;
     protected bool canPlayBallUncontested;
     protected bool opponentCanPlayBall;
     protected bool winsBall;
     protected bool ownSideInControl;
-    protected SFix reachAdvantage = SFix.kDotNine;
-    protected SFix rawControlRatio = SFix.kOne;
-    protected SFix controlFactor = SFix.kOne;
+    /// Above 1 he is there before every opponent.
+    protected SFix reachAdvantage;
+    protected SFix rawControlRatio;
+    protected SFix controlFactor;
+    protected int opponentMinReachTime;
 
-    /// The world as he sees it in this step.
-    [Scratch] protected MatchThreadedEvaluator? evaluator;
+    /// When a person took this player over, and for how many ms that shows in his run.
+    protected ulong takeOverTime;
+    protected uint takeOverFadeMs;
 
-    public PlayerController(MatchSimulation match) : base(match) { }
+    /// How much staler than he is a keeper plays against a hard shot.
+    [Scratch] protected SFix staminaOffset;
 
-    public MatchPlayer? GetMatchPlayer() => Missing.Value<MatchPlayer?>();
-    public MatchTeam GetOwnTeam() => Missing.Value<MatchTeam>();
-    public MatchTeam GetOpponentTeam() => Missing.Value<MatchTeam>();
-    public SFix GetControlFactor() => Missing.Value<SFix>();
-    public SFix GetTakeOverFade() => Missing.Value<SFix>();
-    public bool IsBallOutsideOwnBoxAhead() => Missing.Value<bool>();
-    public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance) => Missing.Value<FixVector3>();
-    public void PullTowardMarking(ref FixVector3 target, SFix weight, int opponentIndex) => Missing.Body();
+    readonly SFix fatigueDamageMinSpeed;
+    [Scratch] readonly FixSegment pathSegmentA = new();
+    [Scratch] readonly FixSegment pathSegmentB = new();
 
-    public virtual void SetMoveIntent(FixVector3 direction, long speed) => Missing.Body();
-    public virtual void IssueIdleMovement(PlayerCommandList commands) => Missing.Body();
-    public virtual void RefreshReachInfo() => Missing.Body();
-    public void UpdateBallSituation() => Missing.Body();
-    public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove) => Missing.Body();
-    public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn) => Missing.Body();
-    public virtual void TryTrap(PlayerCommandList commands, bool faceAttackWhenIdle, bool knockOn) => Missing.Body();
-    public virtual void TryInterfere(PlayerCommandList commands, bool forced) => Missing.Body();
-    public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves) => Missing.Body();
-    public virtual void TakeSnapshot() => Missing.Body();
-    public virtual void RestoreSnapshot(bool oldest) => Missing.Body();
-    public virtual void DiscardSnapshot(bool oldest) => Missing.Body();
-    public virtual void ClearSnapshots() => Missing.Body();
+    public PlayerController(MatchSimulation match) : base(match)
+    {
+        fatigueDamageMinSpeed = ReadFatigueDamageMinSpeed(match.Tables);
+        ResetActionState();
+    }
 
-    protected virtual void IssueDeflect(PlayerCommandList commands, bool hold) => Missing.Body();
+    static SFix ReadFatigueDamageMinSpeed(Config.Table tables)
+    {
+        const string name = "FatigueDamageMinSpeed";
+        string? text = tables.GetCByVariable(name)?.Value;
+        if (int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int speed)) return SFix.FromInt(speed);
+        MatchDebugLog.LogError($"The constant \"{name}\" is \"{text}\", not a whole number; {kDefaultFatigueDamageMinSpeed} is used.");
+        return SFix.FromInt(kDefaultFatigueDamageMinSpeed);
+    }
+
+    public MatchPlayer? GetMatchPlayer() => owner as MatchPlayer;
+    public MatchTeam GetOwnTeam() => GetMatchPlayer()!.GetTeam();
+    public MatchTeam GetOpponentTeam() => GetOwnTeam().GetOpponent();
+    public SFix GetControlFactor() => controlFactor;
+
+    /// The player of an order; there always is one while a match runs.
+    protected MatchPlayer Me => (MatchPlayer)owner!;
+
+    public override void Reset()
+    {
+        base.Reset();
+        ResetActionState();
+    }
+
+    void ResetActionState()
+    {
+        takeOverFadeMs = 0;
+        takeOverTime = NoTakeOver;
+        moveDirection = FixVector3.NegUnitY;
+        moveSpeed = SFix.kZero;
+        opponentFirstToBall = null;
+        crossIntent = -1;
+        canPlayBall = canPlayBallUncontested = opponentCanPlayBall = winsBall = ownSideInControl = false;
+        reachTime = SFix.kZero;
+        reachAdvantage = SFix.kDotNine;
+        rawControlRatio = SFix.kOne;
+        controlFactor = SFix.kOne;
+        opponentMinReachTime = 100;
+    }
+
+    /// A player sees the world late by his reaction. Who has the ball, or is sent to it, sees it as it is.
+    public override void ProcessInput()
+    {
+        bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
+        bool sent = !onBall && GetOwnTeam().GetSameGroupPartner() == owner;
+        evaluator = match.GetEvaluatorAtTime(onBall || sent ? 0 : GetReactionDelay());
+    }
+
+    public override void Release()
+    {
+        base.Release();
+        opponentFirstToBall = null;
+        evaluator = null!;
+        snapshots.Clear();
+    }
+
+    /// 10000 = 1 m/s
+    public virtual void SetMoveIntent(FixVector3 direction, long speed)
+    {
+        moveDirection = direction;
+        moveSpeed = ToSpeed(speed);
+    }
+
+    protected static SFix ToSpeed(long speed) => SFix.FromInt(speed) / 10000;
+
+    /// Stand and look: at the ball, or ahead with it in his hands.
+    public virtual void IssueIdleMovement(PlayerCommandList commands)
+    {
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = Me.GetFacing();
+        command.desiredVelocity = GameDefines.kIdleVelocity;
+        command.hasDesiredLookAt = true;
+        command.desiredLookAt = match.GetHolder() == owner
+            ? Me.GetPosition() + moveDirection * 10
+            : match.GetBall().PredictL(0).FlattenZ();
+        command.isFree = false;
+    }
 }

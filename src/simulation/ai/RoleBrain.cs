@@ -1,15 +1,35 @@
 namespace Simulation;
 
-/// Decides for one role where to run while somebody else has the ball.
-public class RoleBrain
+/// Decides for one role where to run, and how fast, while somebody else has the ball. Gives no orders: the controller makes
+/// them of it.
+public abstract class RoleBrain
 {
     protected AiPlayerController controller;
     protected MatchPlayerBase player;
     protected MatchTeam team;
     protected MatchSimulation match;
 
-    public RoleBrain(AiPlayerController controller) => this.controller = controller;
+    protected RoleBrain(AiPlayerController controller, string brainName)
+    {
+        this.controller = controller;
+        player = controller.GetOwner()!;
+        team = controller.GetOwnTeam();
+        match = controller.GetMatch();
+        BrainName = brainName;
+    }
 
-    public virtual void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed) { }
-    public void Release() => Missing.Body();
+    public string BrainName { get; }
+
+    public MatchPlayer? GetMatchPlayer() => player as MatchPlayer;
+
+    /// direction comes in as the player's own, speed as 0; 10000 = 1 m/s.
+    public abstract void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed);
+
+    public void Release()
+    {
+        controller = null!;
+        player = null!;
+        team = null!;
+        match = null!;
+    }
 }

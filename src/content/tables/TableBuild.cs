@@ -1,0 +1,79 @@
+using Simulation;
+
+namespace Content;
+
+/// Makes ConfigData.bin, the skills, the formations and the squads.
+static class TableBuild
+{
+    public static IEnumerable<string> Sources(string content) =>
+        new[] { "tables", "skills", "formations", "squads" }
+            .SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder)))
+            .Append(typeof(Config.Table).Assembly.Location);
+
+    public static void Run(string content, string build)
+    {
+        var faults = new Faults();
+        Config.Table table = ReadTables(Files(content, "tables"), faults);
+        faults.Check();
+        TableCheck.Check(table, faults);
+        faults.Check();
+        try
+        {
+            table.Index();
+        }
+        catch (InvalidDataException fault)
+        {
+            throw new ContentException(fault.Message);
+        }
+
+        Dictionary<string, string> skills = Files(content, "skills"), formations = Files(content, "formations"),
+            squads = Files(content, "squads");
+        SkillCheck.Check(table, skills, faults);
+        List<FormationEntry[]> slots = [];
+        foreach ((string name, string text) in formations)
+            if (SquadCheck.Formation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
+        faults.Check();
+        List<Squad> teams = [];
+        foreach ((string name, string text) in squads)
+            if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is { } squad) teams.Add(squad);
+        faults.Check();
+        foreach (var twins in teams.SelectMany(squad => squad.Players.Select(player => squad.ID + player.No)).GroupBy(id => id))
+            faults.Expect(twins.Count() == 1, $"squads: two players have the ID {twins.Key}");
+        faults.Check();
+
+        Directory.CreateDirectory(build);
+        using (FileStream file = File.Create(Path.Combine(build, "ConfigData.bin"))) Config.TableDataWriter.Write(table, file);
+        Write(build, "configxml", skills);
+        Write(build, "formations", formations);
+        Write(build, "squads", squads);
+        int rows = Config.TableSchema.Tables.Sum(schema => schema.RowsOf(table).Count);
+        Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {teams.Count} squads");
+    }
+
+    /// Tables by file name. A table without a file is empty.
+    public static Config.Table ReadTables(IReadOnlyDictionary<string, string> texts, Faults faults)
+    {
+        var table = new Config.Table();
+        foreach ((string file, string text) in texts)
+        {
+            string name = Path.GetFileNameWithoutExtension(file);
+            Config.TableSchema? schema = Config.TableSchema.Tables.FirstOrDefault(schema => schema.Name == name);
+            if (schema == null) faults.Add($"tables/{file}: the game has no such table");
+            else TableText.Read(table, schema, text, faults);
+        }
+        PropertyRows.Add(table);
+        return table;
+    }
+
+    static Dictionary<string, string> Files(string content, string folder) =>
+        Directory.EnumerateFiles(Path.Combine(content, folder)).Order(StringComparer.Ordinal)
+            .ToDictionary(file => Path.GetFileName(file), File.ReadAllText);
+
+    static void Write(string build, string folder, Dictionary<string, string> files)
+    {
+        string target = Path.Combine(build, folder);
+        if (Directory.Exists(target)) Directory.Delete(target, true);
+        Directory.CreateDirectory(target);
+        foreach ((string name, string text) in files) File.WriteAllText(Path.Combine(target, name), text);
+    }
+}

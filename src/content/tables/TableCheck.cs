@@ -1,0 +1,105 @@
+using Simulation;
+
+namespace Content;
+
+/// What the game takes for granted about its tables: rows that it asks for by name or number, and rows that name others.
+static class TableCheck
+{
+    /// Constants that the game reads without asking whether they are there.
+    static readonly string[] constants =
+    [
+        "FatigueRecovery", "FatigueSkillDamBias", "FatigueSkillRecBias", "FatigueSprintBias", "FatigueHasPossessionBias",
+        "FatigueDamageMinSpeed", "ShotFatigueValid", .. Numbered("CollisionResultFactor", 7), "GoalKeeperCapacityFactor",
+        "GoalKeeperScoreFactor", "PersonalDefenseFactor", "DamegePercentRegion", "unadaptRole_devalue",
+        .. Numbered("BecomeEasy", 5), .. Numbered("BecomeHard", 4), "rp_defeat_down_value", "rp_defeat_lower_limit",
+        "CommitFailureCondition", "ConcedeFailure", "BranchPlayerID", "TeamTacticRoutineStep", "UseTeamTacticRoutineStepMin",
+        "TeamTacticRoutineStepMax", "DribbleRoutineTriggerRange", "FrameIndexStrategy", .. Numbered("StrategyFactor", 10),
+        "StausThresholdFactor", "StausQuadraticFactor", "RealMatchClubBuff", "RealMatchLeagueBuff", "PVP_X1", "PVP_X2",
+        "FunctionSkipMatch", "SkipMatch", "loading_tips_num",
+    ];
+
+    static readonly (string Table, int First, int Last)[] rows =
+    [
+        ("MatchDefine", 1, 1), ("AIConfig", 1, 1), ("PlayerRole", 1, (int)PlayerRole.ST),
+        ("PlayerBehaviour", 4, 8), ("PlayfieldArea", 1, 52), ("PlayfieldAreaDefine", 3, 9),
+        ("MatchStatistics", 1, 13), ("TeamShirt", 1, 1), ("TeamShirt", 3, 3),
+        ("PlayerTechList", 997, 999),
+    ];
+
+    /// Columns whose numbers are IDs of another table.
+    static readonly (string Table, string Column, string Target)[] links =
+    [
+        ("PlayerRole", "RoleAdapt", "PlayerRole"),
+        ("PlayfieldAreaDefine", "Area", "PlayfieldArea"),
+        ("PlayfieldAreaDefine", "RoleID", "PlayerRole"),
+        ("PlayerSkillList", "BuffID", "PlayerBuff"),
+        ("PlayerTechList", "BuffID", "PlayerBuff"),
+        ("TeamStrategySkill", "BuffID", "PlayerBuff"),
+        ("PlayerBuff", "BuffPropID", "PropertyList"),
+    ];
+
+    public static void Check(Config.Table table, Faults faults)
+    {
+        foreach (string name in constants)
+            faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
+        foreach (string name in Enum.GetNames<TeamTacticParam>().SkipLast(1))
+            faults.Expect(table.TeamTacticValue.Exists(row => row.ValueName == name),
+                $"tables/TeamTacticValue.txt: the value {name} is missing");
+        foreach ((string name, int first, int last) in rows)
+        {
+            HashSet<int> ids = IDs(table, name);
+            for (int id = first; id <= last; id++) faults.Expect(ids.Contains(id), $"tables/{name}.txt: row {id} is missing");
+        }
+        foreach ((string name, string column, string target) in links)
+        {
+            HashSet<int> ids = IDs(table, target);
+            Config.TableSchema schema = Schema(name);
+            foreach (object row in schema.RowsOf(table))
+                foreach (int id in schema.Find(column)!.ValuesOf(row))
+                    faults.Expect(ids.Contains(id),
+                        $"tables/{name}.txt: row {IDOf(schema, row)} names {column} {id}, which {target} does not have");
+        }
+        foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
+            faults.Expect(buff.BuffPropID.Count > 0 && buff.PropTransform.Count > 0 && buff.BuffPropTurn.Count > 0,
+                $"tables/PlayerBuff.txt: row {buff.ID} needs BuffPropID, PropTransform and BuffPropTurn");
+        CheckTiles(table, faults);
+    }
+
+    /// Every square metre of the pitch belongs to one tile.
+    static void CheckTiles(Config.Table table, Faults faults)
+    {
+        if (table.MatchDefine.Find(row => row.ID == 1) is not { } pitch) return;
+        var owner = new int[pitch.FieldHeight, pitch.FieldWidth];
+        foreach (Config.PlayfieldAreaDefine tile in table.PlayfieldArea)
+            for (int x = tile.StartX; x < tile.StartX + tile.Width; x++)
+                for (int y = tile.StartY; y < tile.StartY + tile.Height; y++)
+                {
+                    if (x >= 0 && y >= 0 && x < pitch.FieldHeight && y < pitch.FieldWidth && owner[x, y] == 0)
+                    {
+                        owner[x, y] = tile.ID;
+                        continue;
+                    }
+                    faults.Add($"tables/PlayfieldArea.txt: tile {tile.ID} leaves the pitch or covers another at {x}, {y}");
+                    return;
+                }
+        for (int x = 0; x < pitch.FieldHeight; x++)
+            for (int y = 0; y < pitch.FieldWidth; y++)
+            {
+                if (owner[x, y] != 0) continue;
+                faults.Add($"tables/PlayfieldArea.txt: no tile covers {x}, {y}");
+                return;
+            }
+    }
+
+    static Config.TableSchema Schema(string name) => Config.TableSchema.Tables.First(schema => schema.Name == name);
+
+    static int IDOf(Config.TableSchema schema, object row) => schema.Columns[0].ValuesOf(row).Cast<int>().First();
+
+    static HashSet<int> IDs(Config.Table table, string name)
+    {
+        Config.TableSchema schema = Schema(name);
+        return [.. schema.RowsOf(table).Cast<object>().Select(row => IDOf(schema, row))];
+    }
+
+    static IEnumerable<string> Numbered(string name, int count) => Enumerable.Range(1, count).Select(number => name + number);
+}

@@ -1,0 +1,64 @@
+using System.Globalization;
+using Simulation;
+
+namespace Content;
+
+/// Reads a table from its text: lines of `every Column=value` for what all rows share, then a line of columns,
+/// then the rows. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from 1.
+static class TableText
+{
+    const string Every = "every";
+
+    public static void Read(Config.Table table, Config.TableSchema schema, string text, Faults faults)
+    {
+        List<(string Column, string Value)> shared = [];
+        string[]? columns = null;
+        System.Collections.IList rows = schema.RowsOf(table);
+        foreach ((int number, string[] words) in WordLines.Read(text))
+        {
+            string place = $"tables/{schema.Name}.txt, line {number}";
+            if (words[0] == Every)
+            {
+                foreach (string word in words[1..])
+                {
+                    int equals = word.IndexOf('=');
+                    if (equals < 0) faults.Add($"{place}: {word} is no Column=value");
+                    else shared.Add((word[..equals], word[(equals + 1)..]));
+                }
+            }
+            else if (columns == null) columns = words;
+            else if (words.Length != columns.Length)
+                faults.Add($"{place}: {words.Length} values for {columns.Length} columns");
+            else
+            {
+                object row = schema.NewRow();
+                if (!columns.Contains("ID")) schema.Columns[0].Store(row, rows.Count + 1);
+                foreach ((string column, string value) in shared.Concat(columns.Zip(words)))
+                    Store(schema, row, column, value, place, faults);
+                rows.Add(row);
+            }
+        }
+    }
+
+    static void Store(Config.TableSchema schema, object row, string name, string text, string place, Faults faults)
+    {
+        if (schema.Find(name) is not { } column)
+        {
+            faults.Add($"{place}: the table has no column {name}");
+            return;
+        }
+        foreach (string part in !column.IsList ? [text] : text == "-" ? [] : text.Split(','))
+        {
+            if (Parse(column.ValueType, part) is { } value) column.Store(row, value);
+            else faults.Add($"{place}: {part} does not fit into {name}");
+        }
+    }
+
+    static object? Parse(Type type, string text)
+    {
+        if (type == typeof(string)) return text;
+        if (type == typeof(bool)) return text switch { "yes" => true, "no" => false, _ => null };
+        if (type == typeof(int)) return int.TryParse(text, CultureInfo.InvariantCulture, out int whole) ? whole : null;
+        return float.TryParse(text, CultureInfo.InvariantCulture, out float number) ? number : null;
+    }
+}

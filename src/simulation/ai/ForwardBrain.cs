@@ -1,0 +1,28 @@
+namespace Simulation;
+
+/// Forwards look for room in front of the goal. The defensive line does not hold them back.
+public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
+{
+    static readonly SFix kOffBallFrom = new(1, 10);
+    static readonly SFix kOffBallTo = new(6, 10);
+    static readonly SFix kMostMarking = new(13, 10);
+    static readonly SFix kMarkingExponent = new(7, 10);
+
+    public override void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed)
+    {
+        MatchPlayer me = GetMatchPlayer()!;
+        TeamPositioning positioning = team.GetPositioning();
+        FixVector3 target = positioning.GetTargetPosition(me, false);
+        if (!PlaysOwnRole(me))
+        {
+            SFix own = SFixMath.SineEaseBlend(GetFarShare(me.GetPosition()) * 8 / 10, SFix.kOne);
+            target = target * own + positioning.GetTargetPosition(me, true) * (SFix.kOne - own);
+        }
+
+        SFix share = SFixMath.InverseLerp(controller.GetControlFactor() - SFix.kHalf, kOffBallFrom, kOffBallTo);
+        OffBallRunKind run = GetRunKind(share, SFix.kDotSeven);
+        target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
+        controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, kMarkingExponent), -1);
+        RunTo(target, me.GetPosition(), out direction, out speed);
+    }
+}

@@ -1,0 +1,113 @@
+namespace Simulation;
+
+// Where he stands while nobody shoots: how far he comes out depends on who threatens the goal and who covers that.
+public sealed partial class GoalkeeperBrain
+{
+    const long kFrontLine = 6999;
+    const long kPostBand = 37000;
+    const long kLowBall = 4999;
+    const long kWalk = 50000;
+    const long kNobody = 999990000;
+    const long kCoverTolerance = 10000;
+    const long kLeastAdvance = 20000;
+
+    FixVector3 GetStandingPoint(MatchThreadedEvaluator evaluator, FixVector3 ball, ref long cap)
+    {
+        int side = team.GetDefendedSide();
+        GameDefines defines = match.Defines;
+        long goalLine = defines.pitchHalfWL;
+        FixVector3 goal = new(goalLine * side, 0, 0);
+
+        DrawBisector(GetReferencePoint(evaluator, ball.FlattenZ()), goal, side);
+        SFix share = GetAdvanceShare(evaluator, ball.z, goal, ref cap);
+
+        long room = Math.Max(workSegment.GetLength() - 5000, 0);
+        long advance = SFixMath.ClampLong((long)(SFix.FromInt(room) * share), kLeastAdvance, goalLine);
+        FixVector3 goalEnd = workSegment.GetPoint(1);
+        FixVector3 target = goalEnd + (workSegment.GetPoint(0) - goalEnd).NormalizedOr(default) * advance / 10000;
+
+        // Falling back along his line he need not hurry.
+        FixVector3 position = player.GetPosition();
+        if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero &&
+            (target - goal).Magnitude() < (position - goal).Magnitude())
+            cap = kWalk;
+        return target;
+    }
+
+    /// Between the ball and whoever has it, nearer to the man.
+    FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
+    {
+        MatchPlayer possessor = match.GetPossessionPlayer()!;
+        PlayerImage image = evaluator.GetPlayerImage(possessor.GetPlayerIndex());
+        // Somebody who has just left the pitch is no longer there to be faced.
+        bool there = possessor.IsOnPitch() && image.playerIndex == possessor.GetPlayerIndex();
+        return ball * 3 / 10 + (there ? image.position : ball) * 7 / 10;
+    }
+
+    /// The line from this point into the goal that halves the angle between the posts.
+    void DrawBisector(FixVector3 from, FixVector3 goal, int side)
+    {
+        long post = match.Defines.goalHalfWidthL;
+        FixVector3 toPlus = goal.WithY(post) - from;
+        FixVector3 toMinus = goal.WithY(-post) - from;
+        FixVector3 middle = toPlus.RotateXY(toMinus.AngleTo(toPlus) / 2).NormalizedOr(new FixVector3(side * 10000, 0, 0));
+        workSegment.SetPoint(0, from);
+        workSegment.SetPoint(1, from + middle);
+        SetLineAcross((match.Defines.pitchHalfWL - kFrontLine) * side, match.Defines.pitchHalfHL);
+        FixVector3 end = workSegment.IntersectLines(frontLine);
+        workSegment.SetPoint(1, new FixVector3(end.x, SFixMath.ClampLong(end.y, -kPostBand, kPostBand), 0));
+    }
+
+    static FixVector3 Ahead(MatchPlayer player, int hundredths) => player.GetPosition() + player.GetVelocity() * hundredths / 100;
+
+    /// How much of his line he comes out. Moves the line's outer end to where the danger will be.
+    SFix GetAdvanceShare(MatchThreadedEvaluator evaluator, long ballHeight, FixVector3 goal, ref long cap)
+    {
+        SFix control = controller.GetControlFactor();
+        SFix share = SFix.kDotThree * SFixMath.InverseLerp(control, SFix.kOne, SFix.kOneAndHalf);
+        if (ballHeight > kLowBall || control >= SFix.kOne)
+        {
+            cap = kWalk;
+            return share;
+        }
+
+        MatchPlayer threat = controller.GetOpponentTeam().GetControlledPlayer();
+        FixVector3 threatAhead = Ahead(threat, 32);
+        bool outsideBox = controller.IsBallOutsideOwnBoxAhead();
+        if (threat.CanPlayBall())
+        {
+            uint later = (uint)(long)(SFix.FromInt(GetMatchPlayer()!.GetReachTime()) * SFix.kDotTwo) + 600;
+            FixVector3 ballLater = evaluator.GetPredictedPosition(later, player).FlattenZ();
+            workSegment.SetPoint(0, threatAhead * 6 / 10 + ballLater * 4 / 10);
+            if (outsideBox) cap = kWalk;
+        }
+        else
+        {
+            workSegment.SetPoint(0, evaluator.GetPredictedPosition(threat.GetReachTime(), player).FlattenZ());
+        }
+
+        long cover = GetUncovered(threatAhead, goal, 200000, out long uncovered);
+        if (uncovered <= cover + kCoverTolerance) return share;
+        if (DribbleEvaluator.FindNearestTeamPlayer(controller.GetOpponentTeam(), goal, false, threat) is not { } second) return SFix.kOne;
+
+        long secondCover = GetUncovered(Ahead(second, 32), goal, 240000, out uncovered);
+        SFix open = uncovered > secondCover ? SFixMath.InverseLerpLong(uncovered - secondCover, 0, 20000) : SFix.kZero;
+        SFix depth = SFixMath.InverseLerp(SFix.FromInt(secondCover) / (cover + 1), SFix.kOne, SFix.kOneAndHalf);
+        share = SFix.Clamp(SFix.kOne - open * ((SFix.kOne - depth) * SFix.kDotSeven), SFix.kZero, SFix.kDotNine);
+        if (outsideBox)
+            share = SFix.Min(share, SFix.FromInt(match.Defines.boxWidthL - 10000) / workSegment.GetLength());
+        return share;
+    }
+
+    /// Where a team-mate would have to stand to cover this opponent: how far from him, and how far the nearest mate is from there.
+    long GetUncovered(FixVector3 opponent, FixVector3 goal, long most, out long distance)
+    {
+        long toGoal = (goal - opponent).Magnitude();
+        SFix depth = SFix.FromInt(toGoal) - SFix.FromInt(most) * SFixMath.InverseLerpLong(toGoal, 0, 2 * most);
+        long cover = SFixMath.ClampLong((long)depth, 0, match.Defines.pitchHalfWL);
+        FixVector3 point = opponent + (goal - opponent).NormalizedOr(default) * cover / 10000;
+        MatchPlayer? mate = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, GetMatchPlayer());
+        distance = mate != null ? (point - Ahead(mate, 24)).Magnitude() : kNobody;
+        return cover;
+    }
+}

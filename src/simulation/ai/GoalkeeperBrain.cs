@@ -1,0 +1,96 @@
+namespace Simulation;
+
+/// Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.
+public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
+{
+    /// Where he waits while the ball is in the other half, in front of his goal line.
+    const long kWaitingPoint = 100000;
+    const long kGoalLineMargin = 2000;
+    const long kShotRange = 319999;
+    static readonly SFix kShotMargin = new(13, 10);
+
+    bool shotOnGoal;
+    /// Where the shot will cross the goal line.
+    long shotCrossingY;
+
+    [Scratch] readonly FixSegment workSegment = new();
+    [Scratch] readonly FixSegment frontLine = new();
+
+    public bool IsShotOnGoal() => shotOnGoal;
+
+    /// Is the ball on its way into the goal? The worse he reads the game, the more shots beside it he takes for dangerous.
+    public void AssessShot(MatchThreadedEvaluator evaluator)
+    {
+        shotOnGoal = false;
+        shotCrossingY = 0;
+        GameDefines defines = match.Defines;
+        int side = team.GetDefendedSide();
+        SFix reading = player.GetStat(PlayerProperty.MentalDefensive) * 6 / 10 + player.GetStat(PlayerProperty.MentalVision) * 4 / 10;
+        SFix margin = kShotMargin + (SFix.kOne - reading) / 2;
+        if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL ||
+            FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
+            return;
+
+        workSegment.SetPoint(0, evaluator.GetPredictedPosition(0, player).FlattenZ());
+        workSegment.SetPoint(1, evaluator.GetPredictedPosition(800, player).FlattenZ());
+        SetLineAcross(defines.pitchHalfWL * side, defines.pitchHalfHL);
+        long y = workSegment.IntersectLines(frontLine).y;
+        if (SFix.FromInt(Math.Abs(y)) > SFix.FromInt(defines.goalHalfWidthL) * margin) return;
+        shotCrossingY = y;
+        shotOnGoal = true;
+    }
+
+    void SetLineAcross(long x, long halfWidth)
+    {
+        frontLine.SetPoint(0, new FixVector3(x, -halfWidth, 0));
+        frontLine.SetPoint(1, new FixVector3(x, halfWidth, 0));
+    }
+
+    public override void Decide(MatchThreadedEvaluator evaluator, ref FixVector3 direction, ref long speed)
+    {
+        int side = team.GetDefendedSide();
+        long goalLine = match.Defines.pitchHalfWL;
+        FixVector3 ball = evaluator.GetPredictedPosition(0, player);
+        long cap = GameDefines.kSprintVelocityL;
+        FixVector3 target;
+
+        if (ball.x * side < 1)
+        {
+            target = new FixVector3((goalLine - kWaitingPoint) * side, 0, 0);
+        }
+        else if (shotOnGoal && IsShotBeyondReach(goalLine, side))
+        {
+            target = ball.FlattenZ();
+            cap = 0;
+        }
+        else
+        {
+            target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side) : GetStandingPoint(evaluator, ball, ref cap);
+            target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
+        }
+
+        FixVector3 way = target - player.GetPosition();
+        speed = SFixMath.ClampLong((long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0, cap);
+        direction = way.NormalizedOr(player.GetFacing());
+    }
+
+    /// A shot that is in before he can be there: he stands and watches it.
+    bool IsShotBeyondReach(long goalLine, int side)
+    {
+        Ball ball = match.GetBall();
+        return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot &&
+            ball.PredictL((int)GetMatchPlayer()!.GetReachTime()).x * side > goalLine;
+    }
+
+    /// The point nearest to him on the way of the shot, not further than just in front of the line.
+    FixVector3 GetPointOnShot(MatchThreadedEvaluator evaluator, long goalX)
+    {
+        FixVector3 start = evaluator.GetPredictedPosition(10, player).FlattenZ();
+        FixVector3 crossing = new(goalX, shotCrossingY, 0);
+        FixVector3 end = crossing + (start - crossing).NormalizedOr(default) * SFix.kDotFour;
+        workSegment.SetPoint(0, start);
+        workSegment.SetPoint(1, end);
+        SFix along = SFix.Clamp(workSegment.ProjectionParameter(player.GetPosition() + player.GetVelocity() / 20), SFix.kZero, SFix.kOne);
+        return start + (end - start) * along;
+    }
+}

@@ -1,0 +1,39 @@
+namespace Simulation;
+
+/// What defenders, midfielders and forwards have in common. Each mixes the same pulls in his own way.
+public abstract class OutfieldBrain(AiPlayerController controller, string brainName) : RoleBrain(controller, brainName)
+{
+    /// Nearer to the ball than this a player keeps the place he has taken over; further away he drifts to his own.
+    const long kNearBall = 150000;
+    const long kFarFromBall = 200000;
+
+    /// Share of his own place; 0 near the ball.
+    protected SFix GetFarShare(FixVector3 position) => SFixMath.InverseLerpLong(
+        FixVector3.Distance(position, match.GetPossessionPlayer()!.GetPosition()), kNearBall, kFarFromBall);
+
+    protected static bool PlaysOwnRole(MatchPlayer me) => me.GetFormationEntry().role == me.GetAssignedFormationEntry().role;
+
+    protected static FixVector3 Mix(FixVector3 a, FixVector3 b, SFix shareOfB) => a * (SFix.kOne - shareOfB) + b * shareOfB;
+
+    /// A run behind the defence goes before a run to a cross, but only while his side has enough of the ball.
+    protected OffBallRunKind GetRunKind(SFix share, SFix forwardRunFrom)
+    {
+        if (share > forwardRunFrom && player.IsLockActive()) return OffBallRunKind.ForwardRun;
+        return player.GetStampTime() > match.GetMatchTimeMs() ? OffBallRunKind.CrossRun : OffBallRunKind.None;
+    }
+
+    /// The less of the ball his side has and the deeper his place, the closer he marks.
+    protected SFix GetMarkingWeight(MatchPlayer me, SFix most, SFix exponent)
+    {
+        SFix attack = DribbleEvaluator.GetRoleAttackWeight(me.GetAssignedFormationEntry().role);
+        return SFix.Pow(SFix.Clamp(most - attack - controller.GetControlFactor(), SFix.kZero, SFix.kOne), exponent);
+    }
+
+    protected void RunTo(FixVector3 target, FixVector3 position, out FixVector3 direction, out long speed)
+    {
+        FixVector3 way = target - position;
+        direction = way.NormalizedOr(player.GetFacing());
+        long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);
+        speed = SFixMath.ClampLong(controller.ChooseRunSpeed(wanted), 0, GameDefines.kSprintVelocityL);
+    }
+}

@@ -1,0 +1,106 @@
+namespace Simulation;
+
+// Orders to take the ball on the run or to trap it. An order that makes no sense now is not given.
+public partial class PlayerController
+{
+    const long kBallReach = 100000;
+    const long kTameBall = 150000;
+
+    static readonly SFix kSmallTurn = SFix.kPi / 8;
+    static readonly SFix kLargeTurn = SFix.kPi * 7 / 10;
+    static readonly SFix kLimitedTurn = SFix.kPi / 4;
+
+    protected bool IsBallOutOfReach() => FixVector3.Distance(match.GetBall().PredictL(200), Me.GetPosition()) > kBallReach;
+
+    FixVector3 GetAttackVector() => new(10000 * GetOwnTeam().GetAttackDirection(), 0, 0);
+
+    /// 1: the opponent stands between him and the ball, -1: the ball lies on his side of the opponent.
+    protected SFix GetShieldCosine()
+    {
+        MatchPlayer opponent = GetOpponentTeam().GetControlledPlayer();
+        FixVector3 there = opponent.GetPosition() + opponent.GetVelocity() / 10;
+        FixVector3 here = Me.GetPosition() + Me.GetVelocity() / 10;
+        FixVector3 ball = evaluator.GetPredictedPosition(100, owner).FlattenZ();
+        return SFix.FromInt(FixVector3.Dot((there - here).NormalizedOr(default), (ball - there).NormalizedOr(default))) / 10000;
+    }
+
+    /// How good a challenge would be: 0 with the ball behind the opponent's body.
+    protected SFix GetChallengeFactor() => SFix.kOne - (GetShieldCosine() * SFix.kHalf + SFix.kHalf);
+
+    /// Facing direction and speed class decide when a standing player turns to where his side attacks.
+    bool IsStanding(PlayerCommand command) => AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Idle;
+
+    public virtual void PlayBallControl(PlayerCommandList commands, bool faceAttackWhenIdle, bool limitTurn)
+    {
+        MatchPlayer me = Me;
+        if (IsBallOutOfReach() || match.GetHolder() != null) return;
+        if (!me.CanPlayBall() && !me.IsReachTooSlow(true))
+        {
+            FixVector3 ball = match.GetBall().GetMovementL();
+            if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
+        }
+        if (match.GetPossessionPlayer() != me &&
+            (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
+            return;
+
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.BallControl;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = moveDirection;
+        command.desiredVelocity = moveSpeed;
+        if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
+        SpecialMoveCommand moves = me.GetTimedMoveCommand();
+        command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
+
+        if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
+        {
+            FixVector3 facing = me.GetFacing();
+            SFix turn = command.desiredDirection.AngleTo(facing);
+            SFix size = SFix.Abs(turn);
+            if (size > kSmallTurn && size < kLargeTurn)
+                command.desiredDirection = facing.RotateXY(turn > SFix.kZero ? kLimitedTurn : -kLimitedTurn);
+        }
+
+        command.hasDesiredLookAt = true;
+        if ((moves & SpecialMoveCommand.CrossOver) != 0)
+        {
+            command.actionType = PlayerActionType.FakeShot;
+            command.desiredLookAt = new FixVector3(match.Options.PitchWidth / 2 * me.GetTeam().GetAttackDirection(), 0, 0);
+            command.specialMoves |= SpecialMoveCommand.CrossOver;
+        }
+        else
+        {
+            command.desiredLookAt = me.GetPosition() + me.GetVelocity() / 5 + command.desiredDirection * 10;
+        }
+        command.isFree = false;
+    }
+
+    public virtual void TryTrap(PlayerCommandList commands, bool faceAttackWhenIdle, bool knockOn)
+    {
+        MatchPlayer me = Me;
+        MatchTeam team = me.GetTeam();
+        if (match.GetBall().GetMovement().Get2D().GetLength() < SFix.kTwo || IsBallOutOfReach() || match.GetHolder() != null ||
+            canPlayBall)
+            return;
+        if (match.GetPossessionPlayer() != me &&
+            (team.GetControlledPlayer() != me || me.GetEarliestReachTime() > 999 || opponentMinReachTime < 401 ||
+            opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
+            return;
+
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Trap;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = moveDirection;
+        command.desiredVelocity = moveSpeed;
+        if (me.IsGoalkeeper() && !team.IsPlayerControlled(me.GetPlayerIndex()))
+        {
+            command.desiredDirection = GetAttackVector();
+            command.desiredVelocity = GameDefines.kIdleVelocity;
+        }
+        if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
+        if (knockOn) command.specialMoves |= SpecialMoveCommand.KnockOn;
+        command.hasDesiredLookAt = true;
+        command.desiredLookAt = me.GetPosition() + me.GetVelocity() * 3 / 10 + command.desiredDirection * 10;
+        command.isFree = false;
+    }
+}

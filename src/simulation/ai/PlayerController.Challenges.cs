@@ -1,0 +1,54 @@
+namespace Simulation;
+
+// Orders to go for an opponent's ball. The order of the tests decides how many random numbers a step draws.
+public partial class PlayerController
+{
+    public virtual void TryInterfere(PlayerCommandList commands, bool forced)
+    {
+        if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl ||
+            !forced && GetChallengeFactor() < SFix.kDotTwo)
+            return;
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Interfere;
+        command.hasDesiredDirection = true;
+        command.bestDirectionOnly = forced ? TriState.False : TriState.True;
+        command.desiredDirection = moveDirection;
+        command.desiredVelocity = moveSpeed;
+        command.isFree = false;
+    }
+
+    bool IsOpponentWinningBall() => !ownSideInControl && reachAdvantage < SFix.kDotSix && match.GetPossessionPlayer() != owner &&
+        opponentCanPlayBall;
+
+    bool IsOpponentShooting() => opponentFirstToBall is { } opponent &&
+        opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot && opponent.IsPlannedTouchAhead();
+
+    /// Draws in every case: the others' luck must not depend on the distance. Forwards hardly ever slide.
+    bool RollSlideAttempt(long distance)
+    {
+        SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
+        SFix roll = match.Random.Random(SFix.kZero, SFix.kOne);
+        return distance is >= 7000 and <= 15999 && opponentMinReachTime > 500 && roll >= attack * SFix.kDotNine;
+    }
+
+    public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
+    {
+        if (match.GetHolder() != null || opponentFirstToBall is not { } opponent) return;
+        if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
+
+        MatchPlayer me = Me;
+        FixVector3 ball = match.GetEvaluatorAtTime(20).GetPredictedPosition(200, me);
+        FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
+        long distance = (ahead - ball).Magnitude();
+        if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
+
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Sliding;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = (ball.FlattenZ() + opponent.GetVelocity() / 5 - ahead).NormalizedOr(GetAttackVector());
+        command.hasDesiredLookAt = true;
+        command.desiredVelocity = GameDefines.kSprintVelocity;
+        command.desiredLookAt = me.GetPosition() + me.GetVelocity() / 10 + command.desiredDirection * 10;
+        command.isFree = false;
+    }
+}

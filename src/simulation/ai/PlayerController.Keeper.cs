@@ -1,0 +1,75 @@
+namespace Simulation;
+
+// The keeper goes for the ball with his hands, and how well that turns out.
+public partial class PlayerController
+{
+    static readonly SFix kBaseChance = new(35, 100);
+
+    protected virtual void IssueDeflect(PlayerCommandList commands, bool hold)
+    {
+        FixVector3 ball = match.GetBall().PredictL(400);
+        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeamMateInPossession() || match.GetHolder() != null ||
+            IsBallOutsideOwnBoxAhead())
+            return;
+
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Deflect;
+        command.buffState = Me.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
+        command.hasDesiredDirection = false;
+        command.hasDesiredLookAt = false;
+        command.touchOutcome = hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
+        command.isFree = false;
+    }
+
+    bool IsTeamMateInPossession()
+    {
+        int side = GetOwnTeam().GetIndex();
+        return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner &&
+            match.GetLastTouchSide(BallTouchKind.IntentionalKicked) == side;
+    }
+
+    public bool IsBallOutsideOwnBoxAhead()
+    {
+        MatchOptions options = match.Options;
+        FixVector3 ball = match.GetBall().PredictL(160);
+        return Math.Abs(ball.y) > options.PenaltyAreaHeight / 2 ||
+            ball.x * GetOwnTeam().GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
+    }
+
+    /// Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.
+    protected virtual BallTouchOutcome RateDeflectTouch()
+    {
+        MatchPlayer me = Me;
+        Ball ball = match.GetBall();
+        pathSegmentA.SetPoint(0, ball.PredictL(0).FlattenZ());
+        pathSegmentA.SetPoint(1, ball.PredictL(800).FlattenZ());
+        long offPath = pathSegmentA.DistanceToPoint(me.GetPosition().FlattenZ(), out _);
+
+        MatchTeam opponents = GetOpponentTeam();
+        if (opponents.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
+        SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
+        SFix speed = ball.GetMovement().GetLength();
+        staminaOffset = speed < fatigueDamageMinSpeed ? SFix.kZero : opponents.GetStaminaChange();
+        if (opponents.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
+            staminaOffset *= 3;
+
+        // A ball that lies still leaves him all the time there is.
+        SFix flight = speed == SFix.kZero ? SFix.kOne : SFixMath.InverseLerp(distance / speed, SFix.kOneFourth, SFix.kOne);
+        SFix ready = SFix.kDotNine * flight + SFix.kDotOne * me.GetStat(PlayerProperty.PhyReaction, staminaOffset);
+        SFix place = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
+        SFix chance = kBaseChance + ready * place;
+        staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(ready * place, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
+        chance += SFix.Max(SFix.kZero, (me.GetFatigueFactorInv() + staminaOffset) / me.GetFatigueFactorInvMax()) - SFix.kDotFour;
+        if (chance < SFix.kHalf) return BallTouchOutcome.Miss;
+
+        SFix contest = me.GetStat(PlayerProperty.KeeperCatch, staminaOffset) - shooter.GetStat(PlayerProperty.PhyShotPower);
+        SFix strength = SFix.Pow(SFix.Abs(contest), SFix.kDotSix) * SFix.Sign(contest);
+        SFix bonus = contest < SFix.kZero
+            ? strength * SFix.kDotSix * (SFix.kOne - SFix.Clamp(ready, SFix.kZero, SFix.kOne))
+            : strength * SFix.kDotFour * ready;
+        chance *= SFix.kOne + SFix.Clamp(bonus, -SFix.kDotThree, SFix.kDotTwo);
+        return chance < SFix.kDotFour ? BallTouchOutcome.BadTouch
+            : chance < SFix.kDotSix ? BallTouchOutcome.Touch
+            : BallTouchOutcome.Normal;
+    }
+}

@@ -1,0 +1,74 @@
+namespace Simulation;
+
+// Where a player runs who has an opponent to look after. He sees that opponent as late as everything else.
+public partial class PlayerController
+{
+    /// How far from his own goal the marking point stays, with the opponent on the ball and without.
+    const long kMarginOnBall = 240000;
+    const long kMarginOffBall = 80000;
+    const long kLeastDistance = 4000;
+    const long kMarkingSlack = 40000;
+
+    FixVector3 GetOwnGoal() => new(match.Defines.pitchHalfWL * GetOwnTeam().GetDefendedSide(), 0, 0);
+
+    /// False when the evaluator has no image of him: he stands no longer, or not yet, on the pitch.
+    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position, out FixVector3 velocity)
+    {
+        PlayerImage image = evaluator.GetPlayerImage(player.GetPlayerIndex());
+        bool found = player.IsOnPitch() && image.playerIndex == player.GetPlayerIndex();
+        position = found ? image.position : default;
+        velocity = found ? image.velocity : default;
+        return found;
+    }
+
+    /// Pulls a target towards the point from which he marks this opponent (-1: the one his side has given him).
+    public void PullTowardMarking(ref FixVector3 target, SFix weight, int opponentIndex)
+    {
+        MatchPlayer me = Me;
+        if (opponentIndex == -1) opponentIndex = me.GetAssignedIndex();
+        if (!match.IsHoldFlagSet() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
+        MatchTeam team = me.GetTeam();
+        if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent ||
+            !TryGetImage(match.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
+            return;
+
+        FixVector3 goal = GetOwnGoal();
+        int side = team.GetDefendedSide();
+        FixVector3 ahead = position + velocity / 2;
+        long margin = opponent == match.GetPossessionPlayer() ? kMarginOnBall : kMarginOffBall;
+        long reach = SFixMath.ClampLong((goal - ahead).Magnitude() - margin, kLeastDistance, match.Defines.pitchHalfWL);
+        FixVector3 mark = ahead + (goal - ahead).NormalizedOr(default) * reach / 10000;
+
+        long line = team.GetPositioning().GetDefensiveLineX();
+        if (mark.x * side > line * side)
+        {
+            long width = match.Defines.pitchHalfHL;
+            pathSegmentA.SetPoint(0, ahead);
+            pathSegmentA.SetPoint(1, goal);
+            pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
+            pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
+            mark = pathSegmentA.IntersectLines(pathSegmentB);
+            reach = (mark - ahead).Magnitude();
+        }
+
+        FixVector3 wanted = target;
+        long distance = (mark - target).Magnitude();
+        long excess = kMarkingSlack - reach + distance;
+        if (excess >= 1) wanted = target + (mark - target).NormalizedOr(default) * Math.Min(excess, distance) / 10000;
+
+        FixVector3 own = me.GetPosition() + me.GetVelocity() * 14 / 100;
+        long lag = (mark - own).Magnitude() - reach;
+        if (lag >= 1) wanted += (goal - wanted).NormalizedOr(default) * lag / 10000 * 7 / 10;
+
+        if (!team.IsUserTeam()) weight *= GameplayTuning.BiasedUnitFactor(me.GetFatigueScaledAiLevel());
+        target = target * (SFix.kOne - weight) + wanted * weight;
+    }
+
+    /// Just on the own goal's side of an opponent. An opponent who is not there leaves the player where he is.
+    public FixVector3 GetGoalSideMarkPoint(MatchPlayer opponent, long extraDistance)
+    {
+        if (!TryGetImage(evaluator, opponent, out FixVector3 position, out FixVector3 velocity)) return Me.GetPosition();
+        FixVector3 toGoal = (GetOwnGoal() - position).NormalizedOr(default);
+        return position + toGoal * 80000 / 10 / 10000 + velocity * 14 / 100 + toGoal * extraDistance / 10000;
+    }
+}

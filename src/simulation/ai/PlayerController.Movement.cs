@@ -1,0 +1,157 @@
+namespace Simulation;
+
+// The run order: where the player wants to go, mixed with a run that the situation asks for.
+public partial class PlayerController
+{
+    /// Long ago, whatever the clock says.
+    const ulong NoTakeOver = unchecked((ulong)-1000);
+    const uint kPerceivedMs = 40;
+    /// After taking the ball a player runs on towards it for so long.
+    const int kRecentTakeMs = 2000;
+    const long kAirborne = 9999;
+
+    static readonly SFix kClosenessExponent = new(12, 10);
+    static readonly SFix kNearlyFirst = new(99, 100);
+
+    /// The run that the situation asks for: how much of it counts, and where the player looks.
+    struct RunAssist
+    {
+        public SFix weight;
+        public FixVector3 look;
+        public FixVector3 direction;
+        public SFix speed;
+    }
+
+    /// 1 in the moment in which a person takes over, then falling to 0.
+    public SFix GetTakeOverFade()
+    {
+        if (!match.IsClockRunning()) takeOverTime = NoTakeOver;
+        if (takeOverFadeMs == 0) return SFix.kZero;
+        SFix elapsed = match.GetMatchTimeMs() - takeOverTime;
+        return SFix.kOne - SFix.Clamp(elapsed / SFix.FromInt(takeOverFadeMs), SFix.kZero, SFix.kOne);
+    }
+
+    bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
+
+    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner &&
+        ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf || reachAdvantage > kNearlyFirst || winsBall);
+
+    /// autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows the plan.
+    public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
+    {
+        MatchPlayer me = Me;
+        FixVector3 direction = moveDirection;
+        SFix speed = moveSpeed;
+        PlayerCommand command = commands.AcquireCommand();
+        command.specialMoves |= me.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.hasDesiredLookAt = true;
+
+        // The faster he is, the less he turns towards the ball.
+        long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
+        SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
+        FixVector3 position = me.GetPosition();
+        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetFacing() / 2;
+        SFix angle = (ball - position).NormalizedOr(direction).AngleTo(direction);
+
+        RunAssist assist = new() { look = direction.RotateXY(angle * turn), direction = direction, speed = speed };
+        PlanMovementAssist(ref assist, direction, autoChase, urgent);
+        if (keepOwnMove) assist.weight = SFix.kZero;
+
+        FixVector3 mix = direction * speed * (SFix.kOne - assist.weight) + assist.direction * assist.speed * assist.weight;
+        command.desiredVelocity = ToSpeed(SFixMath.ClampLong(mix.Magnitude(), 0, GameDefines.kSprintVelocityL));
+        command.desiredDirection =
+            command.desiredVelocity < GameDefines.kIdleDribbleSwitch ? assist.look : mix.NormalizedOr(direction);
+        command.desiredLookAt = position + assist.look * 10;
+        command.isFree = false;
+    }
+
+    void PlanMovementAssist(ref RunAssist assist, FixVector3 wanted, bool autoChase, bool urgent)
+    {
+        MatchPlayer me = Me;
+        me.SetCountdownMs(0);
+        if (match.GetHolder() == me) return;
+
+        MatchTeam team = me.GetTeam();
+        // 1: he wants to run straight back to his own goal.
+        SFix retreat = SFixMath.InverseLerpLong(FixVector3.Dot(wanted, team.GetOwnGoalDirection()), -10000, 10000);
+        bool sent = team.GetSameGroupPartner() == me;
+        bool onBall = match.GetPossessionPlayer() == me;
+        if (!autoChase && !onBall && !sent && !IsAheadForBall()) PlanPress(ref assist, wanted, retreat);
+        else if (winsBall) PlanChase(ref assist);
+        else PlanInterception(ref assist, wanted, retreat, autoChase, urgent, sent, onBall);
+    }
+
+    /// Closes down the opponent who is first to the ball. Only a person who has just taken over gets this help.
+    void PlanPress(ref RunAssist assist, FixVector3 wanted, SFix retreat)
+    {
+        MatchPlayer me = Me;
+        MatchTeam team = me.GetTeam();
+        if (match.GetPossessionPlayer()?.GetTeamIndex() == team.GetIndex() || team.GetControlledPlayer() != me ||
+            opponentFirstToBall is not { } opponent)
+            return;
+
+        FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetFacing() * 6 / 10;
+        SFix help = team.IsPlayerControlled(me.GetPlayerIndex()) ? GetTakeOverFade() * 3 / 10 : SFix.kZero;
+        assist.weight = help * (SFix.kOne - retreat);
+        if (assist.weight <= SFix.kZero) return;
+
+        FixVector3 position = me.GetPosition();
+        long distance = (press - position).Magnitude();
+        SFix close = SFix.Pow(
+            SFix.kOne - SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(distance, 0, 70000), SFix.kDotSeven), kClosenessExponent);
+        SFix open = SFix.kOne - close;
+
+        FixVector3 cover = press + (GetOwnGoal() - press).NormalizedOr(default) * distance * 3 / 10 / 10000;
+        FixVector3 toCover = cover - position;
+        long topSpeed = me.GetTopSpeedL();
+        long coverSpeed = SFixMath.ClampLong(
+            (long)(SFix.FromInt(toCover.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0, topSpeed);
+        assist.direction = (opponent.GetVelocity().NormalizedOr(wanted) * close + toCover.NormalizedOr(wanted) * open)
+            .NormalizedOr(wanted);
+        SFix speed = opponent.GetMoveStateVelocity() * 10000 * close + SFix.FromInt(coverSpeed) * open;
+        assist.speed = ToSpeed(SFixMath.ClampLong((long)speed, 0, topSpeed));
+
+        FixVector3 toBall = (match.GetBall().PredictL((int)kPerceivedMs).FlattenZ() - position).NormalizedOr(default);
+        assist.look = (toBall * close + toBall * open).NormalizedOr(default);
+    }
+
+    void PlanChase(ref RunAssist assist)
+    {
+        uint time = DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, moveSpeed, out assist.direction, out assist.speed,
+            out FixVector3 target);
+        FollowPlan(ref assist, time, target);
+    }
+
+    void FollowPlan(ref RunAssist assist, uint time, FixVector3 target)
+    {
+        Me.SetCountdownMs((int)time);
+        assist.look = (target - Me.GetPosition()).NormalizedOr(default);
+        assist.weight = SFix.kOne;
+    }
+
+    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent, bool sent, bool onBall)
+    {
+        MatchPlayer me = Me;
+        SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;
+        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.GetEvaluatorAtTime(0) : evaluator, me, wanted, moveSpeed,
+            out assist.direction, out assist.speed, out FixVector3 target, urgency);
+        FollowPlan(ref assist, time, target);
+        if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;
+
+        // How well his own will already agrees with the plan: 1 the same way, a half the opposite.
+        SFix off = SFix.Clamp(SFix.Abs(assist.direction.AngleTo(wanted)) / SFix.kPi, SFix.kZero, SFix.kOne);
+        SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
+        assist.weight = SFix.kZero;
+        SFix recent = me.GetTimerRemainingFraction(kRecentTakeMs);
+        if (recent > SFix.kDot01 && me.GetReachTime() <= 1699)
+            assist.weight = SFix.Pow(recent, SFix.kDotFour) * SFix.Pow(agreement, SFix.kHalf);
+
+        if (!me.GetTeam().IsPlayerControlled(me.GetPlayerIndex()) || opponentCanPlayBall || reachAdvantage <= SFix.kHalf) return;
+        SFix help = SFix.Max(SFixMath.SineEaseBlend(agreement, SFix.kDotEight), SFix.Pow(GetTakeOverFade(), SFix.kHalf)) *
+            (SFix.kOne - retreat);
+        help = SFix.Pow((reachAdvantage - SFix.kHalf) * 2, SFix.kHalf) * help;
+        assist.weight = SFix.Clamp(help, assist.weight, SFix.kOne);
+    }
+}

@@ -1,0 +1,16 @@
+namespace Simulation;
+
+/// Named numbers that would change how the game plays. None is set, so whoever asks gets the default he brings along.
+public sealed class TacticParamSet
+{
+    static readonly TacticParamSet instance = new();
+
+    readonly TacticParamTable paramTable = new();
+
+    public static TacticParamSet GetInstance() => instance;
+
+    public TacticParamTable GetParamTable() => paramTable;
+    public bool IsEnabledA() => true;
+    public bool IsDebugLogEnabled() => false;
+    public bool GetModeF() => false;
+}

@@ -1,0 +1,178 @@
+using System.Globalization;
+
+namespace Simulation;
+
+/// A club's players as content/squads has them. Every line-up made from it has players of its own.
+public sealed class Squad
+{
+    readonly Dictionary<string, string> about = [];
+    string[] columns = [];
+
+    public readonly List<SquadPlayer> Players = [];
+
+    public int ID => int.Parse(about["ID"], CultureInfo.InvariantCulture);
+    public string Name => about["Name"];
+    public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
+    public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
+    public int[] Shirts => Numbers(about["Shirts"]);
+
+    public static Squad Parse(string text)
+    {
+        var squad = new Squad();
+        foreach ((int number, string[] words) in WordLines.Read(text))
+        {
+            if (squad.columns.Length > 0)
+            {
+                if (words.Length != squad.columns.Length)
+                    throw new FormatException($"Line {number} has {words.Length} words for {squad.columns.Length} columns.");
+                squad.Players.Add(new SquadPlayer(squad.columns.Zip(words).ToDictionary()));
+            }
+            else if (words[0] == nameof(SquadPlayer.No)) squad.columns = words;
+            else squad.about.Add(words[0], words[1]);
+        }
+        return squad;
+    }
+
+    /// Gives every slot the first player who suits it best, and the match its eleven.
+    public TeamData LineUp(Config.Table tables, IReadOnlyList<FormationEntry> formation)
+    {
+        var chosen = new SquadPlayer?[formation.Count];
+        List<SquadPlayer> free = [.. Players];
+        for (int wanted = 3; wanted >= 0; wanted--)
+            for (int slot = 0; slot < chosen.Length; slot++)
+            {
+                if (chosen[slot] != null) continue;
+                chosen[slot] = free.Find(player => Suits(tables, player.Role, formation[slot]) >= wanted);
+                if (chosen[slot] != null) free.Remove(chosen[slot]!);
+            }
+
+        int[] corners = Numbers(about["Corners"]);
+        var team = new TeamData(tables, ID)
+        {
+            Name = Name,
+            Icon = Crest,
+            TeamPower = 100000,
+            TeamPowerServerInGame = 0,
+            LeaderDatabaseID = PlayerID("Captain"),
+            PenaltyPlayerDatabaseID = PlayerID("Penalty"),
+            FreeKickPlayerDatabaseID = PlayerID("FreeKick"),
+            LeftCornerPlayerDatabaseID = ID + corners[0],
+            RightCornerPlayerDatabaseID = ID + corners[1],
+        };
+        team.SetTeamShirtPool(Shirts);
+        for (int slot = 0; slot < chosen.Length; slot++)
+        {
+            team.SetFormationEntry(slot, formation[slot]);
+            team.playerData.Add(chosen[slot]!.Make(tables, this, formation[slot], slot));
+        }
+        return team;
+    }
+
+    /// 3: his own role; 2: he fills it well; 1: his line of the team; 0: any but a keeper's.
+    static int Suits(Config.Table tables, PlayerRole role, FormationEntry slot)
+    {
+        if (role == slot.role) return 3;
+        if (role == PlayerRole.GK || slot.role == PlayerRole.GK) return -1;
+        Config.PlayerRoleDefine row = tables.GetPlayerRoleByID((int)role)!;
+        return row.RoleAdapt.Contains((int)slot.role) ? 2 : row.RoleDefine == (int)slot.roleDefine ? 1 : 0;
+    }
+
+    int PlayerID(string task) => ID + int.Parse(about[task], CultureInfo.InvariantCulture);
+
+    static int[] Numbers(string list) => [.. list.Split(',').Select(int.Parse)];
+}
+
+public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
+{
+    /// How strong a player's ability makes him in duels: hundredths of a point for each percent.
+    const int DuelPoints = 40, KeeperDuelPoints = 45;
+
+    /// Abilities with the statistics that they stand for.
+    static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
+    [
+        ("Pass", [PlayerProperty.TechShortPass, PlayerProperty.TechHighPass, PlayerProperty.TechCrossing,
+            PlayerProperty.TechKick, PlayerProperty.TechCurve], [PlayerGreenStat.Pass], DuelPoints),
+        ("Shoot", [PlayerProperty.TechShot, PlayerProperty.TechLongShot, PlayerProperty.PhyShotPower,
+            PlayerProperty.Techpenaltykick], [PlayerGreenStat.Shot], DuelPoints),
+        ("Defend", [PlayerProperty.TechStandingTackle, PlayerProperty.TechSlidingTackle, PlayerProperty.TechMarking,
+            PlayerProperty.TechIntercept, PlayerProperty.MentalDefensive], [PlayerGreenStat.Defence], DuelPoints),
+        ("Body", [PlayerProperty.TechHeader, PlayerProperty.PhyJump, PlayerProperty.Phystrength],
+            [PlayerGreenStat.Body], DuelPoints),
+        ("Control", [PlayerProperty.TechBallControl, PlayerProperty.TechDribble], [PlayerGreenStat.Dribble], DuelPoints),
+        ("Pace", [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration, PlayerProperty.PhyAgility], [], 0),
+        ("Mind", [PlayerProperty.PhyStamina, PlayerProperty.PhyAggres, PlayerProperty.PhyReaction, PlayerProperty.PhyBalance,
+            PlayerProperty.MentalCalmness, PlayerProperty.MentalPositioning, PlayerProperty.MentalVision,
+            PlayerProperty.MentalOffensive, PlayerProperty.MentalWorkrate, PlayerProperty.MentalResilience,
+            PlayerProperty.MentalDetermination, PlayerProperty.MentalAdaptability], [], 0),
+        ("Keep", [PlayerProperty.KeeperKicking, PlayerProperty.KeeperSave, PlayerProperty.KeeperAssault,
+            PlayerProperty.KeeperReflexes, PlayerProperty.KeeperCatch],
+            [PlayerGreenStat.Save, PlayerGreenStat.Assault, PlayerGreenStat.Catch], KeeperDuelPoints),
+    ];
+
+    /// Abilities that make a player strong in each line of the team.
+    static readonly string[][] strengths =
+        [[], ["Keep", "Mind"], ["Defend", "Body", "Pace"], ["Pass", "Control", "Mind"], ["Shoot", "Control", "Pace"]];
+
+    static readonly FloatColor[] skinTones =
+    [
+        FloatColor.FromBytes([244, 208, 177]), FloatColor.FromBytes([231, 184, 146]), FloatColor.FromBytes([208, 154, 114]),
+        FloatColor.FromBytes([170, 117, 80]), FloatColor.FromBytes([123, 80, 54]), FloatColor.FromBytes([84, 55, 39]),
+    ];
+
+    public int No => this["No"];
+    public string Name => row["Name"];
+    public PlayerRole Role { get; } = Enum.Parse<PlayerRole>(row["Role"]);
+    public int Skill => this["Skill"];
+    public int[] Techs => row["Techs"] == "-" ? [] : [.. row["Techs"].Split(',').Select(int.Parse)];
+
+    public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
+
+    /// A number of the squad's text; "-" is 0.
+    public int this[string column] => row[column] == "-" ? 0 : int.Parse(row[column], CultureInfo.InvariantCulture);
+
+    internal PlayerData Make(Config.Table tables, Squad squad, FormationEntry slot, int order)
+    {
+        Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
+        Span<SFix> green = stackalloc SFix[PlayerDataSnapshot.PlayerGreenStatNum];
+        foreach (var (column, whiteIDs, greenIDs, points) in abilities)
+        {
+            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(this[column], 100);
+            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
+        }
+        white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
+        // These two multiply: at 0 nobody would tire, and every shot would go to the middle of the goal.
+        white[(int)PlayerProperty.SpecialRageExpend] = white[(int)PlayerProperty.SpecialShotAngle] = SFix.kOne;
+        green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
+
+        Config.PlayerRoleDefine role = tables.GetPlayerRoleByID((int)Role)!;
+        string[] strong = strengths[role.RoleDefine];
+        int power = strong.Sum(column => this[column]) / strong.Length;
+        var player = new PlayerData(tables, white[1..], green[1..])
+        {
+            DatabaseID = squad.ID + No,
+            LastName = Name,
+            ClubID = squad.Club,
+            PlayerGroup = 1,
+            Height = SFix.FromInt(this["Height"]),
+            Headnum = this["Head"],
+            HeadMesh = row["Head"],
+            BodyType = new SFix(this["Build"], 100),
+            Skincolor = skinTones[this["Skin"] - 1],
+            FormationOrder = order,
+            HeadIcon = "10000",
+            HeadIconAtlas = "PlayerPortrait",
+            RoleList = [.. role.RoleAdapt],
+            SkillID = Skill,
+            Level = power / 2,
+            Number = row["No"],
+            Power = power,
+            Currole = (int)slot.role,
+            AdaptValue = role.RoleAdapt.Contains((int)slot.role)
+                ? 100 : int.Parse(tables.GetCByVariable("unadaptRole_devalue")!.Value, CultureInfo.InvariantCulture),
+        };
+        int[] techs = Techs;
+        for (int i = 0; i < techs.Length; i++)
+            player.TechSlotInfos[i] = new TechSlotInfo { TechInfo = new TechInfo { ID = techs[i] } };
+        return player;
+    }
+}

@@ -1,0 +1,140 @@
+namespace Simulation;
+
+// One routine moves the ball and keeps the path ahead of it. As long as nothing disturbs the ball, the old path is moved
+// up by one point and one new point is computed at its far end.
+public sealed partial class Ball
+{
+    /// Above this height a ball counts as high, below the other it has landed.
+    const long kHighBall = 30000;
+    const long kLanded = 1599;
+    /// This far behind a goal line the path counts as having crossed it.
+    const long kBehindGoalLine = 599;
+
+    // What the computation works on; nothing of it outlives a call.
+    [Scratch] FixVector3 workPosition;
+    [Scratch] FixVector3 workVelocity;
+    [Scratch] FixQuaternion workSpin;
+    [Scratch] FixQuaternion workOrientation;
+    [Scratch] bool goalBound;
+
+    /// Once per step of the match.
+    public void Process()
+    {
+        goalBound = false;
+        CalculatePrediction(fullPredictionPending);
+        if (goalBound) JudgeShot();
+        fullPredictionPending = false;
+
+        positionHistory[historyCount++] = position;
+        UpdateAverages();
+        if (historyCount > kHistory)
+        {
+            Array.Copy(positionHistory, 1, positionHistory, 0, kHistory);
+            historyCount = kHistory;
+        }
+
+        ulong now = match.GetMatchTimeMs();
+        if (TouchLevel > 0 && TouchLevelEndtime < now) SetBallTouchState(0, null, 0);
+        if (ThroughKeepTime != 0 && ThroughKeepTime < now)
+        {
+            ThroughKeepPlayer = null;
+            ThroughKeepTime = 0;
+        }
+        if (ModelPower > SFix.kZero && ModelPowerEndTime < now) ResetModelPower();
+    }
+
+    /// The ball is on its way into the goal: the last shot was on target.
+    void JudgeShot()
+    {
+        MatchPlayer? shooter = match.GetPossessionTeamLeadPlayer();
+        if (shooter == null) return;
+        int side = shooter.GetTeamIndex();
+        if (!match.GetStatistics().ShotForGoalJudge(side, true)) return;
+        shooter.CreditShotOnTarget();
+        match.SetPendingShot(shooter, side);
+    }
+
+    void CalculatePrediction(bool full)
+    {
+        workPosition = position;
+        workOrientation = orientation;
+        workVelocity = velocity;
+        workSpin = spin;
+        if (predictedPoints[0] == workPosition) full = true;
+        predictedPoints[0] = workPosition;
+
+        int attackDirection = 0;
+        bool goalWatch = false;
+        if (match.IsHoldFlagSet())
+        {
+            attackDirection = match.GetPossessionTeam().GetAttackDirection();
+            goalWatch = defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attackDirection;
+        }
+
+        if (workPosition.z < 0 && highBall && groundPoints.Count > 0) groundPoints.RemoveAt(0);
+        if (full) groundPoints.Clear();
+
+        SimulateStep(true, ref full);
+        predictedPoints[1] = workPosition;
+        velocity = workVelocity;
+        spin = workSpin;
+        position = workPosition;
+        orientation = workOrientation;
+        DetectLanding();
+
+        if (full)
+        {
+            for (int k = 2; k < kPathPoints; k++)
+            {
+                SimulateStep(false, ref full);
+                predictedPoints[k] = workPosition;
+                DetectLanding();
+            }
+        }
+        else
+        {
+            Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
+            if (goalWatch && PathCrossesGoalLine() &&
+                DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, attackDirection))
+                goalBound = true;
+            workPosition = predictedPoints[kPathPoints - 2];
+            workVelocity = tailVelocity;
+            workSpin = tailSpin;
+            SimulateStep(false, ref full);
+            predictedPoints[kPathPoints - 1] = workPosition;
+            DetectLanding();
+        }
+        tailVelocity = workVelocity;
+        tailSpin = workSpin;
+    }
+
+    bool PathCrossesGoalLine()
+    {
+        long line = defines.pitchHalfWL + kBehindGoalLine;
+        for (int k = 2; k < kPathPoints - 1; k++)
+            if (Math.Abs(predictedPoints[k].x) > line && Math.Abs(predictedPoints[k - 1].x) < line) return true;
+        return false;
+    }
+
+    void DetectLanding()
+    {
+        if (workPosition.z > kHighBall) highBall = true;
+        else if (highBall && workPosition.z < kLanded)
+        {
+            highBall = false;
+            groundPoints.Add(workPosition.FlattenZ());
+        }
+    }
+
+    void UpdateAverages()
+    {
+        FixVector3 latest = positionHistory[historyCount - 1];
+        for (int i = 0; i < kWindows.Length; i++)
+        {
+            int window = kWindows[i];
+            if (historyCount > window) sums[i] -= positionHistory[historyCount - window - 1];
+            sums[i] += latest;
+            averages[i] = sums[i] / Math.Min(historyCount, window);
+        }
+    }
+}

@@ -1,0 +1,114 @@
+namespace Simulation;
+
+// Goal frame, boards and nets. Only the real step meets them; the path ahead does not know them.
+public sealed partial class Ball
+{
+    static readonly SFix kReach = kPostRadius + kBallRadius;
+    static readonly SFix kAwayFromFrame = new(11, 10);
+
+    /// Where the boards around the pitch stand and how high they are, in m.
+    static readonly SFix kBoardX = new(6306, 100);
+    static readonly SFix kBoardY = new(402, 10);
+    static readonly SFix kBoardHeight = new(117, 100);
+
+    bool CollideGoalFrame()
+    {
+        bool hit = false;
+        SFix reach = kReach * 10000;
+        int sideX = SFixMath.SignLong(workPosition.x);
+
+        if (SFix.FromInt(workPosition.z) < (defines.goalHeight + kBallRadius + kPostRadius) * 10000)
+        {
+            FixVector3 onGround = workPosition.FlattenZ();
+            FixVector3 corner = new(defines.pitchHalfWL, defines.goalHalfWidthL, 0);
+            if (SFix.FromInt((onGround.Abs() - corner).Magnitude()) < reach)
+            {
+                FixVector3 post = new(sideX * corner.x, SFixMath.SignLong(workPosition.y) * corner.y, 0);
+                FixVector3 normal = (onGround - post).NormalizedOr(new FixVector3(-sideX * 10000, 0, 0));
+                workPosition = (post + normal * kReach).WithZ((long)(SFix.FromInt(workPosition.z) / 10000 * 10000));
+                workVelocity = Deflect(workVelocity.FlattenZ(), normal).WithZ(workVelocity.z);
+                hit = true;
+            }
+        }
+
+        FixVector3 upright = workPosition.WithY(0);
+        FixVector3 edge = new(defines.pitchHalfWL, 0, defines.goalHeightL);
+        if (SFix.FromInt((upright.Abs() - edge).Magnitude()) < reach &&
+            SFix.FromInt(Math.Abs(workPosition.y)) < SFix.FromInt(defines.goalHalfWidthL) + reach)
+        {
+            FixVector3 bar = new(sideX * edge.x, 0, edge.z);
+            FixVector3 normal = (upright - bar).NormalizedOr(new FixVector3(0, 0, -sideX * 10000));
+            workPosition = (bar + normal * kReach).WithY((long)(SFix.FromInt(workPosition.y) / 10000 * 10000));
+            workVelocity = Deflect(workVelocity.WithY(0), normal).WithY(workVelocity.y);
+            hit = true;
+        }
+        return hit;
+    }
+
+    /// Off the wood goes the ball with four fifths of its speed.
+    static FixVector3 Deflect(FixVector3 velocity, FixVector3 normal)
+    {
+        FixVector3 way = (velocity.NormalizedOr(normal) + normal * kAwayFromFrame).Normalized();
+        return way * velocity.Magnitude() * 8 / 10 / 10000;
+    }
+
+    bool CollideBoards()
+    {
+        if (SFix.FromInt(workPosition.z) / 10000 > kBoardHeight + kBallRadius) return false;
+        SFix edgeX = SFix.FromInt(Math.Abs(workPosition.x)) / 10000 + kBallRadius;
+        SFix edgeY = SFix.FromInt(Math.Abs(workPosition.y)) / 10000 + kBallRadius;
+        if (edgeX < kBoardX - SFix.kHalf && edgeY < kBoardY - SFix.kHalf) return false;
+
+        if (SFix.Abs(edgeX - kBoardX) <= SFix.kDotOne && workPosition.x * workVelocity.x > 0)
+            workVelocity = workVelocity.WithX(-workVelocity.x);
+        else if (SFix.Abs(edgeY - kBoardY) <= SFix.kDotOne && workPosition.y * workVelocity.y > 0)
+            workVelocity = workVelocity.WithY(-workVelocity.y);
+        else
+            return false;
+        workVelocity *= SFix.kDotFour;
+        return true;
+    }
+
+    void ApplyGoalNet()
+    {
+        touchesNet = false;
+        long frame = (long)(kReach * 10000);
+        long x = Math.Abs(workPosition.x);
+        long goalLine = defines.pitchHalfWL;
+        if (x <= goalLine + frame) return;
+
+        long y = Math.Abs(workPosition.y);
+        long z = workPosition.z;
+        long width = defines.goalHalfWidthL;
+        long height = defines.goalHeightL;
+        long back = goalLine + defines.goalDepthL;
+        bool inside = match.IsBallInGoal();
+
+        SFix behindLine = SFix.FromInt(SFixMath.ClampLong(2 * (x - goalLine), 0, 10000)) / 10000;
+        SFix stiffness = kNetStiffness + (SFix.kOne - behindLine) * 3;
+
+        if (inside ? y >= width - kRestHeight
+            : x <= back + kRestHeight && y <= width + kRestHeight && z < height + kRestHeight)
+        {
+            SFix push = Depth(y - width) * -SFixMath.SignLong(workPosition.y) * (inside ? 1 : -1);
+            workVelocity = workVelocity.WithY(PushBack(workVelocity.y, push, stiffness));
+            touchesNet = true;
+        }
+        if (inside && x >= back - kRestHeight)
+        {
+            SFix push = Depth(x - back) * -SFixMath.SignLong(workPosition.x);
+            workVelocity = workVelocity.WithX(PushBack(workVelocity.x, push, kNetStiffness));
+            touchesNet = true;
+        }
+        if (inside && z >= height + kRestHeight)
+        {
+            workVelocity = workVelocity.WithZ(PushBack(workVelocity.z, -Depth(z - height), stiffness));
+            touchesNet = true;
+        }
+    }
+
+    static SFix Depth(long distance) => SFix.Clamp(SFix.FromInt(Math.Abs(distance)) / 10000, SFix.kZero, SFix.kOne);
+
+    static long PushBack(long speed, SFix push, SFix stiffness) =>
+        (long)(SFix.FromInt(speed) * kNetDamping + SFix.FromInt((long)(push * stiffness * kStepMs / 10 * 10000)));
+}

@@ -1,0 +1,120 @@
+namespace Simulation;
+
+// The forces of one step. Their order and where they round off are part of the result.
+public sealed partial class Ball
+{
+    /// Height of the ball's middle when it lies on the grass, and where the ground lets go of it.
+    static readonly long kRestHeight = (long)(kBallRadius * 10000);
+    static readonly long kBandTop = (long)((kBallRadius + kGroundBand) * 10000);
+    static readonly long kBounceLossRaw = (long)(kBounceLoss * 10000);
+    static readonly SFix kGravityStep = SFix.FromRaw(kGravity.rawValue * kStepMs / 1000 * 10000);
+    /// Not quite half a turn in a step: more could not be told from a turn the other way.
+    static readonly SFix kMaxSpin = SFix.kPi * new SFix(49, 100);
+    static readonly SFix kMinSpin = -SFix.kPi * new SFix(49, 100);
+    /// A bounce may change the spin by so much more, in rad/s.
+    static readonly SFix kBounceSpin = SFix.FromInt(4) * SFix.kPi;
+    /// Spin bends the path most at half this speed.
+    const long kMaxMagnusSpeed = 700000;
+
+    /// Sets the spin by three speeds in rad/s; blend 0 keeps the old spin, 1 takes the new one.
+    public void SetRotation(SFix x, SFix y, SFix z, SFix blend, bool recompute)
+    {
+        FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x / 100), SVector3.SVm100)
+            * FixQuaternion.SetAngleAxis(ClampSpin(y / 100), SVector3.SV010)
+            * FixQuaternion.SetAngleAxis(ClampSpin(z / 100), SVector3.SV001);
+        spin = spin.Slerp(blend, target);
+        if (recompute) CalculatePrediction(true);
+    }
+
+    static SFix ClampSpin(SFix angle) => SFix.Clamp(angle, kMinSpin, kMaxSpin);
+
+    void SimulateStep(bool real, ref bool full)
+    {
+        workVelocity = workVelocity.WithZ((long)(SFix.FromInt(workVelocity.z) + kGravityStep));
+        ApplyAirDrag();
+        SFix bounce = GroundContact();
+
+        SFix height = SFix.Clamp((SFix.FromInt(workPosition.z) / 10000 - kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
+        SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
+        if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
+
+        if (real)
+        {
+            if (CollideGoalFrame()) full = true;
+            if (CollideBoards()) full = true;
+            ApplyGoalNet();
+        }
+
+        if (workPosition.z <= kBandTop) SteerSpinToRolling(ground, bounce);
+        workSpin.ToEulerAnglesRaw(out long x, out long y, out long z);
+        ApplyMagnus(new FixVector3(x, y, z));
+
+        workPosition += workVelocity * kStepMs / 1000;
+
+        // Nobody looks at how the ball is turned further along its path.
+        if (!real) return;
+        FixQuaternion turn = FixQuaternion.FromEulerAngles(
+            SFix.FromInt(x) / 10000, SFix.FromInt(y) / 10000, SFix.FromInt(z) / 10000);
+        workOrientation = (turn * workOrientation).Normalized();
+    }
+
+    void ApplyAirDrag()
+    {
+        SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 10000;
+        speed -= kAirDrag * speed * speed * kStepMs / 1000;
+        workVelocity = workVelocity.NormalizedOr(default) * speed;
+    }
+
+    /// How hard the ball hits the ground: 0 not at all, 1 at 12.5 m/s.
+    SFix GroundContact()
+    {
+        SFix bounce = SFix.kZero;
+        if (workPosition.z >= kRestHeight) return bounce;
+        if (workVelocity.z < 0)
+        {
+            bounce = SFixMath.InverseLerpLong(-workVelocity.z - 5000, 0, 120000);
+            long up = (long)(SFix.FromInt(-workVelocity.z) * kBounceRestitution);
+            workVelocity = workVelocity.WithZ(Math.Max(up - kBounceLossRaw, 0));
+        }
+        workPosition = workPosition.WithZ(kRestHeight);
+        return bounce;
+    }
+
+    void ApplyRollingFriction(SFix ground)
+    {
+        FixVector3 along = workVelocity.FlattenZ();
+        SFix speed = SFix.FromInt(along.Magnitude()) / 10000;
+        speed -= kRollingDrag * ground * speed * speed * kStepMs / 1000;
+        speed -= kRollingDeceleration * ground * kStepMs / 1000;
+        speed = SFix.Clamp(speed, SFix.kZero, SFix.FromInt(100000));
+        workVelocity = (along.NormalizedOr(default) * speed).WithZ(workVelocity.z);
+    }
+
+    /// The grass makes the ball roll the way it goes.
+    void SteerSpinToRolling(SFix ground, SFix bounce)
+    {
+        SFix x = SFix.FromInt(-workVelocity.y) / 10000 / kRotationRadius;
+        SFix y = SFix.FromInt(workVelocity.x) / 10000 / kRotationRadius;
+        FixQuaternion target = FixQuaternion.SetAngleAxis(ClampSpin(x * SFix.kDot01), SVector3.SV100)
+            * FixQuaternion.SetAngleAxis(ClampSpin(y * SFix.kDot01), SVector3.SV010);
+        FixQuaternion change = workSpin.RotationTo(target).Normalized();
+
+        SFix angle = SFix.FromInt(Math.Abs(change.AngleTo(FixQuaternion.identity) * 100)) / 10000;
+        SFix limit = SFix.kPi * ground;
+        if (bounce > SFix.kZero) limit += kBounceSpin;
+        if (angle > limit)
+        {
+            SFix share = limit / angle;
+            if (share < SFix.kOne) change = change.ScaleAngle(share);
+        }
+        workSpin = (change * workSpin).Normalized();
+    }
+
+    /// Spin bends the path of a flying ball.
+    void ApplyMagnus(FixVector3 turn)
+    {
+        SFix share = SFix.Sin(SFixMath.InverseLerpLong(workVelocity.Magnitude(), 0, kMaxMagnusSpeed) * SFix.kPi);
+        FixVector3 way = workVelocity.NormalizedOr(default) * (share * share) * 30;
+        workVelocity += FixVector3.Cross(way, -turn) * kStepMs / 1000;
+    }
+}

@@ -1,0 +1,155 @@
+namespace Simulation;
+
+// Who may touch the ball, and what a touch does. Skills can make it hard for the other side for a while.
+public sealed partial class Ball
+{
+    /// A skill that rides on the ball and hits the first opponent who goes for it.
+    readonly record struct CarriedSkill(MatchPlayer Owner, int SkillID, SkillEffectDefine Action);
+
+    readonly List<CarriedSkill> carriedSkills = new(4);
+
+    /// What a toucher has to reach; 0: nothing.
+    public short TouchLevel { get; private set; }
+    public ulong TouchLevelEndtime { get; private set; }
+    public MatchPlayer? SetTouchLevelPlayer { get; private set; }
+    public int SetTouchLevelTeamId { get; private set; } = -1;
+
+    /// Until then only his side and goalkeepers may touch the ball.
+    public MatchPlayer? ThroughKeepPlayer { get; private set; }
+    public ulong ThroughKeepTime { get; private set; }
+
+    /// Tires the first opponent who touches the ball.
+    public SFix ModelPower { get; private set; }
+    public MatchPlayer? ModelSourcePlayer { get; private set; }
+    public ulong ModelPowerEndTime { get; private set; }
+    public short ModelEffectType { get; private set; }
+
+    /// Plays the current step again from its start with a new velocity.
+    public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
+    {
+        lastTouchKind = kind;
+        if (player != null)
+        {
+            match.GetTeam(0)!.OnBallTouched(player);
+            match.GetTeam(1)!.OnBallTouched(player);
+        }
+        if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
+            match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
+
+        position = predictedPoints[0];
+        this.velocity = velocity;
+        CalculatePrediction(true);
+
+        for (int side = 0; side < 2; side++)
+        {
+            MatchTeam team = match.GetTeam(side)!;
+            team.SetFirstToBallOverride(null);
+            team.GetFocusPlayer()?.SetAuxState(false);
+            team.SetFocusPlayer(null);
+        }
+        ResetModelPower();
+        ClearAddSkill();
+    }
+
+    /// Whether he may touch the ball now. Carried skills are used up by asking.
+    public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
+    {
+        bool isKeeper = player.IsGoalkeeper();
+        if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper &&
+            player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
+            return false;
+
+        if (TouchLevel >= 1)
+        {
+            short level = player.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
+            if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
+            if (level < TouchLevel) return false;
+        }
+
+        bool allowed = ApplyAddedSkills(player, isKeeper);
+        return withSkills ? allowed && CheckModelPower(player, isKeeper) : allowed;
+    }
+
+    bool ApplyAddedSkills(MatchPlayer player, bool isKeeper)
+    {
+        if (carriedSkills.Count == 0) return true;
+        MatchPlayer? source = null;
+        SFix weak = GameDefines.FatigueWeakValue;
+        if (!isKeeper)
+        {
+            foreach (CarriedSkill skill in carriedSkills)
+            {
+                if (skill.Owner.GetTeamIndex() == player.GetTeamIndex()) continue;
+                source = skill.Owner;
+                SFix change = SkillUtil.GetValueByFunctype(skill.SkillID, skill.Action, source, player);
+                weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
+                player.AddStrengthChange(change, HeadBarTextType.Yellow);
+                player.ShowText(HeadBarTextType.Yellow, "", change);
+            }
+        }
+        ClearAddSkill();
+        if (source == null || player.GetFatigueFactorInv() > player.GetFatigueFactorInvMax() * weak) return true;
+
+        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, Math.Abs(player.GetTeamIndex() - 1),
+            player.GetPlayerIndex(), A: 2000, Text: "Fx_body_shield_through"));
+        SetSpecialTouchLevel(source, 500);
+        return false;
+    }
+
+    bool CheckModelPower(MatchPlayer player, bool isKeeper)
+    {
+        if (ModelPower == SFix.kZero || isKeeper || ModelSourcePlayer is not { } source ||
+            source.GetTeamIndex() == player.GetTeamIndex())
+            return true;
+
+        bool weakened = SkillUtil.ApplyFatigueHit(match, source, ModelPower, player);
+        source.ClearPiercePower();
+        if (weakened)
+        {
+            SetSpecialTouchLevel(source, 500);
+            if (ModelEffectType == 2) source.SetPierceGuard(500);
+        }
+        ResetModelPower();
+        return !weakened;
+    }
+
+    public void SetBallTouchState(short level, MatchPlayer? player, ulong durationMs)
+    {
+        TouchLevel = level;
+        SetTouchLevelPlayer = player;
+        TouchLevelEndtime = match.GetMatchTimeMs() + durationMs;
+        SetTouchLevelTeamId = player?.GetTeamIndex() ?? -1;
+    }
+
+    public void SetSpecialTouchLevel(MatchPlayer player, ulong durationMs)
+    {
+        ThroughKeepPlayer = player;
+        ThroughKeepTime = match.GetMatchTimeMs() + durationMs;
+    }
+
+    public void AddModelPower(MatchPlayer player, SFix power, int effectType, ulong durationMs)
+    {
+        ModelPower = power;
+        ModelSourcePlayer = player;
+        ModelPowerEndTime = match.GetMatchTimeMs() + durationMs;
+        ModelEffectType = (short)effectType;
+    }
+
+    public void ResetModelPower()
+    {
+        ModelPower = SFix.kZero;
+        ModelSourcePlayer = null;
+        ModelPowerEndTime = 0;
+        ModelEffectType = 0;
+    }
+
+    public void TryResetModelPower(MatchPlayer player)
+    {
+        if (player == ModelSourcePlayer) ResetModelPower();
+    }
+
+    public void AddSkill(int skillId, MatchPlayer owner, SkillEffectDefine action) =>
+        carriedSkills.Add(new CarriedSkill(owner, skillId, action));
+
+    public void ClearAddSkill() => carriedSkills.Clear();
+}

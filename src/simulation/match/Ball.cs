@@ -1,0 +1,139 @@
+namespace Simulation;
+
+/// The ball. It knows where it is and, in steps of 10 ms, where it will be for the next three seconds unless somebody
+/// touches it. What the match calls the ball's position is point 0 of that path; the physical state stands at point 1.
+public sealed partial class Ball : ISnapshots
+{
+    public const int kPathPoints = 300;
+    public const int kStepMs = 10;
+    const int kHistory = 400;
+
+    /// Speed that a bounce keeps, and what it takes off after that, in m/s.
+    static readonly SFix kBounceRestitution = new(62, 100);
+    static readonly SFix kBounceLoss = new(6, 100);
+    /// Drag by the square of the speed, per metre.
+    static readonly SFix kAirDrag = new(15, 1000);
+    static readonly SFix kRollingDrag = new(9, 100);
+    /// m/s²
+    static readonly SFix kRollingDeceleration = SFix.kDotSix;
+    static readonly SFix kGravity = new(-981, 100);
+    /// Up to this height above the grass the ground still holds the ball back, in m.
+    static readonly SFix kGroundBand = new(25, 1000);
+    public static readonly SFix kBallRadius = new(16, 100);
+    static readonly SFix kPostRadius = new(7, 100);
+    /// What a net leaves of the speed into it, and how hard it pushes back.
+    static readonly SFix kNetDamping = new(85, 100);
+    static readonly SFix kNetStiffness = SFix.kDotThree;
+    /// Turns speed along the ground into spin, in m. Larger than the ball, which therefore spins calmly.
+    static readonly SFix kRotationRadius = SFix.kHalf;
+
+    /// How far a dribbler plays the ball ahead of him, by his gait.
+    public static readonly SFix fdpFactor = new(125, 100);
+    public static readonly SFix dpFactor = new(130, 100);
+    public static readonly SFix idleFactor = new(12, 10);
+
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly GameDefines defines;
+
+    FixVector3 position;
+    FixVector3 velocity;
+    /// The turn the ball makes in one step.
+    FixQuaternion spin = FixQuaternion.identity;
+    FixQuaternion orientation = FixQuaternion.identity;
+
+    readonly FixVector3[] predictedPoints = new FixVector3[kPathPoints];
+    FixVector3 tailVelocity;
+    FixQuaternion tailSpin = FixQuaternion.identity;
+    bool fullPredictionPending = true;
+    bool touchesNet;
+
+    /// The computed path rose above three metres and has not come down yet.
+    bool highBall;
+    /// Where a high ball will land.
+    public readonly List<FixVector3> groundPoints = new(4);
+
+    /// Where the ball was, oldest first, and what the means of the last 0.5, 1, 2, 3 and 4 s are made of.
+    readonly FixVector3[] positionHistory = new FixVector3[kHistory + 1];
+    int historyCount;
+    static readonly int[] kWindows = [50, 100, 200, 300, 400];
+    readonly FixVector3[] sums = new FixVector3[5];
+    readonly FixVector3[] averages = new FixVector3[5];
+
+    PlayerActionType lastTouchKind;
+
+    public Ball(MatchSimulation match)
+    {
+        this.match = match;
+        defines = match.Defines;
+        CalculatePrediction(true);
+        SetBallTouchState(0, null, 0);
+    }
+
+    /// Up to this match time the ball does not bounce off bodies.
+    public ulong CollisionNeg { get; set; }
+
+    public FixVector3 CurrentPos() => predictedPoints[0];
+
+    /// Where the ball will be in so many milliseconds.
+    public FixVector3 PredictL(int ms) => predictedPoints[ms < 0 ? 0 : Math.Min(ms, 2990) / kStepMs];
+
+    /// The same in metres.
+    public SVector3 Predict(int ms) => PredictL(ms).ToSVector3();
+
+    public void GetPredictionArray(FixVector3[] points) => predictedPoints.CopyTo(points, 0);
+
+    public FixVector3 GetMovementL() => velocity;
+
+    /// In m/s.
+    public SVector3 GetMovement() => velocity.ToSVector3();
+
+    /// The middle of where the ball was in the last milliseconds; knows 500, 1000, 2000, 3000 and 4000.
+    public FixVector3 GetAveragePosition(uint ms) => averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
+
+    public PlayerActionType GetBallTouchType() => lastTouchKind;
+
+    public FixQuaternion GetOrientation() => orientation;
+
+    /// A net pushed the ball in the last step.
+    public bool BallTouchesNet => touchesNet;
+
+    public void SetPosition(FixVector3 position)
+    {
+        this.position = position;
+        velocity = default;
+        ResetHistory(position);
+    }
+
+    /// The ball rests on this spot of the pitch.
+    public void ResetSituation(SVector3 spot)
+    {
+        fullPredictionPending = true;
+        velocity = default;
+        tailVelocity = default;
+        tailSpin = FixQuaternion.identity;
+        spin = FixQuaternion.identity;
+        position = FixVector3.FromSVector3(spot + new SVector3(0, 0, kBallRadius));
+        Array.Fill(predictedPoints, position);
+        ResetHistory(position);
+        orientation = FixQuaternion.identity;
+        lastTouchKind = PlayerActionType.None;
+        highBall = false;
+        groundPoints.Clear();
+        CollisionNeg = 0;
+        SetBallTouchState(0, null, 0);
+        ThroughKeepPlayer = null;
+        ThroughKeepTime = 0;
+        ResetModelPower();
+        ClearAddSkill();
+        ClearPutBuffers();
+    }
+
+    void ResetHistory(FixVector3 point)
+    {
+        if (historyCount == 0) return;
+        positionHistory[0] = point;
+        historyCount = 1;
+        Array.Fill(sums, point);
+        Array.Fill(averages, point);
+    }
+}

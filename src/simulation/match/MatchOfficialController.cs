@@ -1,0 +1,74 @@
+namespace Simulation;
+
+/// Moves referee and linesmen. The referee follows play and keeps out of everybody's way; a linesman stays level with the
+/// offside line.
+public sealed class MatchOfficialController : PlayerControllerBase
+{
+    const int kLookAheadMs = 60;
+    /// Outside the touch line.
+    const long kLinesmanOutside = 8000;
+
+    [Scratch] readonly List<MatchPlayer> players = new(22);
+    [Scratch] readonly List<InfluenceSource> sources = new(24);
+
+    public MatchOfficialController(MatchSimulation match) : base(match) { }
+
+    public MatchOfficial? GetOfficial() => owner as MatchOfficial;
+
+    public override void Step(PlayerCommandList commands)
+    {
+        if (GetOfficial() is not { } official) return;
+        if (official.officialType == OfficialType.Linesman) StepLinesman(official, commands);
+        else StepReferee(official, commands);
+    }
+
+    public override void Reset() { }
+    public override void ProcessInput() { }
+    public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
+    public override int GetReactionDelay() => kLookAheadMs;
+
+    void StepLinesman(MatchOfficial official, PlayerCommandList commands)
+    {
+        int side = official.GetPosition().y >= 0 ? 0 : 1;
+        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), side, 0);
+        long y = match.Defines.pitchHalfHL + kLinesmanOutside;
+        FixVector3 target = new(x, side == 0 ? y : -y, 0);
+        long distance = FixVector3.Distance(target, official.GetPosition());
+        long speed = AnimationLibrary.SnapSpeed((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier));
+        Move(official, commands, target, speed, new FixVector3(x, 0, 0));
+    }
+
+    void StepReferee(MatchOfficial official, PlayerCommandList commands)
+    {
+        Ball ball = match.GetBall();
+        sources.Clear();
+        sources.Add(new InfluenceSource(ball.GetAveragePosition(2000).FlattenZ() * 6 / 10, InfluenceKind.Attract,
+            InfluenceFalloff.Constant, SFix.kZero, SFix.kHalf, SFix.kZero));
+        Avoid(ball.PredictL(200).FlattenZ());
+        players.Clear();
+        match.CollectTeamPlayers(0, players);
+        match.CollectTeamPlayers(1, players);
+        foreach (MatchPlayer player in players) Avoid(player.GetPosition() + player.GetVelocity() * 4 / 10);
+
+        FixVector3 way = DribbleEvaluator.SumInfluenceVectors(sources, official.GetPosition(), 100000);
+        FixVector3 target = official.GetPosition() + way;
+        long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
+        Move(official, commands, target, SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL),
+            ball.PredictL(kLookAheadMs).FlattenZ());
+    }
+
+    void Avoid(FixVector3 point) => sources.Add(new InfluenceSource(point, InfluenceKind.Repel, InfluenceFalloff.Variable,
+        SFix.kZero, SFix.kHalf, SFix.FromInt(10)));
+
+    static void Move(MatchOfficial official, PlayerCommandList commands, FixVector3 target, long speed, FixVector3 lookAt)
+    {
+        PlayerCommand command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetFacing());
+        command.desiredVelocity = SFix.FromInt(speed) / 10000;
+        command.hasDesiredLookAt = true;
+        command.desiredLookAt = lookAt;
+        command.isFree = false;
+    }
+}

@@ -1,0 +1,198 @@
+namespace Simulation;
+
+// Fouls, advantage and cards.
+public sealed partial class MatchReferee
+{
+    /// What the match calls a contact between two players.
+    const int kCharge = 2;
+    const int kSlidingTackle = 3;
+
+    /// Inside the box means this far inside its lines.
+    const long kBoxMargin = 599;
+
+    /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
+    static readonly SFix kPenaltyTackle = new(14, 10);
+    static readonly SFix kYellowTackle = new(16, 10);
+    static readonly SFix kRedTackle = SFix.kTwo;
+    static readonly SFix kChargeRatio = new(11, 10);
+
+    public MatchPlayer? GetFoulOffender() => foul.offender;
+
+    /// 0: no foul, 1: foul, 2: yellow card, 3: red card.
+    public int GetFoulSeverity() => foul.severity;
+
+    /// Two players have met.
+    public void JudgeContactFoul(MatchPlayer victim, MatchPlayer offender, int contactKind)
+    {
+        if (restart.active) return;
+        if (contactKind == kSlidingTackle) JudgeSlidingTackle(victim, offender);
+        else if (contactKind == kCharge) JudgeCharge(victim, offender);
+        if (foul.severity > 0 && IsFoulInOwnBox()) foul.advantage = false;
+    }
+
+    void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
+    {
+        if (offender == foul.offender && foul.severity > 0 ||
+            match.GetMatchTimeMs() - offender.GetBallTakenTime() <= 600 ||
+            offender.GetPlaybackActionKind() != PlayerActionType.Sliding ||
+            victim.GetTeamIndex() == offender.GetTeamIndex())
+            return;
+
+        SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
+        SFix score = GetTackleBase(offender) + way.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
+        if (score <= SFix.kOne) return;
+
+        Record(victim, offender);
+        foul.advantage = victim != victim.GetTeam().GetControlledPlayer();
+        foul.advantageShown = false;
+        bool cards = match.Options.HasRule(MatchRuleFlags.FoulCard);
+        if (score < kPenaltyTackle && IsInAttackedBox(victim)) foul.severity = 0;
+        if (score > kYellowTackle && cards) foul.severity = 2;
+        if (score > kRedTackle)
+        {
+            if (cards) foul.severity = 3;
+            foul.advantage = false;
+        }
+        if (victim != match.GetPossessionPlayer()) foul.advantage = true;
+    }
+
+    /// Worse the further the ball is from where he slides, and the further his clip is from its touch.
+    SFix GetTackleBase(MatchPlayer offender)
+    {
+        if (!offender.HasPlannedTouch()) return SFix.kOne;
+        int touch = offender.GetClipTouchIndex();
+        int frame = offender.GetClipFrameIndex();
+        SFix early = SFix.Clamp(new SFix(Math.Abs(touch - frame), touch), SFix.kHalf, SFix.kOne);
+        long distance = FixVector3.Distance(match.GetBall().PredictL(0), offender.GetCurrentActionVector());
+        return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
+    }
+
+    void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
+    {
+        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio || !IsTackling(victim)) return;
+        long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
+        if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
+        Record(victim, offender);
+        foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
+        if (foul.advantage) foul.advantageShown = false;
+    }
+
+    void Record(MatchPlayer victim, MatchPlayer offender)
+    {
+        foul.severity = 1;
+        foul.offender = offender;
+        foul.victim = victim;
+        foul.time = match.GetMatchTimeMs();
+        foul.position = victim.GetPosition();
+        foul.handled = false;
+    }
+
+    static bool IsTackling(MatchPlayer player) =>
+        player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
+
+    bool IsFoulInAttackedBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetAttackDirection());
+    bool IsFoulInOwnBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
+    bool IsInAttackedBox(MatchPlayer player) => IsInBox(player.GetPosition(), player.GetTeam().GetAttackDirection());
+
+    bool IsInBox(FixVector3 position, int end)
+    {
+        MatchOptions options = match.Options;
+        return Math.Abs(position.y) < options.PenaltyAreaHeight / 2 - kBoxMargin &&
+            options.PitchWidth / 2 - options.PenaltyAreaWidth + kBoxMargin < position.x * end;
+    }
+
+    /// True when play stops for the recorded foul.
+    bool TryAwardFoulRestart()
+    {
+        bool penalty = foul.severity > 0 && IsFoulInAttackedBox() && match.Options.HasRule(MatchRuleFlags.Penalty);
+        UpdateAdvantage(penalty);
+        if (foul.severity <= 0 || foul.advantage || foul.handled) return false;
+        if (MustWait()) return true;
+
+        MatchPlayer offender = foul.offender!;
+        Show(MatchSignalKind.Whistle, 1);
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        AwardRestart(penalty ? SetPieceType.Penalty : SetPieceType.FreeKick, false);
+        restart.takerSide = foul.victim!.GetTeamIndex();
+        restart.active = true;
+        match.GetStatistics().AddFoul(offender.GetTeamIndex());
+        offender.GetPlayerData().AddFoul(1);
+        ShowFoulCard(penalty ? "Game7" : "Game6");
+        foul.handled = true;
+        return true;
+    }
+
+    void UpdateAdvantage(bool penaltyPending)
+    {
+        if (!foul.advantage) return;
+        if (match.GetRestartFlag())
+        {
+            FileFoul();
+            return;
+        }
+        ulong age = match.GetMatchTimeMs() - foul.time;
+        if (penaltyPending)
+        {
+            if (age > 800) foul.advantage = false;
+            else match.DisableInput();
+        }
+        else if (age > 3000)
+        {
+            FileFoul();
+        }
+        else if (age > 600 && foul.victim != null && foul.victim.GetTeam().GetSmoothedControlRatio() < SFix.kOne)
+        {
+            foul.advantage = false;
+        }
+        if (!foul.advantage || foul.advantageShown || IsFoulInAttackedBox()) return;
+        Notify("MatchAdvantageEvent", 3000);
+        foul.advantageShown = true;
+    }
+
+    /// The foul is forgotten, its card is not.
+    void FileFoul()
+    {
+        if (foul.severity > 1) pendingCards.Add(new FoulRecord { offender = foul.offender, severity = foul.severity });
+        foul.offender = null;
+        foul.severity = 0;
+    }
+
+    void ShowFoulCard(string key)
+    {
+        if (foul.severity > 1)
+        {
+            MatchPlayer offender = foul.offender!;
+            Notify("PlayerEvent", record: new List<MatchPlayerEventRecord> { GiveCard(offender, foul.severity, 1000) });
+        }
+        Announce(key, 2, 1, false);
+    }
+
+    MatchPlayerEventRecord GiveCard(MatchPlayer offender, int severity, ulong delay)
+    {
+        ulong time = match.GetMatchTimeMs() + delay;
+        MatchPlayerEventKind kind = MatchPlayerEventKind.RedCard;
+        if (severity == 2)
+        {
+            offender.GiveYellowCard(time);
+            kind = offender.GetPlayerData().RedCards < 1 ? MatchPlayerEventKind.YellowCard : MatchPlayerEventKind.YellowToRed;
+        }
+        else
+        {
+            offender.GiveRedCard(time);
+        }
+        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetPeriodStartTime());
+    }
+
+    /// Goalkeepers get away with it.
+    void ShowPendingCards()
+    {
+        if (pendingCards.Count == 0) return;
+        var records = new List<MatchPlayerEventRecord>(pendingCards.Count);
+        foreach (FoulRecord card in pendingCards)
+            if (card.offender is { } offender && offender.GetFormationEntry().role != PlayerRole.GK)
+                records.Add(GiveCard(offender, card.severity, 40));
+        Notify("PlayerEvent", record: records);
+        pendingCards.Clear();
+    }
+}

@@ -1,0 +1,326 @@
+namespace Simulation;
+
+// When the ball has left play or somebody was offside, and where it goes on.
+public sealed partial class MatchReferee
+{
+    /// The ball is out when it is wholly over the line.
+    const long kOverGoalLine = 1198;
+    const long kOverTouchLine = 599;
+    /// So far from the corner flag a throw-in is taken at least.
+    const long kThrowInFromCorner = 6000;
+    /// Being level, or nearly, is no offside.
+    const long kOffsideMargin = 5000;
+
+    /// Camera views of a restart by their numbers; the user's own has none.
+    const int kUsersView = -1;
+    const int kCornerView = 10;
+    const int kFreeKickView = 11;
+    const int kPenaltyView = 12;
+
+    static int Other(int side) => Math.Abs(side - 1);
+
+    void CheckGoalLine()
+    {
+        bool goal = match.GetRestartFlag();
+        if (!goal && Math.Abs(lastBallPosition.x) <= defines.pitchHalfWL + kOverGoalLine) return;
+        if (MustWait()) return;
+        foul.advantage = false;
+        if (goal) FileFoul();
+        else if (TryAwardFoulRestart()) return;
+
+        restart.afterGoal = false;
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        ulong now = match.GetMatchTimeMs();
+        MatchTeam team = match.GetPossessionTeam();
+        int defended = team.GetDefendedSide();
+
+        if (goal)
+        {
+            SetTimes(SetPieceType.KickOff, now, kGoalToStart, kKickOffToBegin);
+            restart.position = default;
+            restart.takerSide = Other(match.GetEventSide());
+            restart.afterGoal = true;
+            Show(MatchSignalKind.CrowdPhase, (long)(match.GetEventSide() == 1 ? AudioPhase.AwayGoal : AudioPhase.HomeGoal));
+        }
+        else
+        {
+            restart.takerSide = Other(team.GetIndex());
+            if (lastBallPosition.x * defended > 0)
+            {
+                SetTimes(SetPieceType.Corner, now, kToStart, kToBegin);
+                restart.position = new FixVector3(defended * defines.pitchHalfWL, NearTouchLine(), 0);
+                match.GetStatistics().AddCorners(restart.takerSide);
+            }
+            else
+            {
+                SetTimes(SetPieceType.GoalKick, now, kToStart, kToBegin);
+                restart.position = new FixVector3(-defended * (defines.pitchHalfWL * 92 / 100), 0, 0);
+                SighForMissedShot(team);
+            }
+        }
+        match.UpdatePairEvent(null, restart.kind);
+        restart.active = true;
+    }
+
+    long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
+
+    /// Hard shots are regretted twice.
+    void SighForMissedShot(MatchTeam team)
+    {
+        Ball ball = match.GetBall();
+        if (ball.GetBallTouchType() != PlayerActionType.Shot) return;
+        match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 0 : 1));
+        if (ball.GetMovement().GetLength() >= SFix.FromInt(12))
+            match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team.GetIndex()));
+    }
+
+    void CheckTouchLine()
+    {
+        if (Math.Abs(lastBallPosition.y) <= defines.pitchHalfHL + kOverTouchLine) return;
+        if (MustWait()) return;
+        foul.advantage = false;
+        if (TryAwardFoulRestart()) return;
+
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        long end = defines.pitchHalfWL - kThrowInFromCorner;
+        restart.takerSide = Other(match.GetPossessionTeam().GetIndex());
+        SetTimes(SetPieceType.ThrowIn, match.GetMatchTimeMs(), kToStart, kToBegin);
+        restart.position = new FixVector3(SFixMath.ClampLong(lastBallPosition.x, -end, end), NearTouchLine(), 0);
+        restart.active = true;
+    }
+
+    // Offside
+
+    /// A side has got the ball. Whoever of it stood offside before is punished when it is he.
+    public void CheckOffside()
+    {
+        int side = match.GetPossessionTeamIndex();
+        if (side < 0) return;
+        bool rule = match.Options.HasRule(MatchRuleFlags.Offside);
+        if (match.IsClockRunning() && !restart.active && match.GetTeam(side)!.GetBallHolder() is { } holder)
+        {
+            int mark = IndexOfMark(holder);
+            if (mark >= 0)
+            {
+                if (MustWait()) return;
+                foul.advantage = false;
+                if (!TryAwardFoulRestart() && rule) AwardOffside(side, holder, offsideMarks[mark].Spot);
+            }
+        }
+        offsideMarks.Clear();
+        if (rule) MarkOffsidePlayers(side);
+    }
+
+    int IndexOfMark(MatchPlayer player)
+    {
+        for (int i = 0; i < offsideMarks.Count; i++)
+            if (offsideMarks[i].Player == player) return i;
+        return -1;
+    }
+
+    void AwardOffside(int side, MatchPlayer offender, FixVector3 spot)
+    {
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        SetTimes(SetPieceType.FreeKick, match.GetMatchTimeMs(), kToStart, kToBegin);
+        restart.position = spot;
+        restart.takerSide = Other(side);
+        restart.active = true;
+        Announce("Game5", 2, 1, false);
+        match.GetStatistics().AddOffSide(side);
+        offender.GetPlayerData().AddOffSide(1);
+        match.GetStatistics().AddFreekicks(Other(side));
+    }
+
+    void MarkOffsidePlayers(int attackingSide)
+    {
+        if (!match.IsHoldFlagSet() || restart.active && restart.kind == SetPieceType.ThrowIn) return;
+        MatchTeam team = match.GetTeam(attackingSide)!;
+        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), Other(attackingSide), 0);
+        int own = team.GetDefendedSide();
+        players.Clear();
+        team.AddActivePlayers(players);
+        foreach (MatchPlayer player in players)
+        {
+            if (player == team.GetBallHolder()) continue;
+            FixVector3 position = player.GetPosition();
+            if (position.x * own >= line * own - kOffsideMargin) continue;
+            if (Math.Abs(position.x) >= defines.pitchHalfWL)
+                position = position.WithX((defines.pitchHalfWL - 5000) * team.GetAttackDirection());
+            offsideMarks.Add(new OffsideMark(player, position));
+        }
+    }
+
+    // Placing the players
+
+    void ArrangeRestart(SetPieceType kind)
+    {
+        if (match.Options.RecorderEnable && match.GetPeriodStartTime() != 0 && LessonArrangesRestart?.Invoke() == true) return;
+        offsideMarks.Clear();
+        match.ResetSituation(restart.position);
+        Arrange(kind, restart.takerSide);
+        restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();
+        EnsureTaker();
+        QueueSetPieceCamera(kind);
+    }
+
+    /// Without a taker on the pitch nobody would ever resume play: then the nearest player has to.
+    void EnsureTaker()
+    {
+        if (restart.kind == SetPieceType.KickOff || restart.taker?.IsOnPitch() == true) return;
+        MatchTeam side = match.GetTeam(restart.takerSide)!;
+        if (FindNearest(side) is not { } nearest) return;
+        restart.taker = nearest;
+        side.GetPositioning().SetSetPieceTakerById(nearest.GetPlayerData().DatabaseID);
+    }
+
+    void Arrange(SetPieceType kind, int side, TutorialCheckType lesson = TutorialCheckType.None)
+    {
+        match.GetTeam(0)!.GetPositioning().ArrangeForRestart(kind, side, lesson);
+        match.GetTeam(1)!.GetPositioning().ArrangeForRestart(kind, side, lesson);
+    }
+
+    MatchPlayer? FindNearest(MatchTeam team)
+    {
+        players.Clear();
+        team.AddActivePlayers(players);
+        MatchPlayer? nearest = null;
+        long least = long.MaxValue;
+        foreach (MatchPlayer player in players)
+        {
+            long distance = FixVector3.Distance(player.GetPosition(), restart.position);
+            if (distance >= least) continue;
+            least = distance;
+            nearest = player;
+        }
+        return nearest;
+    }
+
+    void QueueSetPieceCamera(SetPieceType kind)
+    {
+        if (restart.takerSide != match.GetUserSide()) return;
+        switch (kind)
+        {
+            case SetPieceType.FreeKick:
+                int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
+                if (match.GetBall().CurrentPos().x * attack >= 100001) Show(MatchSignalKind.CameraView, kFreeKickView);
+                break;
+            case SetPieceType.Corner:
+                Show(MatchSignalKind.CameraView, kCornerView);
+                break;
+            case SetPieceType.Penalty:
+                Show(MatchSignalKind.CameraView, kPenaltyView);
+                break;
+        }
+    }
+
+    // Restarts that come from outside
+
+    /// How a match of a story begins.
+    public void BeginStoryRestart(StoryMatchConfig config)
+    {
+        ulong time = match.SetClockByMinute(config.StartMinute);
+        restart.awardTime = time;
+        restart.pauseCheckTime = 0;
+        restart.startTime = time;
+        restart.beginTime = time + 1500;
+        restart.takerSide = config.StartSide switch
+        {
+            -1 => config.StartMinute is >= 45 and < 90 or >= 105 and < 120 ? 1 : 0,
+            0 => match.GetLocalTeam().GetIndex(),
+            _ => match.GetOpponentTeam().GetIndex(),
+        };
+        restart.active = true;
+        restart.afterGoal = false;
+
+        int goal = match.GetOpponentTeam().GetDefendedSide();
+        switch (config.StartRestartType)
+        {
+            case 1:
+                Place(SetPieceType.KickOff, 0, 0);
+                break;
+            case 2:
+                Place(SetPieceType.ThrowIn, GridX(12), -defines.pitchHalfHL);
+                break;
+            case 3:
+                Place(SetPieceType.Corner, defines.pitchHalfWL * goal, defines.pitchHalfHL);
+                break;
+            case 4:
+                Place(SetPieceType.Penalty, (defines.pitchHalfWL - defines.penaltyMark) * goal, 0);
+                break;
+            case 5 when config.FreeKickSpot is [int column, int row]:
+                Place(SetPieceType.FreeKick, GridX(column), GridY(row));
+                break;
+            case 5:
+                Place(SetPieceType.FreeKick, 0, 0);
+                break;
+            case 6:
+                Place(SetPieceType.GoalKick, defines.pitchHalfWL * 92 / 100 * match.GetTeam(restart.takerSide)!.GetDefendedSide(), 0);
+                break;
+        }
+    }
+
+    void Place(SetPieceType kind, long x, long y)
+    {
+        restart.kind = kind;
+        restart.position = new FixVector3(x, y, 0);
+    }
+
+    /// Cells of a metre. Columns count from the middle towards the goal that the user attacks.
+    long GridX(int column) => Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
+
+    long GridY(int row) => Grid(row, match.Options.PitchHeight, defines.pitchHalfHL);
+
+    static long Grid(int cell, long length, long half) =>
+        SFixMath.Div(2L * cell * SFix.kOneRaw, length / 10000) * half / SFix.kOneRaw;
+
+    public void SetupTutorialRestart(TutorialCheckType lesson)
+    {
+        long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
+        match.ResetSituation(new FixVector3(x, 0, 0));
+        match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.Tutorial, 0, lesson);
+        restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();
+    }
+
+    /// A recording goes on from here, with this player (by his database id) on the ball.
+    public void SetupRecordedSituation(FixVector3 ballPosition, int holderId, ulong time, int controlSide, int controllerIndex)
+    {
+        offsideMarks.Clear();
+        if (controlSide >= 0)
+        {
+            match.GetTeam(0)!.ResetControlSlots(true);
+            match.GetTeam(1)!.ResetControlSlots(true);
+            match.BindInputController(controlSide, controllerIndex);
+        }
+        int side = match.ResetMatchState(ballPosition, time, holderId) ? 1 : 0;
+        TeamPositioning positioning = match.GetTeam(side)!.GetPositioning();
+        positioning.SetSetPieceTakerById(holderId);
+        SetPieceType kind = SetPieceType.Recording;
+        if (match.IsPlayStopped())
+        {
+            restart.kind = kind = match.GetSetPieceType();
+            restart.taker = positioning.GetSetPieceTaker();
+            QueueSetPieceCamera(kind);
+        }
+        Arrange(kind, side);
+    }
+
+    /// The button that plays for a user who waits too long with a restart or with the ball in his keeper's hands.
+    public ButtonFunction GetAutoKickButton()
+    {
+        if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
+            return ButtonFunction.e_ButtonFunction_Size;
+        ulong now = match.GetMatchTimeMs();
+        if (match.IsHoldFlagSet() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
+            return restart.kind == SetPieceType.Penalty ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass;
+
+        if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;
+        else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
+        else if (IsDue(keeperHoldDeadline, now)) return ButtonFunction.e_ButtonFunction_ShortPass;
+        return ButtonFunction.e_ButtonFunction_Size;
+    }
+
+    static bool IsDue(ulong deadline, ulong now) => deadline != 0 && deadline <= now && now <= deadline + 600;
+}

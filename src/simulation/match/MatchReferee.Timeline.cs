@@ -1,0 +1,181 @@
+namespace Simulation;
+
+/// How the crowd sounds.
+public enum AudioPhase
+{
+    Default = 0,
+    KickOff = 1,
+    HomeCrit = 2,
+    HomeGoal = 3,
+    AwayCrit = 4,
+    AwayGoal = 5,
+}
+
+// Every restart runs through the same moments: award, placing of the players, whistle, and the touch that resumes play.
+public sealed partial class MatchReferee
+{
+    public void AwardRestart(SetPieceType kind, bool shortDelay)
+    {
+        ulong now = match.GetMatchTimeMs();
+        if (kind == SetPieceType.KickOff)
+        {
+            ulong cards = (ulong)pendingCards.Count * kPerCard;
+            SetTimes(kind, now, cards + (shortDelay ? kReplayToStart : kPeriodToStart), kKickOffToBegin);
+            restart.position = default;
+            restart.active = true;
+            restart.periodStart = true;
+            restart.takerSide = match.GetPeriod() is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime ? 1 : 0;
+            return;
+        }
+
+        SetTimes(kind, now, foul.severity > 1 ? kToStart + kPerCard : kToStart, kToBegin);
+        if (kind == SetPieceType.Penalty)
+        {
+            long x = (defines.pitchHalfWL - defines.penaltyMark) * foul.offender!.GetTeam().GetDefendedSide();
+            restart.position = new FixVector3(x, 0, 0);
+        }
+        else
+        {
+            restart.position = foul.position;
+            match.GetStatistics().AddFreekicks(foul.victim!.GetTeamIndex());
+        }
+    }
+
+    void SetTimes(SetPieceType kind, ulong now, ulong toStart, ulong toBegin)
+    {
+        restart.kind = kind;
+        restart.awardTime = now;
+        restart.startTime = now + toStart;
+        restart.pauseCheckTime = restart.startTime - kPauseCheckLead;
+        restart.beginTime = restart.startTime + toBegin;
+    }
+
+    /// False when the step ends here.
+    bool StepRestart(ulong now)
+    {
+        if (MustWait()) return false;
+        if (now == restart.awardTime + 300 && !restart.periodStart && restart.kind != SetPieceType.KickOff)
+            Show(MatchSignalKind.Whistle, 1);
+        ShowPendingCards();
+        if (restart.pauseCheckTime != 0 && now == restart.pauseCheckTime) RunPauseWindow(true, true, false, false);
+        if (now == restart.startTime && !StartRestart()) return false;
+        if (now == restart.startTime + 50) Notify("PreShowStrategyEvent");
+        if (now >= restart.startTime + 2300 && !crowdAudioStarted)
+        {
+            crowdAudioStarted = true;
+            Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
+        }
+        if (restart.beginTime == now + 1500 && periodKickOffPending && restart.taker is { } taker) AnnouncePeriod(taker);
+        if (now == restart.beginTime) BeginRestart();
+        return true;
+    }
+
+    void AnnouncePeriod(MatchPlayer taker)
+    {
+        string? key = match.GetPeriod() switch
+        {
+            MatchPeriod.FirstHalf => "Game1",
+            MatchPeriod.SecondHalf => "Game2",
+            _ => null,
+        };
+        if (key != null) Announce(key, 2, 0, taker.GetTeamIndex() == match.GetLocalTeam().GetIndex());
+    }
+
+    /// The moment in which a side gets the pause it asked for; else the curtain of a kick-off falls.
+    public void RunPauseWindow(bool applyPause, bool requireNoGoal, bool suppressMask, bool maskValue)
+    {
+        MatchPeriod period = match.GetPeriod();
+        bool even = IsScoreEven();
+        if (applyPause && period != MatchPeriod.Penalties && (even || period != MatchPeriod.FirstExtraTime) &&
+            !(requireNoGoal && match.GetRestartFlag()) && match.RequestPause())
+        {
+            restart.pauseCheckTime = 0;
+            return;
+        }
+        if (suppressMask || match.Options.RecorderEnable || restart.kind != SetPieceType.KickOff) return;
+        if (period == MatchPeriod.FirstExtraTime && !(match.Options.HasRule(MatchRuleFlags.Overtime) && even)) return;
+        if (period != MatchPeriod.Penalties) Notify("ShowMatchMask", maskValue ? 1 : 0);
+    }
+
+    bool IsScoreEven() => match.GetStatistics().GetGoalCount(0) == match.GetStatistics().GetGoalCount(1);
+
+    /// Players and ball take their places. False when the match is over or a training goes on at once.
+    bool StartRestart()
+    {
+        if (restart.periodStart)
+        {
+            switch (match.GetPeriod())
+            {
+                case MatchPeriod.PreMatch:
+                    match.SetPeriod(MatchPeriod.FirstHalf);
+                    break;
+                case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
+                case MatchPeriod.Penalties:
+                    match.NotifyMatchEvent(6, 0, 0, 0);
+                    Notify("MatchEnd", 1);
+                    return false;
+                case MatchPeriod.FirstExtraTime when !IsScoreEven():
+                    Notify("MatchEnd", 1);
+                    return false;
+            }
+            restart.periodStart = false;
+        }
+
+        if (match.Options.IsTraining)
+        {
+            if (match.GetPeriodStartTime() == 0)
+            {
+                ArrangeRestart(restart.kind);
+                Show(MatchSignalKind.ControlMode, 4);
+            }
+            ResumePlay();
+            match.EnableInput();
+            Notify("PrepareTraining");
+            return false;
+        }
+
+        ArrangeRestart(restart.kind);
+        if (restart.kind != SetPieceType.KickOff) return true;
+        if (restart.afterGoal)
+        {
+            restart.afterGoal = false;
+            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
+            match.Events.Raise(MatchEventKind.CenterKickOff);
+            Show(MatchSignalKind.CrowdPhase, (long)(restart.takerSide == 1 ? AudioPhase.KickOff : AudioPhase.AwayGoal));
+        }
+        Notify("MatchPhaseEvent");
+        if (periodKickOffPending) Notify("ShowTeamLogo", 1);
+        return true;
+    }
+
+    /// From now on the taker may play.
+    void BeginRestart()
+    {
+        if (periodKickOffPending)
+        {
+            periodKickOffPending = false;
+            Show(MatchSignalKind.Whistle, 1);
+        }
+        match.SetHoldFlag();
+        restart.takeDeadline = restart.beginTime + kTakeTimeout;
+        match.EnableInput();
+        match.BeginSetPiece(restart.kind);
+    }
+
+    public void ResumePlay()
+    {
+        restart.active = false;
+        match.EndSetPiece();
+        match.SetPredictionAllowed(true);
+        match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
+        match.GetTeam(1)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
+        resumeGrace = kResumeGrace;
+        foul.offender = null;
+        foul.severity = 0;
+        if (match.GetPeriod() == MatchPeriod.PreMatch) match.SetPeriod(MatchPeriod.FirstHalf);
+        AllowChangeControl = true;
+        Notify("ShowTeamLogo");
+        if (restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick or SetPieceType.Corner)
+            Show(MatchSignalKind.CameraView, kUsersView);
+    }
+}

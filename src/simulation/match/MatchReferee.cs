@@ -1,0 +1,172 @@
+namespace Simulation;
+
+/// Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
+/// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.
+public sealed partial class MatchReferee : ISnapshots
+{
+    /// A side that asked for a pause gets it so long before the players are placed.
+    const ulong kPauseCheckLead = 400;
+    const ulong kTakeTimeout = 10000;
+    /// Right after a restart nobody looks at the touch line.
+    const int kResumeGrace = 400;
+
+    /// From the award to the placing of the players, from there to the whistle, and both for kick-offs.
+    const ulong kToStart = 1000;
+    const ulong kToBegin = 1000;
+    const ulong kGoalToStart = 3000;
+    const ulong kPeriodToStart = 1500;
+    const ulong kReplayToStart = 200;
+    const ulong kKickOffToBegin = 3200;
+    const ulong kPerCard = 1000;
+
+    /// A side that controls the ball alone with this ratio has ended the other's attack.
+    static readonly SFix kAttackOver = new(14, 10);
+
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly GameDefines defines;
+
+    readonly RestartState restart = new();
+    readonly FoulRecord foul = new() { handled = true };
+    readonly List<FoulRecord> pendingCards = new(4);
+    /// Players who stood offside when their side last got the ball, and where.
+    readonly List<OffsideMark> offsideMarks = new(11);
+    int resumeGrace;
+    ulong keeperHoldDeadline;
+    bool periodKickOffPending = true;
+    bool crowdAudioStarted;
+    FixVector3 lastBallPosition;
+
+    [Scratch] readonly List<MatchPlayer> players = new(22);
+
+    readonly record struct OffsideMark(MatchPlayer Player, FixVector3 Spot);
+
+    public MatchReferee(MatchSimulation match)
+    {
+        this.match = match;
+        defines = match.Defines;
+        restart.active = true;
+        restart.kind = SetPieceType.KickOff;
+        restart.beginTime = 3000;
+        restart.periodStart = true;
+    }
+
+    /// A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they are.
+    [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
+
+    /// The user may change between steering and coaching.
+    public bool AllowChangeControl { get; set; }
+
+    public RestartState GetRestartState() => restart;
+
+    /// Once per step of the match.
+    public void Tick()
+    {
+        bool live = match.IsHoldFlagSet();
+        bool stopped = match.IsPlayStopped();
+        ulong now = match.GetMatchTimeMs();
+
+        if (live && !stopped)
+        {
+            if (!WatchPlay()) return;
+        }
+        else if (live)
+        {
+            if (restart.takeDeadline != 0 && restart.takeDeadline <= now && now <= restart.takeDeadline + 200)
+                AllowChangeControl = true;
+            EnsureTaker();
+        }
+        else if (!stopped && restart.active)
+        {
+            if (!StepRestart(now)) return;
+        }
+
+        if (match.IsPlayStopped() && IsRestartTaken()) ResumePlay();
+        if (resumeGrace > 0) resumeGrace -= GameDefines.kLogicFrameTime;
+    }
+
+    /// What is decided now could still be undone: the step waits until it is certain.
+    bool MustWait()
+    {
+        if (!match.IsPredicting()) return false;
+        match.SetPredictionAllowed(false);
+        return true;
+    }
+
+    bool WatchPlay()
+    {
+        lastBallPosition = match.GetBall().CurrentPos();
+        if (IsPeriodOver() && !IsAttackInProgress())
+        {
+            if (MustWait()) return false;
+            foul.advantage = false;
+            if (!TryAwardFoulRestart())
+            {
+                EndPeriod(false);
+                return false;
+            }
+        }
+        CheckGoalLine();
+        if (resumeGrace == 0) CheckTouchLine();
+        TryAwardFoulRestart();
+        return true;
+    }
+
+    bool IsRestartTaken()
+    {
+        if (restart.kind == SetPieceType.KickOff) return restart.taker == match.GetPossessionTeamLeadPlayer();
+        return restart.taker is { } taker && taker.HasPlannedTouch() && !taker.IsPlannedTouchAhead();
+    }
+
+    // Periods
+
+    public bool IsPeriodOver()
+    {
+        ulong clock = match.GetPeriodStartTime();
+        bool over = match.GetPeriod() switch
+        {
+            MatchPeriod.FirstHalf => clock > defines.kFirstHalfTime,
+            MatchPeriod.SecondHalf => clock > defines.kSecondHalfTime,
+            MatchPeriod.FirstExtraTime => clock > defines.kFirstExtraTime,
+            MatchPeriod.SecondExtraTime => clock > defines.kSecondExtraTime,
+            _ => false,
+        };
+        return over || defines.kForceEndTime != 0 && clock > defines.kForceEndTime;
+    }
+
+    /// Nobody whistles while the ball is near a goal, unless those who defend it clearly have it.
+    bool IsAttackInProgress()
+    {
+        long x = lastBallPosition.x;
+        int defendedByFirst = match.GetTeam(0)!.GetDefendedSide();
+        if (x > defines.CriticalWidthL && !HasWonBall(match.GetTeam(defendedByFirst == -1 ? 1 : 0)!)) return true;
+        return x < -defines.CriticalWidthL && !HasWonBall(match.GetTeam(defendedByFirst == -1 ? 0 : 1)!);
+    }
+
+    static bool HasWonBall(MatchTeam team) => team.CanPlayBallAlone() && team.GetSmoothedControlRatio() >= kAttackOver;
+
+    public void EndPeriod(bool shortDelay)
+    {
+        match.ClearHoldFlag();
+        Show(MatchSignalKind.PassRouteHidden);
+        Show(MatchSignalKind.Whistle, 3);
+        AwardRestart(SetPieceType.KickOff, shortDelay);
+
+        MatchPeriod next = match.GetPeriod() is var period and >= MatchPeriod.FirstHalf and <= MatchPeriod.SecondExtraTime
+            ? period + 1
+            : MatchPeriod.PreMatch;
+        match.SetPeriod(next);
+        match.Events.Raise(MatchEventKind.MatchPhaseChange, null, (int)next);
+        periodKickOffPending = true;
+    }
+
+    // Signals
+
+    void Show(MatchSignalKind kind, long a = 0) => match.View.Show(new MatchSignal(kind, A: a));
+
+    void Notify(string name, long a = 0, object? record = null) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: a, Text: name, Record: record));
+
+    /// A line of text on the screen, by the key of the text.
+    void Announce(string key, int style, int icon, bool own) =>
+        match.SendMatchEventNotify(key, style, icon, own ? "1" : "0");
+}

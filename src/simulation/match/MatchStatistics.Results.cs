@@ -1,0 +1,87 @@
+namespace Simulation;
+
+/// What the menus want to know of a match that is over. AvatarScore and AvatarGoals are -1 when the user's own
+/// footballer did not play.
+public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore, int AvatarGoals, bool Task1, bool Task2, bool Task3);
+
+public sealed partial class MatchStatistics
+{
+    /// The user's own footballer.
+    const int kAvatarID = 1000;
+
+    const int kWin = 0;
+    const int kLoss = 1;
+    const int kDraw = 2;
+
+    public void SetMatchEndTime(ulong timeMs, int endType)
+    {
+        matchEndTimems = timeMs;
+        matchEndType = endType;
+    }
+
+    public void GameOver(int localSide, MatchEndType endType, ulong endTimeMs)
+    {
+        WinTeamID = endType switch
+        {
+            MatchEndType.MatchForceEnd or MatchEndType.MatchLoseEnd => Other(localSide),
+            MatchEndType.MatchOppoForceEnd or MatchEndType.MatchOppoLoseEnd => localSide,
+            _ => goals[0] > goals[1] ? 0 : goals[1] > goals[0] ? 1 : 2,
+        };
+        for (int side = 0; side < 2; side++)
+            teams[side].GameOver(WinTeamID == 2 ? kDraw : WinTeamID == side ? kWin : kLoss, endTimeMs);
+
+        bool first = teams[0].MvpScore > teams[1].MvpScore ||
+            teams[0].MvpScore == teams[1].MvpScore && teams[0].MvpPower >= teams[1].MvpPower;
+        MVPSideID = first ? 0 : 1;
+        teams[MVPSideID].GiveMvp();
+    }
+
+    public MatchResultReport GetResultReport(int localSide, bool task1, bool task2, bool task3)
+    {
+        PlayerData? avatar = teams[localSide].GetPlayerDataByDatabaseID(kAvatarID, false);
+        return new MatchResultReport(goals[0], goals[1], avatar?.Socre ?? -1, avatar?.GoalCount ?? -1, task1, task2, task3);
+    }
+
+    /// A match that ran its full time: the scripts play the rest of their own game up to this minute.
+    public void SimGameData(MatchSimulation match, int skipType)
+    {
+        int minute = match.Defines.GetShowTimemin(match.GetMatchClock());
+        match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
+            Record: new object[] { minute, skipType }));
+        match.SetPeriod(MatchPeriod.FirstExtraTime);
+    }
+
+    /// Before kick-off. How the last match ended stays known.
+    public void Reset(bool newSecondTeam)
+    {
+        if (newSecondTeam)
+        {
+            teams[1] = teams[1].CreateEmpty();
+        }
+        else
+        {
+            teams[0].Reset();
+            teams[1].Reset();
+        }
+        foreach (int[] counter in counters) Array.Clear(counter);
+        foreach (ulong[] time in times) Array.Clear(time);
+        matchEndTimems = 0;
+        possessionFactor = SFix.kZero;
+        WinTeamID = -1;
+        MVPSideID = -1;
+    }
+
+    public void ResetSituation()
+    {
+        possessionFactor = SFix.kZero;
+        Array.Clear(roundPossessionTimeMs);
+        Array.Clear(roundTouchPossessionTimeMs);
+    }
+
+    /// A recording begins with this side on the ball.
+    public void ResetForRecording(int side)
+    {
+        possessionTimeMs[side] = kAttackRoundMs;
+        attackRoundMarkMs[side] = 0;
+    }
+}

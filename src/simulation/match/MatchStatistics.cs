@@ -1,0 +1,186 @@
+namespace Simulation;
+
+/// The score sheet of a match, with both line-ups. Scripts call it by the names it has here.
+public sealed partial class MatchStatistics : ISnapshots
+{
+    /// A side that kept the ball this long had an attack, in ms.
+    const ulong kAttackRoundMs = 2000;
+    const int kMaxRoundMs = 100000;
+    static readonly SFix kMaxPossessionFactor = SFix.FromInt(60);
+    static readonly SFix kStepSeconds = new(1, 100);
+
+    public ulong matchEndTimems;
+    public int matchEndType;
+    public readonly int[] shots = new int[2];
+    public readonly int[] shotsForGoal = new int[2];
+    public readonly int[] fouls = new int[2];
+    public readonly int[] offsides = new int[2];
+    public readonly int[] corners = new int[2];
+    public readonly int[] freekicks = new int[2];
+    /// Only scripts write and read these.
+    public readonly int[] FakeTeamPossessionPercent = new int[2];
+    public readonly int[] FakeTeamPassPercent = new int[2];
+    /// 2: a draw, -1: the match is not over.
+    public int WinTeamID { get; private set; } = -1;
+    public int MVPSideID { get; private set; } = -1;
+
+    readonly TeamData[] teams = new TeamData[2];
+    readonly int[] goals = new int[2];
+    readonly int[] assists = new int[2];
+    readonly int[] passes = new int[2];
+    readonly int[] passSuccesses = new int[2];
+    readonly int[] passFails = new int[2];
+    readonly int[] steals = new int[2];
+    /// How many shots there were when the last one was judged.
+    readonly int[] judgedShots = new int[2];
+    readonly ulong[] possessionTimeMs = new ulong[2];
+    /// What possessionTimeMs said when the other side last had the ball.
+    readonly ulong[] attackRoundMarkMs = new ulong[2];
+    readonly int[] attackRounds = new int[2];
+    readonly int[] roundPossessionTimeMs = new int[2];
+    readonly int[] roundTouchPossessionTimeMs = new int[2];
+    /// Seconds by which side 1 had more of the ball since the last restart.
+    SFix possessionFactor;
+
+    public MatchStatistics(TeamData team0, TeamData team1)
+    {
+        teams[0] = team0;
+        teams[1] = team1;
+        counters =
+        [
+            goals, assists, passes, passSuccesses, passFails, steals, shots, shotsForGoal, judgedShots, fouls, offsides,
+            corners, freekicks, attackRounds, roundPossessionTimeMs, roundTouchPossessionTimeMs,
+        ];
+        times = [possessionTimeMs, attackRoundMarkMs];
+    }
+
+    public TeamData GetTeamData(int side) => teams[side];
+    public void SetTeamData(int side, TeamData teamData) => teams[side] = teamData;
+
+    public int GetGoalCount(int side) => goals[side];
+    public void SetGoalCount(int side, int count) => goals[side] = count;
+
+    public void AddGoalCount(int side)
+    {
+        goals[side]++;
+        teams[Other(side)].AddLoseGoal();
+    }
+
+    public void AddAssists(int side, MatchPlayer? player)
+    {
+        assists[side]++;
+        player?.CreditAssist();
+    }
+
+    public void AddPass(int side) => passes[side]++;
+    public int GetPass(int side) => passes[side];
+    public void AddPassSuccess(int side) => passSuccesses[side]++;
+    public int GetPassSuccess(int side) => passSuccesses[side];
+
+    public void AddPassFails(int side, PlayerData playerData)
+    {
+        passFails[side]++;
+        playerData.AddPassFails();
+    }
+
+    public void AddSteals(int side, MatchPlayer player)
+    {
+        steals[side]++;
+        player.CreditSteal();
+    }
+
+    public int GetSteals(int side) => steals[side];
+    public void AddShot(int side) => shots[side]++;
+    public int GetShots(int side) => shots[side];
+    public void AddShotForGoal(int side) => shotsForGoal[side]++;
+    public int GetShotForGoal(int side) => shotsForGoal[side];
+    public void AddFoul(int side) => fouls[side]++;
+    public int GetFoul(int side) => fouls[side];
+
+    /// An offside is a foul, too.
+    public void AddOffSide(int side)
+    {
+        offsides[side]++;
+        AddFoul(side);
+    }
+
+    public int GetOffSide(int side) => offsides[side];
+    public void AddCorners(int side) => corners[side]++;
+    public int GetCorners(int side) => corners[side];
+    public void AddFreekicks(int side) => freekicks[side]++;
+    public int GetFreekicks(int side) => freekicks[side];
+
+    /// The taker gets what his side was given last.
+    public void AddFreeKickOrCorner(int side, PlayerData playerData) =>
+        teams[side].AddFreeKickOrCorner(playerData, freekicks[side], corners[side]);
+
+    public int GetAttackRounds(int side) => attackRounds[side];
+    public ulong GetPossessionTime_ms(int side) => possessionTimeMs[side];
+    public void AddPossessionTime_ms(int side, ulong ms) => possessionTimeMs[side] += ms;
+    public int GetRoundPossessionTime_ms(int side) => roundPossessionTimeMs[side];
+    public int GetRoundTouchPossessionTime_ms(int side) => roundTouchPossessionTimeMs[side];
+
+    /// 0: side 0 had a minute more of the ball since the last restart, 1: side 1.
+    public SFix GetPossessionFactor_60seconds() => possessionFactor / 120 + SFix.kHalf;
+
+    public int GetTeamPossessionPercent(int side)
+    {
+        ulong sum = possessionTimeMs[0] + possessionTimeMs[1];
+        return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100f / sum);
+    }
+
+    /// Only the latest shot is judged, and only once.
+    public bool ShotForGoalJudge(int side, bool onTarget)
+    {
+        if (judgedShots[side] >= shots[side]) return false;
+        if (onTarget) AddShotForGoal(side);
+        shots.CopyTo(judgedShots, 0);
+        return onTarget;
+    }
+
+    /// Once per step in which the clock runs, with the side of the ball's owner.
+    public void AddPossessionTime_10ms(int side, MatchSimulation match)
+    {
+        int other = Other(side);
+        possessionTimeMs[side] += GameDefines.kLogicFrameTime;
+        possessionFactor = SFix.Clamp(side == 1 ? possessionFactor + kStepSeconds : possessionFactor - kStepSeconds,
+            -kMaxPossessionFactor, kMaxPossessionFactor);
+
+        if (possessionTimeMs[other] - attackRoundMarkMs[other] >= kAttackRoundMs) attackRounds[other]++;
+        attackRoundMarkMs[other] = possessionTimeMs[other];
+
+        if (roundPossessionTimeMs[other] > 0)
+        {
+            Array.Clear(roundPossessionTimeMs);
+            Array.Clear(roundTouchPossessionTimeMs);
+        }
+        CountRound(roundPossessionTimeMs, side);
+        if (match.GetPossessionTeamIndex() == side) CountRound(roundTouchPossessionTimeMs, side);
+    }
+
+    static void CountRound(int[] times, int side)
+    {
+        if (times[side] >= kMaxRoundMs) return;
+        times[side] += GameDefines.kLogicFrameTime;
+        times[Other(side)] -= GameDefines.kLogicFrameTime;
+    }
+
+    /// Once per step: a pass that found a team-mate counts for the passer.
+    public void Process(MatchSimulation match)
+    {
+        MatchPlayer? holder = match.GetPossessionPlayer();
+        MatchPlayer? passer = match.GetPreviousOwner();
+        if (holder == null || passer == null || holder == passer) return;
+        int side = passer.GetTeamIndex();
+        if (holder.GetTeamIndex() != side || !IsPass(passer.GetPlaybackActionKind())) return;
+        PlayerData data = passer.GetPlayerData();
+        if (data.PassSuccess >= data.Passs) return;
+        AddPassSuccess(side);
+        passer.CreditPassSuccess();
+    }
+
+    static bool IsPass(PlayerActionType action) => action is PlayerActionType.CrossPass or PlayerActionType.HighPass
+        or PlayerActionType.ThroughPass or PlayerActionType.ShortPass;
+
+    static int Other(int side) => Math.Abs(side - 1);
+}
