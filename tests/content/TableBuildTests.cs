@@ -48,7 +48,7 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("formations/4-4-2.txt", "GK", "CB", "one keeper, and he comes first")]
     [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
     [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]
-    [InlineData("squads/redmoor.txt", "100100", "100200", "two players have the ID 100201")]
+    [InlineData("squads/redmoor.txt", "100100", "100200", "has a player 100201 too")]
     public void AFaultIsReportedByName(string file, string text, string instead, string fault)
     {
         string path = Path.Combine(Content, file), before = File.ReadAllText(path);
