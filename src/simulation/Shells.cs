@@ -2,4 +2,9 @@
 // Whoever lands one of them takes its line out.
 namespace Simulation;
 
-public partial class StoryMatchDirector;
+public partial class StoryMatchDirector
+{
+    public StoryMatchDirector(MatchSimulation match) => Missing.Body();
+    public void Step() => Missing.Body();
+    public void Reset() => Missing.Body();
+}

@@ -1,17 +1,264 @@
+using static Simulation.ButtonFunction;
+
 namespace Simulation;
 
-/// Turns a person's buttons and stick into what his player does.
+/// What a person has asked for and is still waiting to see.
+public enum UserCommandMode
+{
+    None,
+    /// A tackle or pressing.
+    Defence,
+    /// A pass or shot: the longer its button is held, the harder.
+    Ball,
+}
+
+/// Turns a person's buttons and stick into what his player does. It moves from player to player with him.
+/// Directions: one long = 10000. Speeds: 10000 = 1 m/s. Times: ms.
 public sealed partial class HumanPlayerController : PlayerController
 {
-    readonly InputController inputController;
-    int chargeMs;
+    const int kHoldLimitMs = 800;
+    const int kFullChargeMs = 1000;
+    public const int kCornerHighPassMinChargeMs = 100;
 
-    public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match) =>
+    [Scratch] readonly InputController inputController;
+
+    UserCommandMode userCommandMode;
+    ButtonFunction userCommandButton = e_ButtonFunction_ShortPass;
+    /// Since the button was let go, or the kick handed on.
+    int userCommandReleaseMs;
+    int chargeMs;
+    /// The first swipe while the button is held.
+    SwipeDirection userSwipeDirection;
+    /// All kicks of one press go to the receiver that the first one found.
+    MatchPlayer? passReceiver;
+    bool commandIssued;
+    bool firstIssuePending = true;
+    bool highPassAllowed;
+    FixVector3 lastInputDirection = FixVector3.NegUnitY;
+    /// The view shows where his pass goes, or whom he presses.
+    bool passRouteShown, pressRouteShown;
+
+    public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
+    {
         this.inputController = inputController;
+        Reset();
+    }
 
     public InputController GetInputController() => inputController;
-    /// How long the button of a kick has been held.
+    /// How long the button of a kick has been held; 800 and more is full power.
     public int ChargeMs => chargeMs;
 
-    public bool RefreshRecordedStep(int index) => Missing.Value<bool>();
+    MatchPlayer Player => (MatchPlayer)owner!;
+    MatchTeam Team => Player.GetTeam();
+    bool IsDown(ButtonFunction button) => inputController.GetButton(button);
+    bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
+    bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
+    bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
+    bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
+
+    public override void SetOwner(MatchPlayerBase player)
+    {
+        takeOverTime = match.GetMatchTimeMs();
+        base.SetOwner(player);
+        if (IsUserSide) match.View.Show(new MatchSignal(MatchSignalKind.ControlledPlayer, Team.GetIndex(), player.GetPlayerIndex()));
+    }
+
+    public override void Reset()
+    {
+        base.Reset();
+        userCommandMode = UserCommandMode.None;
+        userCommandButton = e_ButtonFunction_ShortPass;
+        userCommandReleaseMs = chargeMs = 0;
+        userSwipeDirection = SwipeDirection.None;
+        takeOverTime = 0;
+        takeOverFadeMs = GameDefines.kExternalControllerDelayTime;
+        lastInputDirection = FixVector3.NegUnitY;
+        passReceiver = null;
+        commandIssued = false;
+    }
+
+    public override void CancelUserCommand()
+    {
+        userCommandMode = UserCommandMode.None;
+        chargeMs = userCommandReleaseMs = 0;
+        crossIntent = -1;
+        userSwipeDirection = SwipeDirection.None;
+        passReceiver = null;
+        firstIssuePending = true;
+        owner?.SetSkillHold(true);
+        HideRoute();
+    }
+
+    public override SFix GetMoveSpeed()
+    {
+        ReadStick(out _, out long speed);
+        return SFix.FromInt(speed) / 10000;
+    }
+
+    // Stick
+
+    /// Where the person wants to go. False while the stick rests: then he looks where he looks.
+    bool ReadStick(out FixVector3 direction, out long speed)
+    {
+        var heading = Player.GetFacing();
+        direction = Player.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
+        if (!match.IsPlayStopped())
+            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+        bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
+        direction = isSteered ? direction.NormalizedOr(heading) : heading;
+        speed = isSteered ? GetWantedSpeed() : 0;
+
+        // Right after the person has taken him over, the player goes on with half of what he did.
+        SFix fade = GetTakeOverFade();
+        if (fade > default(SFix))
+        {
+            fade = SFix.Pow(fade, SFix.kDotSeven);
+            var motion = heading * Player.GetMoveStateSpeedL() / 10000 * fade * SFix.kHalf
+                + direction * speed / 10000 * (SFix.kOne - fade * SFix.kHalf);
+            direction = motion.NormalizedOr(direction);
+            speed = motion.Magnitude();
+        }
+        return isSteered;
+    }
+
+    long GetWantedSpeed()
+    {
+        if (IsDown(e_ButtonFunction_Sprint) && Player.IsInputReady(InputButton.DribbleSprint) || IsDown(e_ButtonFunction_Pressure))
+            return GameDefines.kSprintVelocityL;
+        if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
+        return IsDown(e_ButtonFunction_Switch) && match.GetPossessionPlayer() == owner ? 0 : GameDefines.kWalkVelocityL;
+    }
+
+    // Buttons
+
+    public override void ProcessInput()
+    {
+        base.ProcessInput();
+        ReadStick(out lastInputDirection, out _);
+        inputDirection = lastInputDirection;
+        UpdateBallSituation();
+
+        if (userCommandMode == UserCommandMode.Defence && IsDown(e_ButtonFunction_ShortPass)) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
+        if (userCommandMode == UserCommandMode.Ball) TrackCharge();
+        if (IsDown(e_ButtonFunction_Switch) && canPlayBall) Team.GetPositioning().SetSpecialRolePlayer(null);
+    }
+
+    void ChooseCommand()
+    {
+        if (IsNew(e_ButtonFunction_Skill)) ChooseSkillCommand();
+        else if (GetStance() < default(SFix)) ChooseDefence();
+        else ChooseKick();
+    }
+
+    /// Below 0 he thinks of winning the ball, otherwise of playing it.
+    SFix GetStance()
+    {
+        const long high = 15000;
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.IsBallHighAtReach())
+            return SFix.kOne;
+        SFix stance = reachAdvantage - SFix.kOne;
+        if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
+            stance = -SFix.kOne;
+        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
+            stance = SFix.kOne;
+        return match.GetBall().PredictL(0).z > high ? stance + SFix.kDotTwo : stance;
+    }
+
+    void ChooseSkillCommand()
+    {
+        var button = Player.GetSkillComboId();
+        var mode = button switch
+        {
+            e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
+                UserCommandMode.Ball,
+            e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure =>
+                UserCommandMode.Defence,
+            _ => UserCommandMode.None,
+        };
+        if (mode == UserCommandMode.None) return;
+        userCommandMode = mode;
+        userCommandButton = button;
+    }
+
+    /// Of several new buttons the last one here counts.
+    void ChooseDefence()
+    {
+        if (match.IsPlayStopped()) return;
+        if (IsNew(e_ButtonFunction_Pressure)) StartDefence(e_ButtonFunction_Pressure);
+        if (IsNew(e_ButtonFunction_Sliding) || IsNew(e_ButtonFunction_Tech3)) StartDefence(e_ButtonFunction_Sliding);
+        if (IsNew(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
+    }
+
+    void StartDefence(ButtonFunction button)
+    {
+        userCommandMode = UserCommandMode.Defence;
+        userCommandButton = button;
+    }
+
+    /// Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.
+    void ChooseKick()
+    {
+        bool canPass = highPassAllowed = Player.IsInputReady(InputButton.Pass);
+        bool canPassLong = canPass && match.GetMatchTimeMs() >= Player.ControlSwitchUntil;
+        bool canShoot = Player.IsInputReady(InputButton.Shot) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
+
+        if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0))) StartKick(e_ButtonFunction_ShortPass);
+        if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2))) StartKick(e_ButtonFunction_LongPass);
+        if (canPass && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
+        if (canShoot && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
+    }
+
+    void StartKick(ButtonFunction button)
+    {
+        userCommandMode = UserCommandMode.Ball;
+        userCommandButton = button;
+        commandIssued = false;
+        if (button != e_ButtonFunction_Shot) passReceiver = null;
+        if (button != e_ButtonFunction_HighPass) userSwipeDirection = SwipeDirection.None;
+    }
+
+    void TrackCharge()
+    {
+        if (!IsDown(userCommandButton) || commandIssued)
+        {
+            userCommandReleaseMs += GameDefines.kLogicFrameTime;
+            return;
+        }
+        // Corners are charged at half the pace.
+        int step = IsStoppedFor(SetPieceType.Corner) ? GameDefines.kLogicFrameTime / 2 : GameDefines.kLogicFrameTime;
+        chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kFullChargeMs);
+        userCommandReleaseMs = 0;
+        if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
+        if (userSwipeDirection == SwipeDirection.Up && (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_HighPass)))
+            crossIntent = match.Areas.GetPlayerAreaValue(Player, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
+    }
+
+    // What the view is told about passes and pressing; only the person in front of it sees that.
+
+    void ShowPassRoute(PlayerActionType action, MatchPlayer? receiver)
+    {
+        if (!IsUserSide || receiver == null) return;
+        passRouteShown = true;
+        pressRouteShown = false;
+        ShowRoute(action, receiver);
+    }
+
+    void ShowPressRoute(MatchPlayer opponent)
+    {
+        if (pressRouteShown) return;
+        pressRouteShown = true;
+        passRouteShown = false;
+        ShowRoute(PlayerActionType.None, opponent);
+    }
+
+    void ShowRoute(PlayerActionType action, MatchPlayer target) => match.View.Show(new MatchSignal(
+        MatchSignalKind.PassRoute, Team.GetIndex(), Player.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
+
+    void HideRoute()
+    {
+        if (!passRouteShown && !pressRouteShown) return;
+        passRouteShown = pressRouteShown = false;
+        match.View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
+    }
 }

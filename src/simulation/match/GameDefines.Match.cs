@@ -76,7 +76,7 @@ public sealed partial class GameDefines
         kFirstExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 500L);
         kSecondExtraTime = kSecondHalfTime + (ulong)(kExtraTimeSec * 1000L);
         kMatchTimeSpeed = (int)SFixMath.Div(5400, kMatchTimeSec);
-        int endMinute = options.MatchBG is null ? 0 : Missing.Value<int>();
+        int endMinute = options.MatchBG?.EndTime ?? 0;
         kForceEndTime = endMinute >= 1 ? GetMatchTimeByShowTime(endMinute) : 0;
     }
 

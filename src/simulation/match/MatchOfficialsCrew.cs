@@ -1,11 +1,98 @@
 namespace Simulation;
 
 /// The referee and his two linesmen.
-public sealed class MatchOfficialsCrew
+public sealed class MatchOfficialsCrew : ISnapshots
 {
-    public OfficialsVisibility Visibility { get; private set; }
-    public MatchOfficial Referee => Missing.Value<MatchOfficial>();
-    public IReadOnlyList<MatchOfficial> Linesmen => Missing.Value<IReadOnlyList<MatchOfficial>>();
-    public void Step() => Missing.Body();
-    public void AppendOfficials(List<MatchPlayerBase> figures) => Missing.Body();
+    /// After a corner the linesmen come back this long after play went on.
+    const ulong kReturnTime = 2001;
+
+    [Scratch] readonly MatchSimulation match;
+    /// The referee first.
+    readonly MatchOfficial[] officials;
+    readonly bool officialsEnabled;
+
+    public MatchOfficialsCrew(MatchSimulation match)
+    {
+        this.match = match;
+        officialsEnabled = match.Options.IsShowReferee;
+        var data = new PlayerData(match.Tables, 1);
+        officials =
+        [
+            new MatchOfficial(1, OfficialType.Referee, match, data),
+            new MatchOfficial(2, OfficialType.Linesman, match, data),
+            new MatchOfficial(3, OfficialType.Linesman, match, data),
+        ];
+        if (!officialsEnabled) return;
+        for (int i = 0; i < officials.Length; i++) officials[i].ActivateFigure(match.GetAnimationLibrary(), i + 1);
+        officials[0].PlaceAndFace(new FixVector3(100000, -100000, 0), default);
+        officials[1].PlaceAndFace(new FixVector3(250000, -365000, 0), default);
+        officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), default);
+    }
+
+    public MatchOfficial Referee => officials[0];
+    public ReadOnlySpan<MatchOfficial> Linesmen => officials.AsSpan(1);
+    public bool IsEnabled => officialsEnabled;
+
+    public void Step()
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.Step(0, 0);
+    }
+
+    public void AppendOfficials(List<MatchPlayerBase> figures) => figures.AddRange(officials);
+
+    // What is shown
+
+    /// Which of them a view shows.
+    [Scratch] public OfficialsVisibility Visibility { get; private set; }
+
+    public void BeginFrame(ulong stamp)
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.BeginFrame(stamp);
+    }
+
+    public void EndFrame(ulong stamp)
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.EndFrame(stamp);
+    }
+
+    /// Once for each picture.
+    public void UpdateVisibility()
+    {
+        if (match.IsPlayback())
+            Visibility = OfficialsVisibility.Paused;
+        else if (!match.IsHoldFlagSet() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner ||
+            match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
+            Visibility = OfficialsVisibility.Corner;
+        else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)
+            Visibility = OfficialsVisibility.Normal;
+    }
+
+    // Undo
+
+    public void TakeSnapshot()
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.GetBody().TakeSnapshot();
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.GetBody().RestoreSnapshot(oldest);
+    }
+
+    public void DiscardSnapshot(bool oldest)
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.GetBody().DiscardSnapshot(oldest);
+    }
+
+    public void ClearSnapshots()
+    {
+        if (!officialsEnabled) return;
+        foreach (var official in officials) official.GetBody().ClearSnapshots();
+    }
 }

@@ -39,8 +39,12 @@ public sealed partial class MatchPlayer
 
         if (LeavesNow())
         {
-            Leave();
-            return;
+            if (!match.IsPredicting())
+            {
+                Leave();
+                return;
+            }
+            match.SetPredictionAllowed(false);
         }
         ExpireContestTimers();
     }

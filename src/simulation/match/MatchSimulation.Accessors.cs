@@ -6,6 +6,7 @@ public sealed partial class MatchSimulation
     public MatchReferee GetReferee() => referee;
     public MatchStatistics GetStatistics() => statistics;
     public StoryMatchDirector? GetStoryDirector() => storyDirector;
+    public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 
     /// Time since the start; counts every step.
@@ -15,6 +16,7 @@ public sealed partial class MatchSimulation
     /// The shown match time: starts at its period's start and runs on.
     public ulong GetPeriodStartTime() => matchClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
+    public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
 
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;
@@ -33,41 +35,45 @@ public sealed partial class MatchSimulation
     public bool GetSecondaryFlag() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;
+    /// A side got the pause it asked for: no step until somebody ends it.
+    public bool IsSetting() => isSetting;
     public MatchPlayer? Scorer => scorer;
 
-    public int GetPossessionTeamIndex() => possessionSide;
-    public int GetControlSide() => controlSide;
-    public int GetEventSide() => scoringSide;
-    public int GetPreviousOwnerId() => previousOwnerId;
-    /// The dribbler; kept while the ball is loose.
-    public MatchPlayer? GetPossessionPlayer() => ballOwner;
-    public MatchPlayer? GetBallHolder() => ballOwner;
-    /// Has the ball in his hands.
-    public MatchPlayer? GetHolder() => ballHolder;
-    public void SetBallHolder(MatchPlayer? player) => ballHolder = player;
-    public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
-    public int GetLastTouchSide(BallTouchKind kind) => lastTouchSide[(int)kind];
-    /// 0: this machine's own; 1 and 2: what drives each side from outside.
-    public InputController? GetInputController(int index) => index < controllers.Count ? controllers[index] : null;
-    public PlayerPairEvent? GetPairEvent() => pairEvent;
-
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
-    /// Side 0 while nobody has the ball.
-    public MatchTeam GetPossessionTeam() => teams[possessionSide < 0 ? 0 : possessionSide];
-
     /// The side of the person in front of the screen; -1 when nobody plays here.
     public int GetUserSide() => Options.UserSide;
     /// For notices, camera and panels, which need a side even when nobody plays.
     public MatchTeam GetLocalTeam() => teams[Options.UserSide == 1 ? 1 : 0];
     public MatchTeam GetOpponentTeam() => teams[Options.UserSide == 1 ? 0 : 1];
+    public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
-    public SFix GetPracticeAILevel() => aiLevel;
-    public bool IsPredicting() => predicting;
-    public void SetPredicting(bool value) => predicting = value;
-    public bool IsPredictionAllowed() => predictionAllowed;
-    public void SetPredictionAllowed(bool value) => predictionAllowed = value;
-    public bool IsInputRecheckActive() => inputRecheckActive;
-    /// Both sides are driven from outside.
-    public bool HasExtraLocalController() => netplayMode;
-    public void SetOnlineMode(bool value) => netplayMode = value;
+    /// On the pitch or not.
+    public MatchPlayer? FindPlayerById(int playerIndex) =>
+        teams[0].GetPlayerByIndex(playerIndex) ?? teams[1].GetPlayerByIndex(playerIndex);
+
+    /// Players on the pitch only.
+    public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
+
+    public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
+
+    public void ExpireStaminaDrain()
+    {
+        teams[0].ExpireStaminaDrain();
+        teams[1].ExpireStaminaDrain();
+    }
+
+    // Word to the outside
+
+    /// A notice of three parts for the user: text, two numbers, one more text.
+    public void SendMatchEventNotify(string a, int b, int c, string d) =>
+        View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
+
+    /// Tells the scripts what happened; only online matches do. Code, player's database id, side and a value.
+    public void NotifyMatchEvent(int code, int databaseId, int side, int value)
+    {
+        if (Options.IsOnline) QueueLuaCall("Network", "MatchEventNotify", code, databaseId, side, (uint)stepClock, value);
+    }
+
+    public void QueueLuaCall(string module, string function, params object[] arguments) =>
+        View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));
 }

@@ -46,7 +46,7 @@ public sealed partial class MatchTeam : ISnapshots
     MatchPlayer? focusPlayer;
     MatchPlayer? firstToBallOverride;
 
-    /// Keeps goal because the keeper was sent off.
+    /// Keeps goal because the keeper has left.
     MatchPlayer? keeperStandIn;
 
     public MatchTeam(int teamIndex, MatchSimulation match, TeamData teamData)
@@ -115,11 +115,12 @@ public sealed partial class MatchTeam : ISnapshots
         if (firstToBallOverride == player) firstToBallOverride = null;
         if (switchCandidate == player) switchCandidate = null;
         if (lastDefender == player) lastDefender = null;
-        if (controlledPlayer == player) controlledPlayer = GetFirstToBall() ?? FindFirstActive() ?? player;
+        if (controlledPlayer == player) controlledPlayer = GetFirstToBall() ?? player;
+        if (player.IsGoalkeeper()) ReplaceKeeper(player);
     }
 
-    /// The best pair of hands among those who are left takes the place and the shirt of a keeper who was sent off.
-    public void ReplaceKeeper(MatchPlayer keeper)
+    /// The best pair of hands among those who are left takes the place and the shirt of a keeper who has left.
+    void ReplaceKeeper(MatchPlayer keeper)
     {
         MatchPlayer? best = null;
         SFix bestHands = default;
@@ -134,7 +135,7 @@ public sealed partial class MatchTeam : ISnapshots
             bestHands = hands;
         }
         if (best == null) return;
-        keeperSlot = GetSlot(keeper.GetPlayerIndex());
+        if (keeper != keeperStandIn) keeperSlot = GetSlot(keeper.GetPlayerIndex());
         keeperStandIn = best;
         best.TakeOverRole();
         match.View.Show(new MatchSignal(MatchSignalKind.Substitution, teamIndex, best.GetPlayerIndex(), keeper.GetPlayerIndex()));

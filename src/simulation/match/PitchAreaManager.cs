@@ -1,15 +1,113 @@
 namespace Simulation;
 
-/// The numbered areas of this match's pitch, and the groups that skills and tactics ask for.
+/// The numbered areas of this match's pitch, and the groups that skills and tactics ask for. The tables define them for
+/// one pitch; on another they grow and shrink with it. Areas of the first half of the numbers lie at x >= 0, and area n
+/// lies opposite area count + 1 - n.
 public sealed class PitchAreaManager
 {
-    public int areaCount { get; private set; }
+    /// The match whose pitch the areas were drawn on.
+    const int BaseMatchDefine = 1;
 
-    /// 0: in no area.
-    public int GetAreaIdAt(FixVector3 point) => Missing.Value<int>();
-    /// `side`: x sign of the goal from whose side the area is read.
-    public bool IsAreaInGroup(int areaId, int side, int group) => Missing.Value<bool>();
-    public bool GetPlayerAreaValue(MatchPlayer? player, int group) => Missing.Value<bool>();
-    /// The rectangle that the areas cover: least x, least y, greatest x, greatest y.
-    public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination) => Missing.Body();
+    readonly GameDefines defines;
+    /// Areas as the tables have them, by number - 1; their bounds are those of this match's pitch.
+    readonly PitchArea[] areas;
+    readonly Dictionary<int, PitchZoneFlags> areaGroupMasks = new();
+
+    public int areaCount => areas.Length;
+
+    public PitchAreaManager(MatchOptions options, GameDefines defines)
+    {
+        this.defines = defines;
+        var tables = options.Tables;
+        var pitch = tables.GetMatchDefineByID(BaseMatchDefine)
+            ?? throw new InvalidDataException($"MatchDefine has no row {BaseMatchDefine}: pitch areas are drawn on its pitch.");
+        int fieldWidth = (int)(options.PitchWidth / 10000), fieldHeight = (int)(options.PitchHeight / 10000);
+        bool scaled = fieldWidth != pitch.FieldWidth || fieldHeight != pitch.FieldHeight;
+        var scaleX = new SFix(fieldWidth, pitch.FieldWidth);
+        var scaleY = new SFix(fieldHeight, pitch.FieldHeight);
+
+        areas = new PitchArea[tables.PlayfieldArea.Count];
+        for (int i = 0; i < areas.Length; i++)
+        {
+            var row = tables.PlayfieldArea[i];
+            var area = new PitchArea { id = i + 1, startX = row.StartX, startY = row.StartY, width = row.Width, height = row.Height };
+            var bounds = new long[4];
+            GetBounds(area, pitch.FieldWidth * 10000L / 2, pitch.FieldHeight * 10000L / 2, bounds);
+            if (scaled)
+                for (int k = 0; k < 4; k++)
+                    bounds[k] = (bounds[k] * SFix.kOneRaw * (k % 2 == 0 ? scaleX : scaleY).rawValue >> 16) / SFix.kOneRaw;
+            area.bounds = bounds;
+            areas[i] = area;
+        }
+        foreach (var group in tables.PlayfieldAreaDefine)
+            areaGroupMasks.Add(group.ID, (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(group.Area));
+    }
+
+    /// The tables count from a corner, x across the pitch and y along it; the match from the middle, x along it.
+    static void GetBounds(PitchArea area, long halfWidth, long halfHeight, Span<long> bounds)
+    {
+        bounds[0] = halfWidth - area.startY * 10000L - area.height * 10000L;
+        bounds[1] = halfHeight - (area.startX + area.width) * 10000L;
+        bounds[2] = halfWidth - area.startY * 10000L;
+        bounds[3] = halfHeight - area.startX * 10000L;
+        if (bounds[0] > bounds[2]) (bounds[0], bounds[2]) = (bounds[2], bounds[0]);
+        if (bounds[1] > bounds[3]) (bounds[1], bounds[3]) = (bounds[3], bounds[1]);
+    }
+
+    /// The number of the area that holds a point; 0: none. Whoever stands off the pitch counts as on its edge.
+    public int GetAreaIdAt(FixVector3 point)
+    {
+        long x = Inside(point.x, defines.pitchHalfWL), y = Inside(point.y, defines.pitchHalfHL);
+        int half = areas.Length / 2;
+        int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
+        for (int i = first; i < end; i++)
+        {
+            long[] bounds = areas[i].bounds!;
+            if (bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3]) return i + 1;
+        }
+        MatchDebugLog.Log("找不到区域ID");
+        return 0;
+    }
+
+    static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;
+
+    /// `side`: x sign of the goal from which the pitch is looked at.
+    public bool IsAreaInGroup(int areaId, int side, int group)
+    {
+        if (side == 1) areaId = areas.Length - areaId + 1;
+        if (group == (int)PitchAreaGroup.AttackedHalf) return areaId <= areas.Length / 2;
+        if (group == (int)PitchAreaGroup.OwnHalf) return areaId > areas.Length / 2;
+        if (areaGroupMasks.TryGetValue(group, out var mask)) return MatchXmlDefinitions.IsZoneInMask((long)mask, areaId);
+        MatchDebugLog.Log("AreaDefine 不包含区域ID {0}", group);
+        return false;
+    }
+
+    /// Whether a player stands in a group of areas, seen from his own goal.
+    public bool GetPlayerAreaValue(MatchPlayer? player, int group) =>
+        player != null && IsAreaInGroup(player.PitchAreaId, player.GetTeam().GetDefendedSide(), group);
+
+    /// The rectangle that neighbouring areas cover together: least x and y, greatest x and y.
+    public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination)
+    {
+        Span<int> sorted = stackalloc int[areaIds.Length];
+        areaIds.CopyTo(sorted);
+        sorted.Sort();
+
+        var merged = new PitchArea();
+        bool crossesMiddle = false;
+        foreach (int id in sorted)
+        {
+            var area = areas[id - 1];
+            bool startsLeft = SFix.FromInt(area.startX) < defines.pitchHalfH;
+            crossesMiddle |= startsLeft && SFix.FromInt(area.startX + area.width) > defines.pitchHalfH;
+            if (!crossesMiddle && !startsLeft) continue;
+
+            if (merged.width == 0 && merged.height == 0) merged.CopyFrom(area);
+            else if (area.startX == merged.startX) merged.height += area.height;
+            else if (area.startY == merged.startY) merged.width += area.width;
+            else if (area.startX + area.width > merged.startX + merged.width || area.startY + area.height > merged.startY + merged.height)
+                MatchDebugLog.Log("PitchAreaMgr PatchArea Error!!!");
+        }
+        GetBounds(merged, defines.pitchHalfWL, defines.pitchHalfHL, destination);
+    }
 }

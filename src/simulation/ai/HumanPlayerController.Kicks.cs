@@ -1,0 +1,178 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation;
+
+// From the charge of a button to a kick.
+public sealed partial class HumanPlayerController
+{
+    const int kThreeASide = 3;
+
+    void IssueBallCommand(PlayerCommandList commands)
+    {
+        if (WaitsForButton()) return;
+        SFix charge = GetChargeFraction();
+        commandIssued = true;
+        var command = BuildKick(commands, charge);
+        if (command == null) return;
+        command.holdTime = firstIssuePending ? 0 : command.holdTime + GameDefines.kLogicFrameTime;
+        firstIssuePending = false;
+    }
+
+    /// A kick goes off when its button is let go, when a skill wants it to, or when nothing more can be charged.
+    bool WaitsForButton()
+    {
+        if (!IsDown(userCommandButton) || Player.GetTimedMoveCommand() != SpecialMoveCommand.None) return false;
+        bool isHeldSinceThePress = userCommandReleaseMs == 0;
+        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.CanPlayBall()) return false;
+        if (chargeMs <= kHoldLimitMs) return true;
+        // A short pass at a corner charges on, unless it has become a cross.
+        return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner) && highPassAllowed && crossIntent != 1;
+    }
+
+    /// Of what the button can be held; at corners it grows more slowly and stays below two thirds.
+    SFix GetChargeFraction()
+    {
+        const int dead = 60, corner = 1540, play = 740;
+        long step = SFix.kOneRaw / (IsStoppedFor(SetPieceType.Corner) ? corner : play);
+        return SFix.FromRaw(SFixMath.ClampLong((chargeMs - dead) * step, 0, SFix.kOneRaw));
+    }
+
+    PlayerCommand? BuildKick(PlayerCommandList commands, SFix charge)
+    {
+        var special = Player.GetTimedMoveCommand();
+        bool swipedUp = userSwipeDirection == SwipeDirection.Up;
+        if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
+        if (userCommandButton == e_ButtonFunction_ChipPass || userCommandButton == e_ButtonFunction_LongPass && swipedUp)
+            return BuildChipPass(commands, charge);
+        if (userCommandButton == e_ButtonFunction_LongPass || special == SpecialMoveCommand.ThroughPass)
+            return BuildThroughPass(commands, charge, special);
+        if (userCommandButton == e_ButtonFunction_ShortPass && swipedUp
+            || IsStoppedFor(SetPieceType.Corner) && chargeMs >= kCornerHighPassMinChargeMs
+            || userCommandButton == e_ButtonFunction_HighPass
+            || special is SpecialMoveCommand.DiagonalHighPass or SpecialMoveCommand.HighPass
+                or SpecialMoveCommand.HighPassCounterAttack or SpecialMoveCommand.CrossPass)
+            return BuildHighPass(commands, charge, special);
+        if (userCommandButton == e_ButtonFunction_Shot && special == SpecialMoveCommand.None) return BuildShot(commands, charge, special);
+        if (userCommandButton == e_ButtonFunction_ShortPass) return BuildShortPass(commands, charge);
+        return special is SpecialMoveCommand.PowerShot or SpecialMoveCommand.Shot ? BuildShot(commands, charge, special) : null;
+    }
+
+    /// A skill may fix how hard he kicks.
+    SFix GetCharge(SFix charge) => Player.TimedEffectValue == 0 ? charge : (SFix)Player.TimedEffectValue / kHoldLimitMs;
+
+    static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
+        SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
+
+    PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.ShortPass;
+        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        AimPass(command, moveDirection, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
+            GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, true);
+        ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
+        return command;
+    }
+
+    PlayerCommand BuildKickOffPass(PlayerCommandList commands, SFix charge)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.ShortPass;
+        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        AimPass(command, moveDirection, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
+            GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, false);
+        return command;
+    }
+
+    PlayerCommand BuildChipPass(PlayerCommandList commands, SFix charge)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.ChipPass;
+        AimPass(command, moveDirection, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix),
+            GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
+        return command;
+    }
+
+    PlayerCommand BuildThroughPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.ThroughPass;
+        command.specialMoves |= special;
+        AimPass(command, moveDirection, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
+            GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
+        return command;
+    }
+
+    PlayerCommand BuildHighPass(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
+    {
+        bool isCross = crossIntent == 1 || special == SpecialMoveCommand.CrossPass;
+        var command = commands.AcquireCommand();
+        command.actionType = isCross ? PlayerActionType.CrossPass : PlayerActionType.HighPass;
+        command.specialMoves = special;
+        // A cross goes to the middle; the stick only nudges it.
+        var inwards = Player.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
+        AimPass(command, isCross ? (inwards * 10 + moveDirection) / 10 : moveDirection,
+            GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
+            GameDefines.kDefaultHighPassAutoDirection, isCross ? SFix.kHalf : GameDefines.kDefaultHighPassAutoPower, true);
+        ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
+        return command;
+    }
+
+    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, SFix autoDirection, SFix autoPower, bool keepReceiver)
+    {
+        var kick = command.kickMotion;
+        kick.aimDirection = aim;
+        kick.power = power;
+        kick.autoDirection = autoDirection;
+        kick.autoPower = autoPower;
+        kick.requestedReceiver = keepReceiver ? passReceiver : null;
+        DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick, kick.requestedReceiver, false);
+        if (keepReceiver) passReceiver ??= kick.receiver;
+        command.isFree = false;
+    }
+
+    /// None when he stands in his own half: then he clears the ball.
+    PlayerCommand? BuildShot(PlayerCommandList commands, SFix charge, SpecialMoveCommand special)
+    {
+        const long inside = 10000;
+        if (match.GetBall().PredictL(0).x * Team.GetDefendedSide() >= inside)
+        {
+            BuildClearance(commands);
+            return null;
+        }
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Shot;
+        command.specialMoves |= special;
+        command.desiredVelocity = moveSpeed;
+        var kick = command.kickMotion;
+        kick.aimDirection = moveDirection;
+        kick.autoDirection = GameDefines.kDefaultShotAutoDirection;
+        kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
+        SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotSix;
+        kick.kickPower = GetPower(GetCharge(charge), 60, weakest, SFix.kOne);
+        command.isFree = false;
+        return command;
+    }
+
+    /// Away from the own goal and to the side he looks to, high or, if no clip fits, low.
+    void BuildClearance(PlayerCommandList commands)
+    {
+        var heading = Player.GetFacing();
+        var ahead = new FixVector3(heading.x / 2, heading.y * 3 / 10, 0).NormalizedOr(default)
+            * match.Random.Random(default, SFix.kHalf);
+        long sideways = (long)(match.Random.Random(default, SFix.kDotThree) * (10000 * SFixMath.SignLong(heading.y)));
+        var direction = (ahead + new FixVector3(Team.GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
+        direction = (direction + new FixVector3(0, 0, 3000)).NormalizedOr(heading);
+        AddClearance(commands, PlayerActionType.HighPass, direction, SFix.kHalf);
+        AddClearance(commands, PlayerActionType.ThroughPass, direction, SFix.kDotEight);
+    }
+
+    static void AddClearance(PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix power)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = action;
+        command.kickMotion.aimDirection = command.kickMotion.kickDirection = direction;
+        command.kickMotion.power = command.kickMotion.kickPower = power;
+        command.isFree = false;
+    }
+}

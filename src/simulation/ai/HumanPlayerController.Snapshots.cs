@@ -1,0 +1,97 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation;
+
+public sealed class HumanControllerSnapshot
+{
+    public MatchPlayerBase? owner;
+    public int crossIntent;
+    public FixVector3 inputDirection;
+    public UserCommandMode userCommandMode;
+    public ButtonFunction userCommandButton;
+    public int userCommandReleaseMs;
+    public int chargeMs;
+    public SwipeDirection userSwipeDirection;
+    public MatchPlayer? passReceiver;
+    public bool commandIssued;
+    public bool firstIssuePending;
+    public bool highPassAllowed;
+    public FixVector3 lastInputDirection;
+    public bool passRouteShown;
+    public bool pressRouteShown;
+}
+
+public sealed partial class HumanPlayerController
+{
+    [Scratch] readonly SnapshotRing<HumanControllerSnapshot> snapshots = new();
+
+    void CopyTo(HumanControllerSnapshot r)
+    {
+        r.owner = owner;
+        r.crossIntent = crossIntent;
+        r.inputDirection = inputDirection;
+        r.userCommandMode = userCommandMode;
+        r.userCommandButton = userCommandButton;
+        r.userCommandReleaseMs = userCommandReleaseMs;
+        r.chargeMs = chargeMs;
+        r.userSwipeDirection = userSwipeDirection;
+        r.passReceiver = passReceiver;
+        r.commandIssued = commandIssued;
+        r.firstIssuePending = firstIssuePending;
+        r.highPassAllowed = highPassAllowed;
+        r.lastInputDirection = lastInputDirection;
+        r.passRouteShown = passRouteShown;
+        r.pressRouteShown = pressRouteShown;
+    }
+
+    public override void TakeSnapshot()
+    {
+        base.TakeSnapshot();
+        CopyTo(snapshots.Push());
+    }
+
+    public override void RestoreSnapshot(bool oldest)
+    {
+        base.RestoreSnapshot(oldest);
+        var r = snapshots.Peek(oldest);
+        owner = r.owner;
+        crossIntent = r.crossIntent;
+        inputDirection = r.inputDirection;
+        userCommandMode = r.userCommandMode;
+        userCommandButton = r.userCommandButton;
+        userCommandReleaseMs = r.userCommandReleaseMs;
+        chargeMs = r.chargeMs;
+        userSwipeDirection = r.userSwipeDirection;
+        passReceiver = r.passReceiver;
+        commandIssued = r.commandIssued;
+        firstIssuePending = r.firstIssuePending;
+        highPassAllowed = r.highPassAllowed;
+        lastInputDirection = r.lastInputDirection;
+        passRouteShown = r.passRouteShown;
+        pressRouteShown = r.pressRouteShown;
+    }
+
+    public override void DiscardSnapshot(bool oldest)
+    {
+        base.DiscardSnapshot(oldest);
+        snapshots.Drop(oldest);
+    }
+
+    public override void ClearSnapshots()
+    {
+        base.ClearSnapshots();
+        snapshots.Clear();
+    }
+
+    /// Puts today's state in place of what was recorded at that position from the oldest, and reads the input of that step.
+    /// False when the person did something there that changes more than his own player.
+    public bool RefreshRecordedStep(int index)
+    {
+        var r = snapshots.GetAt(index);
+        if (r.owner != owner) return false;
+        if (r.userCommandMode != userCommandMode && IsDown(e_ButtonFunction_TeamPressure)) return false;
+        CopyTo(r);
+        ProcessInput();
+        return true;
+    }
+}

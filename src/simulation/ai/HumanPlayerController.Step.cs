@@ -1,0 +1,168 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation;
+
+// What the body is offered when it needs its next clip.
+public sealed partial class HumanPlayerController
+{
+    public override void Step(PlayerCommandList commands)
+    {
+        Player.SetCountdownMs(0);
+        RefreshReachInfo();
+        bool isSteered = ReadStick(out var direction, out long speed);
+        SetMoveIntent(direction, speed);
+
+        if (IsCommandOver()) CancelUserCommand();
+        if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
+        else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
+
+        if (match.IsPlayStopped() && WaitsForRestart())
+        {
+            IssueIdleMovement(commands);
+            return;
+        }
+
+        var wanted = moveDirection;
+        moveDirection = lastInputDirection;
+        if (match.IsClockRunning()) IssueBallCarrying(commands);
+        IssueMovement(commands, isSteered);
+        if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
+        moveDirection = wanted;
+    }
+
+    /// It has begun, it was taken back, or its moment has passed.
+    bool IsCommandOver()
+    {
+        const int patience = 2000, shortPatience = 1000;
+        const uint outrun = 700;
+        var action = Player.GetCurrentActionType();
+        bool hasBegun = !Player.IsPlannedTouchAhead();
+        if (userCommandMode == UserCommandMode.Defence)
+            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere
+                || userCommandReleaseMs > shortPatience;
+        if (userCommandMode != UserCommandMode.Ball) return false;
+        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
+            return true;
+        if (match.IsPlayStopped()) return false;
+        if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
+        return Player.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
+            && (userCommandReleaseMs > patience || Player.GetReachTime() > Player.GetPreviousReachTime() + outrun
+                || action == PlayerActionType.Interfere);
+    }
+
+    bool WaitsForRestart()
+    {
+        var holder = match.GetHolder();
+        if (!IsTaker) return holder == null;
+        return userCommandMode != UserCommandMode.Ball || IsDown(userCommandButton) || holder == owner;
+    }
+
+    void IssueDefence(PlayerCommandList commands)
+    {
+        var special = Player.GetTimedMoveCommand();
+        if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
+            userCommandMode = UserCommandMode.None;
+        else if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
+            TrySlidingTackle(commands, false, special);
+        else if (IsDown(e_ButtonFunction_Sliding))
+            TrySlidingTackle(commands, false, SpecialMoveCommand.None);
+        else if (IsDown(e_ButtonFunction_TeamPressure))
+            Team.GetPositioning().AssignPresser();
+    }
+
+    public override void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)
+    {
+        const uint ahead = 500;
+        var position = Player.GetPosition();
+        var command = commands.AcquireCommand();
+        command.specialMoves |= specialMoves;
+        if (specialMoves == SpecialMoveCommand.Charge)
+        {
+            command.actionType = PlayerActionType.Movement;
+            command.desiredDirection = Player.GetFacing();
+            command.desiredVelocity = GameDefines.kSprintVelocity;
+        }
+        else
+        {
+            command.actionType = PlayerActionType.Sliding;
+            var ball = evaluator!.GetPredictedPosition(ahead, Player);
+            command.desiredDirection = (ball - position).FlattenZ().NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
+            command.desiredVelocity = moveSpeed;
+        }
+        command.hasDesiredDirection = command.hasDesiredLookAt = true;
+        command.desiredLookAt = (position + Player.GetVelocity() / 10 + command.desiredDirection * 10).FlattenZ();
+        command.isFree = false;
+    }
+
+    void IssueBallCarrying(PlayerCommandList commands)
+    {
+        bool slow = IsDown(e_ButtonFunction_Dribble);
+        bool knockOn = slow && IsDown(e_ButtonFunction_Sprint) || Player.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
+        var (direction, speed) = (moveDirection, moveSpeed);
+        if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
+        PlayBallControl(commands, slow, true);
+        TryTrap(commands, slow, knockOn);
+        (moveDirection, moveSpeed) = (direction, speed);
+        if (Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+    }
+
+    /// While a kick is charged he runs on, and the slower the further he would have to turn.
+    void PrepareForKick()
+    {
+        var heading = Player.GetFacing();
+        SFix agreement = SFix.FromInt(FixVector3.Dot(heading, moveDirection)) / 10000 / 2 + SFix.kHalf;
+        if (Player.GetMoveState() != Gait.Idle) moveDirection = heading;
+        SFix share = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;
+        moveSpeed = Player.GetMoveStateVelocity() * share;
+    }
+
+    void IssueMovement(PlayerCommandList commands, bool isSteered)
+    {
+        const long closeToBall = 40000;
+        var toBall = match.GetBall().PredictL(0) - Player.GetPosition();
+        bool press = IsDown(e_ButtonFunction_Pressure);
+        bool heldByHands = match.GetHolder() != null;
+        bool kicks = userCommandMode == UserCommandMode.Ball;
+        bool leftToHim = heldByHands || !kicks && (Player.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
+            && !IsInCloseDuel() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
+        bool presses = leftToHim && press && !kicks && !heldByHands;
+
+        bool chase = !leftToHim || presses;
+        bool keepOwnMove = presses && isSteered && !canPlayBall && SteersAwayFrom(toBall);
+        BuildMovementCommand(commands, chase, chase, keepOwnMove);
+
+        if (!IsUserSide) return;
+        if (presses && Team.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(Team.GetOpponent().GetControlledPlayer());
+        else if (pressRouteShown) HideRoute();
+    }
+
+    bool SteersAwayFrom(FixVector3 toBall)
+    {
+        SFix limit = SFix.kPiOver2 - SFix.kHalf;
+        return SFix.Abs(toBall.AngleTo(moveDirection)) > limit;
+    }
+
+    /// He has just had the ball and fights to get it back.
+    bool IsInCloseDuel()
+    {
+        const int memory = 2000;
+        const long range = 50000;
+        return Player.GetTimerRemainingFraction(memory) > default(SFix) && match.GetControlSide() != Team.GetIndex()
+            && FixVector3.Distance(match.GetBall().PredictL(0), Player.GetPosition()) < range
+            && Team.GetSmoothedControlRatio() >= new SFix(11, 10);
+    }
+
+    /// The movement is the last of the commands.
+    void KeepOwnRun(PlayerCommandList commands)
+    {
+        for (int i = commands.commands.Count - 1; i >= 0; i--)
+        {
+            var command = commands.commands[i];
+            if (command.isFree) continue;
+            command.desiredDirection = lastInputDirection;
+            command.desiredVelocity = moveSpeed;
+            return;
+        }
+    }
+}

@@ -1,0 +1,131 @@
+namespace Simulation;
+
+/// The ball runs into somebody who did not play it.
+public sealed partial class MatchSimulation
+{
+    /// After a deflection the ball flies free for this long.
+    const uint kDeflectionPause = 150;
+    const int kRecentTouch = 200;
+
+    [Scratch] readonly List<MatchPlayer> activePlayers = new(22);
+
+    struct BodyHits
+    {
+        public FixVector3 direction;
+        public SFix strength;
+        public int count;
+        public bool sliding;
+    }
+
+    void ResolveAccidentalBallContact()
+    {
+        if (lastDeflectionTime + kDeflectionPause >= stepClock || ball.CollisionNeg >= stepClock) return;
+        activePlayers.Clear();
+        teams[0].AddActivePlayers(activePlayers);
+        teams[1].AddActivePlayers(activePlayers);
+        var hits = new BodyHits();
+        foreach (var player in activePlayers)
+            if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
+        if (hits.strength > SFix.kZero) DeflectBall(hits);
+    }
+
+    bool MayDeflect(MatchPlayer player)
+    {
+        if (player.GetTimerRemainingFraction(kRecentTouch) > SFix.kDot01) return false;
+        var action = player.GetCurrentActionType();
+        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() &&
+            player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01) return false;
+        if (player.IsFirstToBall()) return false;
+        return action switch
+        {
+            PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
+            PlayerActionType.Deflect or PlayerActionType.Interfere => IsAimOff(player),
+            _ => false,
+        };
+    }
+
+    /// He went where the ball is not going to be.
+    bool IsAimOff(MatchPlayer player)
+    {
+        var seen = GetEvaluatorAtTime((int)(stepClock - player.GetPlayback().startClock));
+        return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
+    }
+
+    /// False when the ball may not be touched by him: then nobody after him is looked at either.
+    bool FindBodyHits(MatchPlayer player, ref BodyHits hits)
+    {
+        var position = ball.PredictL(0);
+        if (FixVector3.Distance(player.GetPosition() + new FixVector3(0, 0, 8000), position) > 24999) return true;
+
+        var action = player.GetCurrentActionType();
+        bool hands = player.IsHandsClipActive();
+        SFix reach = GetBodyReach(player, action);
+        long radius = hands ? 0 : (long)(reach * 10000);
+        bool touched = false;
+        var body = player.GetMatchHumanoid();
+        body.UpdateHitBoxes();
+        foreach (var collider in Rig.Colliders)
+        {
+            var box = body.GetHitBoxBounds(collider.name);
+            if (box == null) continue;
+            long distance = FixVector3.Distance(position, box.ClosestPoint(position));
+            if (distance > radius) continue;
+            if (!touched)
+            {
+                if (!ball.CanTouchBall(player.GetTeamIndex(), player, true)) return false;
+                touched = true;
+            }
+            hits.sliding |= action == PlayerActionType.Sliding;
+            if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
+            if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect &&
+                GetPossessionHolderTimeDecay(kRecentTouch, false, 0) < SFix.kDot01)
+            {
+                player.MarkBodyTouchedBall();
+                continue;
+            }
+            AddHit(player, box, position, distance, hands ? default : reach, ref hits);
+        }
+        return true;
+    }
+
+    static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
+    {
+        SFix margin = new SFix(player.CanPlayBall() ? -3 : 3, 100);
+        if (action == PlayerActionType.Sliding) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechSlidingTackle) / SFix.kDotEight);
+        if (action == PlayerActionType.Interfere) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechStandingTackle) / SFix.kDotEight);
+        return GameDefines.kBallRadius + margin;
+    }
+
+    void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
+    {
+        SFix bounce = player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) * SFix.kDotEight + SFix.kDotTwo;
+        hits.direction += (position - box.GetCenter()).NormalizedOr(default) * bounce + player.GetVelocity() * (SFix.kOne - bounce);
+        hits.count++;
+        player.GetTeam().TakeBall(player, null, BallTouchKind.Accidental);
+        SFix depth = (SFix.FromInt(distance) - reach * 10000) / SFix.FromInt(box.GetRadius());
+        hits.strength += (SFix.kOne - SFix.Clamp(depth, default, SFix.kOne)) * SFix.kDotNine + SFix.kDotOne;
+    }
+
+    void DeflectBall(in BodyHits hits)
+    {
+        var direction = hits.direction / hits.count;
+        direction = direction.WithZ((long)(SFix.FromInt(direction.z) * new SFix(6, 10))).NormalizedOr(default);
+        var before = ball.GetMovementL();
+        var bounced = direction * 6 + direction * before.Magnitude() * 6 / 10 / 10000 + before * -SFix.kDotTwo;
+        SFix share = SFix.Clamp(hits.strength, default, SFix.kOne) / 2 + SFix.kHalf;
+        var after = bounced * share + before * (SFix.kOne - share);
+        if (hits.sliding)
+        {
+            SFix harder = new SFix(13, 10);
+            after = new FixVector3((long)(SFix.FromInt(after.x) * harder), (long)(SFix.FromInt(after.y) * harder), after.z);
+        }
+        else if (after.Magnitude() > before.Magnitude())
+        {
+            after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
+        }
+        SFix spinX = Random.RandomFixRange(-30, 30), spinY = Random.RandomFixRange(-30, 30), spinZ = Random.RandomFixRange(-30, 30);
+        ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * share, false);
+        ball.Touch(after, PlayerActionType.None, null);
+        lastDeflectionTime = (uint)stepClock;
+    }
+}

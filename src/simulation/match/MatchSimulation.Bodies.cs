@@ -1,0 +1,273 @@
+namespace Simulation;
+
+/// Players push each other aside, stumble and are fouled.
+public sealed partial class MatchSimulation
+{
+    // A body is a circle of this radius; from one and a half times that far on, bodies lean on each other.
+    const long kInnerRadius = 2879;
+    const long kContactDistance = 14396;
+    const long kTackleReach = 19999;
+    const long kLongestPush = 800;
+
+    /// For each of `activePlayers`, whom he touches.
+    [Scratch] readonly List<BodyContact>[] contactLists = NewContactLists();
+
+    static List<BodyContact>[] NewContactLists()
+    {
+        var lists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
+        for (int i = 0; i < lists.Length; i++) lists[i] = new List<BodyContact>(8);
+        return lists;
+    }
+
+    void ResolveBodyCollisions()
+    {
+        activePlayers.Clear();
+        teams[0].AddActivePlayers(activePlayers);
+        teams[1].AddActivePlayers(activePlayers);
+        foreach (var list in contactLists) list.Clear();
+        for (int i = 0; i < activePlayers.Count; i++)
+            for (int j = i + 1; j < activePlayers.Count; j++)
+                CollidePlayerPair(activePlayers[i], activePlayers[j], contactLists[i], contactLists[j]);
+
+        for (int i = 0; i < activePlayers.Count; i++)
+        {
+            SFix total = default;
+            foreach (var contact in contactLists[i]) total += contact.push;
+            if (total <= SFix.kZero) continue;
+            var player = activePlayers[i];
+            FixVector3 dragged = default;
+            foreach (var contact in contactLists[i])
+                dragged += (contact.other.GetVelocity() - player.GetVelocity()) * contact.push * (contact.push / total);
+            player.ApplyTargetPoint(dragged / 100);
+        }
+    }
+
+    void CollidePlayerPair(MatchPlayer a, MatchPlayer b, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
+    {
+        long distance = FixVector3.Distance(a.GetPosition(), b.GetPosition());
+        if (distance > kTackleReach) return;
+        if (distance < kContactDistance && !PushApart(a, b, distance, contactsOfA, contactsOfB)) return;
+        HitByTackle(a, b);
+    }
+
+    /// False when a skill lets one of them pass through the other.
+    bool PushApart(MatchPlayer a, MatchPlayer b, long distance, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
+    {
+        if (a.GetTeamIndex() != b.GetTeamIndex())
+        {
+            SFix dominant = new SFix(11, 10);
+            if (a.GetTeam().GetSmoothedControlRatio() >= dominant) Events.Raise(MatchEventKind.BodyCollisionSP, b, a);
+            else if (b.GetTeam().GetSmoothedControlRatio() >= dominant) Events.Raise(MatchEventKind.BodyCollisionSP, a, b);
+        }
+        var controlling = a.GetTeamIndex() == controlSide ? a : b;
+        var other = controlling == a ? b : a;
+        if (other.ResolveTouchLevel(controlling.GetTouchLevel(), controlling) < controlling.GetTouchLevel()) return false;
+
+        // s: how far a stands his ground against b, from 0 to 1.
+        var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
+        SFix balance = GetBalance(a, b, fromB);
+        SFix s = a.ReachesBeforeOpponents() ? SFix.kOne
+            : b.ReachesBeforeOpponents() ? default
+            : balance / 2 + SFix.kHalf;
+
+        bool overlap = distance < 2 * kInnerRadius;
+        if (overlap) Separate(a, b, fromB, distance, s);
+
+        SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kInnerRadius), 8638), default, SFix.kOne);
+        SFix weight = SFix.kOneFourth * SFix.Pow(closeness, SFix.kDotTwo);
+        contactsOfA.Add(new BodyContact(b, weight * (SFix.kOne - s)));
+        contactsOfB.Add(new BodyContact(a, weight * s));
+
+        if (overlap) Bump(a, b, fromB, balance);
+        return true;
+    }
+
+    /// From -1 (b prevails) to 1 (a prevails).
+    SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
+    {
+        bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
+        SFix balance = SFix.kDotThree * GetTurnedTowards(a, fromB) - SFix.kDotThree * GetTurnedTowards(b, -fromB)
+            - SFix.Clamp((a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10, -SFix.kDotTwo, SFix.kDotTwo)
+            + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
+        if ((a.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
+        if ((b.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
+        balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
+        if (!headerA && !headerB) return balance;
+        return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
+    }
+
+    /// 1: the body looks along `direction`, 0: against it.
+    static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
+    {
+        var looks = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
+        return SFix.Clamp(SFix.FromInt(FixVector3.Dot(looks, direction)) / 10000 / 2 + SFix.kHalf, default, SFix.kOne);
+    }
+
+    void Separate(MatchPlayer a, MatchPlayer b, FixVector3 fromB, long distance, SFix s)
+    {
+        long depth = kInnerRadius - distance / 2;
+        var pushA = fromB * depth * (SFix.kOne - s) * 2 / 10000;
+        var pushB = -fromB * depth * s * 2 / 10000;
+        if (b == ballOwner)
+        {
+            if (b.CanPlayBall()) pushA += GetWayAround(b, a);
+        }
+        else if (a == ballOwner && a.CanPlayBall())
+        {
+            pushB += GetWayAround(a, b);
+        }
+        a.ApplyTargetPoint(pushA.ClampedMagnitude(kLongestPush));
+        b.ApplyTargetPoint(pushB.ClampedMagnitude(kLongestPush));
+    }
+
+    /// Whoever runs into the man on the ball is led past him, to the side that is nearer.
+    static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
+    {
+        SFix angle = new SFix(3, 10) * SFix.kPi;
+        var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kInnerRadius * 2 / 10000;
+        var right = owner.GetPosition() + owner.GetFacing().RotateXY(-angle) * kInnerRadius * 2 / 10000;
+        var from = other.GetPosition();
+        var flank = FixVector3.Distance(from, left) < FixVector3.Distance(from, right) ? left : right;
+        return (flank - from).ClampedMagnitude(99) * other.GetStat(PlayerProperty.TechDribble) * 3 / 10;
+    }
+
+    // Strength
+
+    SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
+    {
+        SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
+        SFix base6 = collisionResultFactors[5];
+        SFix restA = SFix.Max(default, a.GetFatigueFactorInv() - strengthB) / a.GetFatigueFactorInvMax();
+        SFix restB = SFix.Max(default, b.GetFatigueFactorInv() - strengthA) / b.GetFatigueFactorInvMax();
+        SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
+        return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
+    }
+
+    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other)
+    {
+        var data = player.GetPlayerData();
+        var f = collisionResultFactors;
+        bool attacks = player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio();
+        // A header is won with the body, anything else with the feet.
+        SFix strength;
+        PlayerProperty skill;
+        if (attacks)
+        {
+            strength = player.IsPlayingHeaderClip()
+                ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
+                : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
+            skill = player.CanPlayBall() ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+        }
+        else
+        {
+            strength = other.IsPlayingHeaderClip()
+                ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
+                : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
+            skill = other.CanPlayBall() ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+        }
+        SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2] + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
+        return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
+    }
+
+    SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
+        player.GetStat(stat, default, true) - collisionResultFactors[6] / 100;
+
+    // Stumbles and fouls
+
+    void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
+    {
+        if (a.IsBallHighAtReach() || b.IsBallHighAtReach()) return;
+        SFix ground = (balance + SFix.kOne) / 2;
+        SFix motionA = GetMotion(a), motionB = GetMotion(b);
+        var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
+        var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
+        SFix closeness = SFix.Pow(SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius), SFix.kDotFour) * 2;
+        SFix hitA = (motionA + closeness) / 3 * SFixMath.SineEaseBlend(SFix.kOne - ground, SFix.kOne) + GetAttackOnOther(b);
+        SFix hitB = (motionB + closeness) / 3 * SFixMath.SineEaseBlend(ground, SFix.kOne) + GetAttackOnOther(a);
+
+        if (a.GetTeamIndex() == b.GetTeamIndex())
+        {
+            hitA -= SFix.kDotTwo;
+            hitB -= SFix.kDotTwo;
+        }
+        else
+        {
+            // Skills that answer may set it again.
+            a.CollisionBonus = b.CollisionBonus = default;
+            a.RaiseBodyCollision(b);
+            b.RaiseBodyCollision(a);
+        }
+        hitA += a.CollisionBonus;
+        hitB += b.CollisionBonus;
+        int levelA = GetHitLevel(hitA), levelB = GetHitLevel(hitB);
+        if (levelA == 1 && levelB == 1)
+        {
+            if (hitA > hitB) levelB = 0;
+            else levelA = 0;
+        }
+        if (levelA > 0)
+            React(a, b, levelA, (fromB + a.GetVelocity() / 10 + b.GetVelocity() * 6 / 100).NormalizedOr(fromB));
+        if (levelB > 0)
+            React(b, a, levelB, (b.GetVelocity() / 10 + a.GetVelocity() * 6 / 100 - fromB).NormalizedOr(-fromB));
+    }
+
+    static SFix GetMotion(MatchPlayer player) => SFix.Clamp(player.GetBodySpeed() / 10000 * 5, default, SFix.kOne);
+
+    static SFix GetAttackOnOther(MatchPlayer player)
+    {
+        var action = player.GetCurrentActionType();
+        if (action == PlayerActionType.Interfere) return SFix.kDotOne;
+        bool charges = action == PlayerActionType.Sliding ||
+            (player.GetTimedMoveCommand() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+        return charges ? SFix.kDotThree : default;
+    }
+
+    static int GetHitLevel(SFix hit) => hit > new SFix(60, 100) ? 2 : hit > new SFix(30, 100) ? 1 : 0;
+
+    void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
+    {
+        if (level == 1 && player.ReachesBeforeOpponents()) level = 2;
+        player.OnBodyCollision(direction, level, other);
+        referee.JudgeContactFoul(player, other, level);
+    }
+
+    static bool IsTackling(MatchPlayer player) => player.GetCurrentActionType() switch
+    {
+        PlayerActionType.Sliding => player.GetPlaybackFrame() is >= 6 and <= 27,
+        PlayerActionType.Charge => true,
+        _ => false,
+    };
+
+    /// A sliding or charging player trips whom his body meets.
+    void HitByTackle(MatchPlayer a, MatchPlayer b)
+    {
+        bool tackles = IsTackling(a);
+        if (tackles == IsTackling(b)) return;
+        var tackler = tackles ? a : b;
+        var target = tackles ? b : a;
+        a.GetMatchHumanoid().UpdateHitBoxes();
+        b.GetMatchHumanoid().UpdateHitBoxes();
+        var colliders = Rig.Colliders;
+        for (int i = 0; i < colliders.Count; i++)
+        {
+            var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);
+            if (box == null)
+            {
+                MatchDebugLog.LogError($"Cannot find bounds {tackler.GetPlayerIndex()} {colliders[i].name}, name {colliders[i].name}");
+                continue;
+            }
+            for (int k = 0; k < colliders.Count; k++)
+            {
+                if (target.GetMatchHumanoid().GetHitBoxBounds(colliders[k].name) is not { } hit || !box.Intersects(hit)) continue;
+                int frame = tackler.GetPlaybackFrame();
+                if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6)
+                {
+                    int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
+                    target.OnBodyCollision(target.GetFacing(), level, tackler);
+                    referee.JudgeContactFoul(target, tackler, level);
+                }
+                break;
+            }
+        }
+    }
+}

@@ -1,0 +1,34 @@
+namespace Simulation;
+
+/// Whose buttons steer which side.
+public sealed partial class MatchSimulation
+{
+    public InputController GetInputController(int index) => controllers[index];
+
+    public InputController GetLocalInputController() => controllers[netplayMode ? GetLocalTeam().GetIndex() + 1 : 0];
+
+    public bool HasExtraLocalController() => netplayMode;
+
+    /// Both sides are driven from outside, or no longer.
+    public void SetOnlineMode(bool value) => netplayMode = value;
+
+    public void BindInputControllers()
+    {
+        teams[0].ResetControlSlots(true);
+        teams[1].ResetControlSlots(true);
+        if (netplayMode)
+        {
+            BindInputController(0, 1);
+            BindInputController(1, 2);
+        }
+        else if (GetUserSide() >= 0)
+        {
+            BindInputController(GetUserSide(), 0);
+        }
+    }
+
+    public void BindInputController(int side, int index) => teams[side].AddControlSlot(controllers[index], SlotColour.Blue);
+
+    /// The computer plays this side from now on.
+    public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);
+}

@@ -1,0 +1,57 @@
+namespace Simulation;
+
+/// Pauses, the end of a match, and what comes after it.
+public sealed partial class MatchSimulation
+{
+    /// Play stands: grants the pause that a side asked for. No step runs until `ContinueAfterPause`.
+    public bool RequestPause()
+    {
+        if (runningTime >= Defines.kSecondHalfTime) return false;
+        // Asking takes the request, so both are asked.
+        int granted = GetLocalTeam().GetTeamData().GetPauseApplyCount() + GetOpponentTeam().GetTeamData().GetPauseApplyCount();
+        if (granted < 1) return false;
+        isSetting = true;
+        View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));
+        NotifyMatchEvent(1, 0, 0, 1);
+        return true;
+    }
+
+    public void ContinueAfterPause() => isSetting = false;
+
+    /// Reports an end that was announced for a time, once that time has come.
+    public void CheckMatchEnd()
+    {
+        if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems) return;
+        if (statistics.matchEndType == (int)MatchEndType.MatchEnd) return;
+        statistics.matchEndTimems = 0;
+        View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: statistics.matchEndType));
+    }
+
+    /// The end has been shown: results are booked, no step runs any more.
+    public void GameOver(MatchEndType reason)
+    {
+        if (gameOver) return;
+        gameOver = true;
+        if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
+        statistics.GameOver(GetLocalTeam().GetIndex(), reason, matchClock);
+    }
+
+    /// The same line-ups again, from the start.
+    public void RestartMatch()
+    {
+        ballInPlay = false;
+        gameOver = false;
+        View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
+        storyDirector?.Reset();
+        statistics.Reset(false);
+        if (Options.MatchBG is { } story)
+        {
+            if (Options.IsRolePlay && story.ReduceDifficulty)
+                aiLevel = SFix.Max(aiLevel - new SFix(GetConstant("rp_defeat_down_value"), 100), new SFix(GetConstant("rp_defeat_lower_limit"), 100));
+            referee.BeginStoryRestart(story);
+            ApplyStoryGoals(story, notify: false);
+        }
+        teams[0].ResetMatchState();
+        teams[1].ResetMatchState();
+    }
+}

@@ -1,0 +1,75 @@
+namespace Simulation;
+
+public sealed partial class MatchSimulation
+{
+    [Scratch] readonly FixSegment ballPath = new();
+
+    /// Whether the ball went through the goal at this end (x sign) since the last step.
+    public bool BallCrossedGoalLine(int sign)
+    {
+        if (Math.Abs(ball.PredictL(10).x) < Defines.pitchHalfWL - 10000) return false;
+        // From beside or behind the goal.
+        if (Math.Abs(ballPositionBefore.y) > Options.GoalWidth && Math.Abs(ballPositionBefore.x) > Defines.pitchHalfWL - 599) return false;
+        ballPath.SetPoint(0, ballPositionBefore);
+        ballPath.SetPoint(1, ball.PredictL(0));
+        var mouth = Goals.GetGoalMouthTriangles(sign);
+        return mouth[0].IntersectSegment(ballPath, out _) || mouth[1].IntersectSegment(ballPath, out _);
+    }
+
+    void CheckGoal()
+    {
+        int conceding = BallCrossedGoalLine(teams[0].GetDefendedSide()) ? 0
+            : BallCrossedGoalLine(teams[1].GetDefendedSide()) ? 1
+            : -1;
+        if (conceding < 0) return;
+        ballInGoal = true;
+        if (predicting)
+        {
+            // A goal must not be taken back: it waits for the real inputs.
+            predictionAllowed = false;
+            return;
+        }
+        if (ballInPlay) BookGoal(1 - conceding);
+    }
+
+    void BookGoal(int side)
+    {
+        MatchTeam scoring = teams[side], conceding = teams[1 - side];
+        statistics.AddGoalCount(side);
+        goalScored = true;
+        scoringSide = side;
+        scoring.GetPositioning().RefreshTactics();
+        scoring.AddGoal(true);
+        conceding.AddGoal(false);
+
+        bool own = IsOwnGoal(conceding);
+        scorer = own ? conceding.GetBallHolder() : scoring.GetBallHolder();
+        if (!own && lastPasser != null && lastPasser != scorer && lastPasser.GetTeamIndex() == side)
+            statistics.AddAssists(side, lastPasser);
+        scorer ??= GetPossessionTeamLeadPlayer();
+
+        int scorerId = -1, scorerSide = -1;
+        if (scorer != null)
+        {
+            scorerId = scorer.GetPlayerData().DatabaseID;
+            scorerSide = scorer.GetTeamIndex();
+            own = scorerSide != side;
+            if (own) scorer.GetPlayerData().AddOwnGoalCount();
+            else scorer.CreditGoal();
+            scoring.GetTeamData().AddGoal(scorer.GetLastName(), Defines.GetShowTimemin(matchClock), own);
+        }
+        View.Show(new MatchSignal(MatchSignalKind.Goal, side, scorer?.GetPlayerIndex() ?? -1,
+            A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));
+        if (Options.IsOnline || Options.IfSendGoalEventToServer)
+            QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
+    }
+
+    /// Nobody of the scoring side meant to touch the ball last. A keeper who could not hold a shot scores no own goal.
+    bool IsOwnGoal(MatchTeam conceding)
+    {
+        if (GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide ||
+            GetLastTouchSide(BallTouchKind.IntentionalNonkicked) == scoringSide) return false;
+        return conceding.GetBallHolder() is not { } last || !last.IsGoalkeeper() || lastPasser == null ||
+            lastPasser.GetTeamIndex() != scoringSide;
+    }
+}

@@ -1,0 +1,135 @@
+namespace Simulation;
+
+public sealed partial class MatchSimulation
+{
+    /// Play waits for somebody to take the ball.
+    public void BeginSetPiece(SetPieceType kind)
+    {
+        setPieceType = kind;
+        playStopped = true;
+        View.Show(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
+        NotifyMatchEvent(11, 0, 0, 1);
+        Events.Raise(MatchEventKind.SetPiece);
+        if (GetAimReference(kind) is { } aim) GetLocalInputController().SetAimReference(aim, false);
+    }
+
+    FixVector3? GetAimReference(SetPieceType kind)
+    {
+        var position = ball.PredictL(0);
+        return kind switch
+        {
+            SetPieceType.FreeKick or SetPieceType.Penalty =>
+                ballOwner?.GetPosition().x < position.x ? FixVector3.UnitX : FixVector3.NegUnitX,
+            SetPieceType.Corner =>
+                new FixVector3(-5 * SFixMath.SignLong(position.x) * 10000, -15 * SFixMath.SignLong(position.y) * 10000, 0).NormalizedOr(default),
+            _ => null,
+        };
+    }
+
+    /// The restart was taken. Nobody looks back beyond it.
+    public void EndSetPiece()
+    {
+        playStopped = false;
+        historyBaseTime = stepClock;
+        View.Show(new MatchSignal(MatchSignalKind.PlayResumes, A: (long)setPieceType));
+        NotifyMatchEvent(12, 0, 0, 1);
+    }
+
+    /// Ball and players are put in place; what was before is forgotten.
+    public void ResetSituation(FixVector3 position)
+    {
+        ballHolder = null;
+        goalScored = ballInGoal = false;
+        while (evaluatorHistory.Count > 0) SpareOldestEvaluator();
+        Array.Fill(lastTouchSide, -1);
+        possessionSide = controlSide = previousOwnerId = attackingSide = -1;
+        lastPasser = scorer = null;
+        balanceWindow.Clear();
+        balanceSum = default;
+        lastDeflectionTime = 0;
+        historyBaseTime = 0;
+        ballPositionBefore = default;
+        ball.ResetSituation(position.ToSVector3());
+        teams[0].ResetSituation(position);
+        teams[1].ResetSituation(position);
+        statistics.ResetSituation();
+        Events.ResetSituation();
+        pairEvent = null;
+        goalCelebrationTime = 0;
+        StopSlowMotion();
+    }
+
+    /// Starts from a recorded situation. True when the taker plays in team 1.
+    public bool ResetMatchState(FixVector3 position, ulong time, int takerId)
+    {
+        if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
+        else period = MatchPeriod.FirstHalf;
+        SetClocks(time);
+        ResetSituation(position);
+        teams[0].ResetMatchState();
+        teams[1].ResetMatchState();
+
+        ballOwner = teams[0].GetPlayerByDatabaseId(takerId) ?? teams[1].GetPlayerByDatabaseId(takerId)
+            ?? FindNearestActivePlayer(position);
+        int side = ballOwner?.GetTeamIndex() ?? 0;
+        statistics.ResetForRecording(side);
+        return side == 1;
+    }
+
+    /// Starts at a shown minute.
+    public ulong SetClockByMinute(int minute)
+    {
+        ulong time = Defines.GetMatchTimeByShowTime(minute);
+        SetClocks(time);
+        period = minute switch
+        {
+            < 45 => MatchPeriod.FirstHalf,
+            < 90 => MatchPeriod.SecondHalf,
+            < 105 => MatchPeriod.FirstExtraTime,
+            <= 119 => MatchPeriod.SecondExtraTime,
+            _ => period,
+        };
+        return time;
+    }
+
+    void SetClocks(ulong time)
+    {
+        matchClock = runningTime = stepClock = time;
+        timeBudget = time;
+    }
+
+    public void SetPeriod(MatchPeriod value)
+    {
+        period = value;
+        switch (value)
+        {
+            case MatchPeriod.FirstHalf:
+                matchClock = 0;
+                break;
+            case MatchPeriod.SecondHalf:
+                matchClock = Defines.kFirstHalfTime;
+                teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
+                teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
+                break;
+            case MatchPeriod.FirstExtraTime:
+                matchClock = Defines.kSecondHalfTime;
+                break;
+            case MatchPeriod.SecondExtraTime:
+                matchClock = Defines.kFirstExtraTime;
+                break;
+            case MatchPeriod.Penalties:
+                matchClock = Defines.kSecondExtraTime;
+                break;
+        }
+    }
+
+    /// The referee has somebody to talk to before play goes on.
+    public bool InRestartPositioningWindow()
+    {
+        var restart = referee.GetRestartState();
+        return !ballInPlay && restart.active && referee.GetFoulSeverity() is 2 or 3
+            && restart.awardTime + 1000 < stepClock && stepClock < restart.startTime;
+    }
+
+    public bool IsRestartPause() => !IsClockRunning() && referee.GetRestartState().kind != SetPieceType.ThrowIn;
+}

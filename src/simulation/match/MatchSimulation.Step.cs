@@ -1,0 +1,245 @@
+namespace Simulation;
+
+public sealed partial class MatchSimulation
+{
+    const int kEvaluators = GameDefines.kAvailableImageNum;
+    /// A replay follows this long after a goal.
+    const ulong kCelebration = 3000;
+
+    [Scratch] readonly List<MatchThreadedEvaluator> evaluatorSpares = new(64);
+    [Scratch] readonly int[] teamReachTimes = new int[2];
+    /// Steps so far; numbers the reports that two machines compare.
+    [Scratch] int stepCount;
+
+    public int GetStepCount() => stepCount;
+
+    /// First half of a step: what the last one led to, the referee, the ball's flight, what players see.
+    public void ApplyFrameInput()
+    {
+        if (gameOver) ballInPlay = false;
+        if (isPlayback || timeBudget <= stepClock) return;
+        if (predicting)
+        {
+            if (teams[0].IsExitDue() || teams[1].IsExitDue())
+            {
+                // Nobody comes back onto the pitch: he leaves with the real inputs.
+                predictionAllowed = false;
+                exitStoppedPrediction = true;
+                return;
+            }
+        }
+        else if (exitStoppedPrediction)
+        {
+            predictionAllowed = true;
+            exitStoppedPrediction = false;
+        }
+
+        if (ballInPlay) ResolveAccidentalBallContact();
+        CheckGoal();
+        UpdatePairEvent(null, SetPieceType.None);
+        referee.Tick();
+        if (predicting && !predictionAllowed) return;
+
+        ballPositionBefore = ball.PredictL(0);
+        ball.Process();
+        CaptureEvaluator();
+        teams[0].RotateSlots();
+        teams[1].RotateSlots();
+        teams[0].Step();
+        teams[1].Step();
+        UpdateAttackingSide();
+    }
+
+    /// Second half of a step: players move, somebody gets the ball, bodies meet, clocks run.
+    public void Step()
+    {
+        if (!isPlayback)
+        {
+            if (timeBudget <= stepClock) return;
+            Play();
+        }
+        if (goalCelebrationTime == kCelebration && RecorderState != RecorderState.Playing && !Options.IsTraining)
+        {
+            EnterPlayback();
+            goalCelebrationTime = 0;
+        }
+        storyDirector?.Step();
+        if (easeEnabled || hardenEnabled) UpdateDynamicDifficulty();
+    }
+
+    void Play()
+    {
+        teams[0].ClearSkillHolds();
+        teams[1].ClearSkillHolds();
+        Events.Step();
+        teams[0].StepPlayers();
+        teams[1].StepPlayers();
+        officialsCrew.Step();
+        teams[0].UpdateReachTime();
+        teams[1].UpdateReachTime();
+        teams[0].UpdateControlledPlayer();
+        teams[1].UpdateControlledPlayer();
+
+        UpdateControlSide();
+        previousOwnerId = ballOwner?.GetPlayerIndex() ?? -1;
+        ChooseBallOwner();
+        ResolveBodyCollisions();
+
+        if (IsClockRunning())
+        {
+            matchClock += GameDefines.kLogicFrameTime;
+            runningTime += GameDefines.kLogicFrameTime;
+            if (ballOwner != null) statistics.AddPossessionTime_10ms(ballOwner.GetTeamIndex(), this);
+        }
+        else
+        {
+            stoppedTime += GameDefines.kLogicFrameTime;
+        }
+        stepClock += GameDefines.kLogicFrameTime;
+        statistics.Process(this);
+        goalCelebrationTime = goalScored ? goalCelebrationTime + GameDefines.kLogicFrameTime : 0;
+        UpdateBalance();
+        NotifyMinuteMarks();
+        stepCount++;
+        RecordBallTrack();
+    }
+
+    void CaptureEvaluator()
+    {
+        MatchThreadedEvaluator evaluator;
+        if (evaluatorHistory.Count >= kEvaluators && !predicting)
+        {
+            evaluator = evaluatorHistory[^1];
+            evaluatorHistory.RemoveAt(evaluatorHistory.Count - 1);
+        }
+        else if (evaluatorSpares.Count > parkedEvaluators)
+        {
+            evaluator = evaluatorSpares[^1];
+            evaluatorSpares.RemoveAt(evaluatorSpares.Count - 1);
+        }
+        else
+        {
+            evaluator = new MatchThreadedEvaluator(this);
+        }
+        evaluator.Capture();
+        evaluatorHistory.Insert(0, evaluator);
+    }
+
+    /// What players saw `msAgo` ms ago, but nothing from before the last restart.
+    public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
+    {
+        if (evaluatorHistory.Count == 0) CaptureEvaluator();
+        long ago = stepClock - (ulong)msAgo < historyBaseTime ? (long)(stepClock - historyBaseTime) : msAgo;
+        int index = (int)SFix.Round(SFix.FromInt(ago) / 10);
+        index = SFixMath.ClampInt(index, 0, Math.Min(evaluatorHistory.Count, kEvaluators) - 1);
+        var evaluator = evaluatorHistory[index];
+        evaluator.SetAge((uint)index * GameDefines.kLogicFrameTime);
+        return evaluator;
+    }
+
+    void UpdateAttackingSide()
+    {
+        if (attackingSide < 0)
+        {
+            attackingSide = teams[0].IsAttacking() ? 0 : 1;
+            return;
+        }
+        if (!teams[1 - attackingSide].IsAttacking()) return;
+        attackingSide = 1 - attackingSide;
+        Events.Raise(MatchEventKind.BallOwnerTeamSwitch, teams[attackingSide].GetControlledPlayer());
+    }
+
+    void UpdateControlSide()
+    {
+        if (ballHolder != null)
+        {
+            controlSide = ballHolder.GetTeamIndex();
+            return;
+        }
+        teamReachTimes[0] = teams[0].GetMinReachTime();
+        teamReachTimes[1] = teams[1].GetMinReachTime();
+        controlSide = teamReachTimes[0] < teamReachTimes[1] ? 0 : teamReachTimes[1] < teamReachTimes[0] ? 1 : -1;
+    }
+
+    void ChooseBallOwner()
+    {
+        if (ballHolder != null) ballOwner = ballHolder;
+        else if (ballOwner == null) ballOwner = FindNearestActivePlayer(ball.PredictL(0));
+        else if (controlSide < 0) ballOwner = ballOwner.GetTeam().GetControlledPlayer();
+        else if (TakesOver(ballOwner, teams[controlSide].GetControlledPlayer())) ballOwner = teams[controlSide].GetControlledPlayer();
+
+        if (ballOwner == null) return;
+        Events.Raise(MatchEventKind.BallOwnerInDistance, ballOwner);
+        if (ballOwner.GetPlayerIndex() != previousOwnerId) Events.Raise(MatchEventKind.BallOwnerSwitch, ballOwner);
+    }
+
+    /// A ball at 60 km/s only exists in a broken match; the number is the one that play was tuned with.
+    static readonly SFix overrideBallSpeed = SFix.FromInt(60000);
+
+    bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
+    {
+        if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
+        bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl ||
+            candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip();
+        if (!open || candidate == owner) return false;
+
+        SFix threshold = new SFix(85, 100);
+        if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
+            threshold = SFix.Clamp(threshold * aiLevel, SFix.kDotThree, threshold);
+        return SFix.FromInt(candidate.GetReachTime() + 10) / SFix.FromInt(owner.GetReachTime() + 10) < threshold;
+    }
+
+    MatchPlayer? FindNearestActivePlayer(FixVector3 point)
+    {
+        activePlayers.Clear();
+        teams[0].AddActivePlayers(activePlayers);
+        teams[1].AddActivePlayers(activePlayers);
+        MatchPlayer? nearest = null;
+        long least = long.MaxValue;
+        foreach (var player in activePlayers)
+        {
+            long distance = (player.GetPosition() - point).SqrMagnitude();
+            if (distance >= least) continue;
+            least = distance;
+            nearest = player;
+        }
+        return nearest;
+    }
+
+    void UpdateBalance()
+    {
+        if (!ballInPlay || controlSide < 0) return;
+        SFix lean = default;
+        foreach (var team in teams) lean += (team.GetSmoothedControlRatio() - SFix.kHalf) * team.GetDefendedSide();
+        if (balanceWindow.IsFull()) balanceSum -= balanceWindow.GetOldest();
+        balanceWindow.Add(lean);
+        balanceSum += lean;
+    }
+
+    void NotifyMinuteMarks()
+    {
+        if (!Options.IsOnline && !Options.IsChallenge) return;
+        int mark = matchClock == minute30Time ? 1 : matchClock == minute60Time ? 2 : 0;
+        if (mark != 0) QueueLuaCall("Network", "MatchEventNotify", 13, 0, 0, (uint)stepClock, mark);
+    }
+
+    /// The goal is shown again; nothing moves until somebody closes the replay.
+    public void EnterPlayback()
+    {
+        isPlayback = true;
+        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
+        View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
+    }
+
+    public void CloseReplay()
+    {
+        if (!isPlayback) return;
+        isPlayback = false;
+        ClearVerificationData();
+        View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
+        View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        bool ended = referee.IsPeriodOver();
+        if (ended) referee.EndPeriod(true);
+        referee.RunPauseWindow(true, false, ended, true);
+    }
+}

@@ -1,0 +1,62 @@
+namespace Simulation;
+
+/// When a step is due. Time that is granted here decides how fast a match runs, never what happens in it.
+public sealed partial class MatchSimulation
+{
+    /// A step runs only while this is ahead of `stepClock`.
+    [Scratch] SFix timeBudget;
+    /// Granted for each attempt, in steps.
+    [Scratch] SFix timeRate;
+    [Scratch] ulong slowMotionEndTime;
+    [Scratch] bool slowMotionKind;
+
+    [Scratch] bool predicting;
+    [Scratch] bool predictionAllowed;
+    [Scratch] bool exitStoppedPrediction;
+    [Scratch] bool inputRecheckActive;
+
+    SFix NormalTimeRate => new(30, Options.TickRate);
+
+    /// Whether the next step is due in this attempt.
+    public bool AdvanceTimeBudget()
+    {
+        if (isPlayback) return true;
+        if (slowMotionEndTime != 0 && slowMotionEndTime < stepClock) return false;
+        if (timeBudget > stepClock) return true;
+        timeBudget += timeRate * GameDefines.kLogicFrameTime;
+        return timeBudget > stepClock;
+    }
+
+    /// `autoEnd`: it ends by itself; otherwise the match stands still at the end until somebody stops it.
+    public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
+    {
+        if (RecorderState == RecorderState.Recording || slowMotionEndTime >= stepClock && slowMotionEndTime != 0) return;
+        slowMotionEndTime = end;
+        timeBudget = stepClock;
+        timeRate = NormalTimeRate * scale;
+        slowMotionKind = autoEnd;
+    }
+
+    public void StopSlowMotion()
+    {
+        slowMotionEndTime = 0;
+        ResetTimeRate();
+    }
+
+    public void ResetTimeRate() => timeRate = NormalTimeRate;
+    public ulong GetSlowMotionEndTime() => slowMotionEndTime;
+    public SFix GetTimeRate() => timeRate;
+    public bool IsSlowMotionAutoEnd() => slowMotionKind;
+
+    /// The step that comes runs on inputs that were guessed.
+    public bool IsPredicting() => predicting;
+    public void SetPredicting(bool value) => predicting = value;
+    /// Off while play stands still: a guess must not decide a restart.
+    public bool IsPredictionAllowed() => predictionAllowed;
+    public void SetPredictionAllowed(bool value) => predictionAllowed = value;
+    /// An old step is looked at again with the real inputs.
+    public bool IsInputRecheckActive() => inputRecheckActive;
+
+    /// Set by whoever runs a lesson, between steps.
+    public RecorderState RecorderState { get; set; }
+}

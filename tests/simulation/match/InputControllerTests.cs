@@ -1,0 +1,98 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+public class InputControllerTests
+{
+    static void Hold(InputController controller, bool down, int samples, bool half = false, Action? each = null)
+    {
+        for (int i = 0; i < samples; i++)
+        {
+            var input = new FrameInput();
+            if (down) input.Press(e_ButtonFunction_ShortPass);
+            controller.SetInput(input);
+            controller.Sample(new InputContext(IsHalfSample: half));
+            each?.Invoke();
+        }
+    }
+
+    [Theory]
+    [InlineData(1, true)]
+    [InlineData(7, true)]
+    [InlineData(8, false)]
+    public void ASecondPressIsADoubleTapOnlyForAMomentAndOnlyAtItsStart(int samplesUp, bool isDoubleTap)
+    {
+        var controller = new InputController();
+        Hold(controller, false, 1);
+        var held = new List<int>();
+        Hold(controller, true, 3, each: () => held.Add(controller.GetHoldTime(e_ButtonFunction_ShortPass)));
+        Assert.Equal([30, 60, 90], held);
+        Assert.False(controller.GetDoubleTap(e_ButtonFunction_ShortPass));
+
+        Hold(controller, false, samplesUp);
+        Hold(controller, true, 1);
+        Assert.Equal(isDoubleTap, controller.GetDoubleTap(e_ButtonFunction_ShortPass));
+        Hold(controller, true, 1);
+        Assert.False(controller.GetDoubleTap(e_ButtonFunction_ShortPass));
+    }
+
+    [Fact]
+    public void ButtonsAreTimedAlikeWhateverThePictureRate()
+    {
+        var slow = new InputController();
+        var fast = new InputController();
+        Hold(slow, true, 10);
+        Hold(fast, true, 20, half: true);
+        Assert.Equal(slow.GetHoldTime(e_ButtonFunction_ShortPass), fast.GetHoldTime(e_ButtonFunction_ShortPass));
+    }
+
+    [Fact]
+    public void ASwipeCountsForThePressItWasMadeIn()
+    {
+        var controller = new InputController();
+        Hold(controller, true, 1);
+        controller.SetSwipeDirection(SwipeDirection.Up);
+        var input = new FrameInput { swipe = SwipeDirection.Up };
+        input.Press(e_ButtonFunction_ShortPass);
+        controller.SetInput(input);
+        controller.Sample(default);
+        Assert.Equal(SwipeDirection.Up, controller.GetSwipeDirection());
+        input.buttons = 0;
+        controller.SetInput(input);
+        controller.Sample(default);
+        Assert.Equal(SwipeDirection.None, controller.GetSwipeDirection());
+    }
+
+    [Fact]
+    public void GoingBackBringsBackEveryFieldThatIsNotScratch()
+    {
+        var controller = new RemoteInputController();
+        Hold(controller, true, 2);
+        controller.SetJoystick(6000, 8000);
+        controller.SetSwipeDirection(SwipeDirection.Down);
+        controller.TakeSnapshot();
+        var before = StateImage.Of(controller);
+
+        Hold(controller, false, 3);
+        controller.RequestManualMode(true);
+        controller.AppliedManualControl = false;
+        controller.RestoreSnapshot(false);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
+    }
+
+    [Fact]
+    public void APoolHandsOutTheOldestFreeRecordAndNeverOneInUse()
+    {
+        var pool = new PooledList<PlayerPairEvent>();
+        var first = pool.Acquire();
+        var second = pool.Acquire();
+        Assert.NotSame(first, second);
+        second.side = 1;
+        second.Reset();
+        Assert.Same(second, pool.Acquire());
+        Assert.Equal(0, second.side);
+        pool.Clear();
+        first.Reset();
+        Assert.NotSame(first, pool.Acquire());
+    }
+}
