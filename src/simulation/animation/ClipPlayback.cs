@@ -82,10 +82,38 @@ public sealed class ClipPlayback
         endVelocity = other.endVelocity;
         touchOffset = other.touchOffset;
         command.CopyFrom(other.command);
-        GameplayTuning.CopyList(positions, other.positions);
+        other.positions.CopyInto(positions);
     }
 
-    public bool HasSpecialState() => Missing.Value<bool>();
+    /// Begins a clip at its first frame: nothing bends it, it touches no ball, and it has no path yet.
+    public void Restart(AnimClip clip, int clipIndex, ulong now)
+    {
+        anim = clip;
+        animIndex = clipIndex;
+        frame = startFrame = 0;
+        time = default;
+        timeScaled = false;
+        rate = SFix.kOne;
+        startClock = now;
+        clockMark = 0;
+        actionType = PlayerActionType.Movement;
+        startReason = InterruptionReason.None;
+        fitOffset = contactCorrectionTarget = contactCorrection = extraCorrection = placementCorrection = default;
+        driftCorrectionTarget = driftCorrection = default;
+        headingOffsets = default;
+        headingOffset = default;
+        contactFrame = -1;
+        fitValue = default;
+        fitTarget = default;
+        touchValue = 0;
+        startVelocity = endVelocity = touchOffset = default;
+        command.Release();
+        positions.Clear();
+    }
+
+    /// The body starts or ends lying, or in another pose that only some clips go on from.
+    public bool HasSpecialState() =>
+        anim.Info.incomingSpecialState.Length > 0 || anim.Info.outgoingSpecialState.Length > 0;
 
     public bool HasContactFrame() => contactFrame != -1;
 }

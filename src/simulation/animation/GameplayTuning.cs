@@ -1,5 +1,3 @@
-using System.Runtime.InteropServices;
-
 namespace Simulation;
 
 /// Small rules that many parts of a match share.
@@ -15,15 +13,13 @@ public static partial class GameplayTuning
     /// From 0.2 to 1.2.
     public static SFix BiasedUnitFactor(SFix x) => SFixMath.InverseLerp(x, SFix.kZero, SFix.kOne) + SFix.kDotTwo;
 
-    /// Makes one list equal to another without giving up its memory.
-    public static void CopyList<T>(List<T> destination, List<T> source)
+    /// Does a player of the computer's side see his chance? The fresher he is, the more often. Draws nothing for a
+    /// user's side.
+    public static bool RollActionChance(MatchPlayer player)
     {
-        CollectionsMarshal.SetCount(destination, source.Count);
-        CollectionsMarshal.AsSpan(source).CopyTo(CollectionsMarshal.AsSpan(destination));
+        var team = player.GetTeam();
+        if (team.IsUserTeam()) return true;
+        SFix chance = BiasedUnitFactor(player.GetFatigueScaledAiLevel());
+        return team.GetMatch().Random.Random(SFix.kZero, SFix.kOne) >= SFix.kOne - chance;
     }
-
-    /// Pulls a direction of the stick towards the nearest sector.
-    public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias) => Missing.Value<FixVector3>();
-
-    public static void CopyRawArray(long[] destination, long[] source) => source.CopyTo(destination, 0);
 }

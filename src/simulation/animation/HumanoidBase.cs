@@ -5,40 +5,86 @@ namespace Simulation;
 /// Lengths: 10000 = 1 m. Angles in radians; heading 0 looks along -y, a positive turn goes toward +x.
 public partial class HumanoidBase : ISnapshots
 {
-    protected readonly MatchSimulation match;
-    protected readonly MatchPlayerBase player;
-    protected readonly AnimationLibrary library;
+    [Scratch] protected readonly MatchSimulation match;
+    [Scratch] protected readonly MatchPlayerBase player;
+    [Scratch] protected readonly AnimationLibrary library;
+    [Scratch] protected readonly Rig rig;
 
     protected readonly ClipPlayback currentAnim = new();
     protected PlayerActionType previousActionType;
+    /// Where the clip started: the origin of its path.
     protected FixVector3 clipStartPosition;
     protected SFix clipStartHeading;
+    /// Where the clip will end.
     protected FixVector3 predictedPosition;
     protected SFix predictedHeading;
     protected readonly HumanoidMotionState motion = new();
-    protected SFix selectionHeading;
     protected FixVector3 previousPosition;
+
     protected InterruptionReason interruption;
+    /// Steps before the same action may interrupt itself again.
     protected int interruptCooldown;
+    /// A trip that waits to be played; 0: none.
     protected int tripType;
     protected FixVector3 tripDirection;
+    /// Pushes by others, fading; at most 0.1 m.
     protected FixVector3 impulse;
+    /// 0 to 1: how hard the last clips were.
     protected SFix exertion;
-    protected MatchThreadedEvaluator? evaluator;
-    protected readonly PlayerCommandList commands = new();
 
-    protected readonly List<FixVector3> fittedPoints = new(100);
-    protected readonly List<int> candidateClips = new(200);
+    [Scratch] protected MatchThreadedEvaluator? evaluator;
 
+    protected SVector3 modelScale = new(1);
+    protected bool isGoalkeeperModel;
+
+    [Scratch] readonly SnapshotRing<HumanoidSnapshot> snapshots = new();
+
+    /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
+    /// otherwise the kind of official.
     public HumanoidBase(MatchPlayerBase player, MatchSimulation match, AnimationLibrary library, int viewPhase, int modelVariant)
     {
         this.player = player;
         this.match = match;
         this.library = library;
+        rig = match.Options.Rig;
+        ViewPhase = viewPhase;
+        ModelVariant = modelVariant;
+        endDirectionCriterion = new EndDirectionCriterion(this);
+        endOffsetCriterion = new EndOffsetCriterion(this);
+        clipVariableCriterion = new ClipVariableCriterion(this);
+        startFacingCriterion = new StartFacingCriterion(this);
+        speedBandCriterion = new SpeedBandCriterion(this);
+        bumpDirectionCriterion = new BumpDirectionCriterion(this);
+        baseAnimCriterion = new BaseAnimCriterion(this);
+        retainStateCriterion = new RetainStateCriterion(this);
+        leadFootCriterion = new LeadFootCriterion(this);
+        idleFacingCriterion = new IdleFacingCriterion(this);
+        nodeMatrix = new SFixMatrix[rig.Nodes.Count];
+        hitBoxBounds = new FixBounds[rig.Colliders.Count];
+        hitBoxNodes = new int[rig.Colliders.Count];
+        for (int i = 0; i < hitBoxBounds.Length; i++)
+        {
+            hitBoxBounds[i] = new FixBounds();
+            hitBoxNodes[i] = FindNode(rig.Colliders[i].boneName);
+        }
+        ApplyBodyScale();
+        isGoalkeeperModel = IsGoalkeeper();
     }
 
+    int FindNode(string name)
+    {
+        for (int i = 0; i < rig.Nodes.Count; i++)
+            if (rig.Nodes[i].name == name) return i;
+        throw new InvalidOperationException($"A hit box of the rig hangs on \"{name}\", which is no bone of it.");
+    }
+
+    public int ViewPhase { get; }
+    public int ModelVariant { get; }
+
+    /// The object itself, not a copy.
     public HumanoidMotionState GetMotionState() => motion;
     public ClipPlayback GetPlayback() => currentAnim;
+
     public FixVector3 GetPosition() => motion.position;
     /// Unit direction of travel.
     public FixVector3 GetStateVectorB() => motion.direction;
@@ -50,41 +96,39 @@ public partial class HumanoidBase : ISnapshots
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
     public PlayerActionType GetPreviousActionType() => previousActionType;
     public int GetCurrentFrame() => currentAnim.frame;
-    public int GetCurrentFrameCount() => Missing.Value<int>();
+    public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
     public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
+
     /// Scale of the model: across, up, across.
-    public SVector3 GetStoredVector() => Missing.Value<SVector3>();
-    public bool IsBallHighOrRising() => Missing.Value<bool>();
+    public SVector3 GetStoredVector() => modelScale;
+
+    public bool IsBallHighOrRising()
+    {
+        const long high = 3000, rising = 10000;
+        var ball = match.GetBall();
+        return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
+    }
+
     /// True when the player changed between goalkeeper and outfield player, so that he needs another model.
-    public bool RefreshModelForRole() => Missing.Value<bool>();
+    public bool RefreshModelForRole()
+    {
+        bool goalkeeper = IsGoalkeeper();
+        if (goalkeeper == isGoalkeeperModel) return false;
+        isGoalkeeperModel = goalkeeper;
+        ApplyBodyScale();
+        return true;
+    }
 
-    /// One step of 10 ms; both numbers are ignored.
-    public virtual void Process(int phase, int index) => Missing.Body();
-    /// Once for each frame that is shown.
-    public void BeginStep(ulong stamp) => Missing.Body();
-    /// When a view takes over what `BeginStep` published.
-    public void UpdateViewPlayback(ulong stamp) => Missing.Body();
-    /// `reason`: why the running clip is replaced. True when a clip was started.
-    public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested) => Missing.Value<bool>();
+    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.GetFormationEntry()?.role == PlayerRole.GK;
 
-    /// Places the body, standing, facing a point; the zero vector is the middle of the pitch.
-    public void SetPositionAndDirection(FixVector3 position, FixVector3 lookAtPoint) => Missing.Body();
-    /// Turns the body toward a point where it stands.
-    public void SetDirection(FixVector3 lookAtPoint) => Missing.Body();
-    public void OverridePosition(FixVector3 position) => Missing.Body();
-    /// Pushes the body by an offset.
-    public void ApplyTargetPoint(FixVector3 offset) => Missing.Body();
-    /// `direction` has length 10000; 1 is a stumble, 2 and 3 are falls.
-    public void RequestTrip(FixVector3 direction, int tripType) => Missing.Body();
-    /// Brings the boxes of `GetHitBoxBounds` up to date.
-    public void UpdateHitBoxes() => Missing.Body();
-
-    /// Null: the rig has no box of that name.
-    public FixBounds? GetHitBoxBounds(string name) => Missing.Value<FixBounds?>();
-
-    public virtual void TakeSnapshot() => Missing.Body();
-    public virtual void RestoreSnapshot(bool oldest) => Missing.Body();
-    public virtual void DiscardSnapshot(bool oldest) => Missing.Body();
-    public virtual void ClearSnapshots() => Missing.Body();
+    /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
+    void ApplyBodyScale()
+    {
+        const int referenceHeight = 178;
+        if (ModelVariant != 0) return;
+        var data = player.GetPlayerData();
+        SFix height = ((data.Height - referenceHeight) / SFix.kOneAndHalf + referenceHeight) / referenceHeight;
+        modelScale = new SVector3(height + data.BodyType, height, height + data.BodyType);
+    }
 }

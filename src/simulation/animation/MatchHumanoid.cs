@@ -3,25 +3,110 @@ namespace Simulation;
 /// The body of a footballer in a match: what `HumanoidBase` does, and all that has to do with the ball.
 public partial class MatchHumanoid : HumanoidBase
 {
-    protected readonly MatchTeam team = null!;
+    // Tuning of match bodies; lengths in metres.
+    protected static readonly SFix reachRadiusFactor = SFix.kHalf;
+    protected static readonly SFix reachRadiusBase = SFix.kDotOne;
+    protected static readonly SFix contactCorrectionDeadZone = new(2, 100);
+    protected static readonly SFix contactCorrectionDamping = SFix.kDotFour;
+    protected static readonly SFix contactCorrectionMinCut = SFix.kDotTwo;
+    protected const int interruptionCooldownSteps = 12;
+    protected const int trapRequeueMinFrames = 6;
+    protected const int ballControlRequeueMaxFrame = 80;
+    protected const ulong sameFootTouchWindowMs = 400;
 
+    [Scratch] protected readonly MatchPlayer footballer;
+    [Scratch] protected readonly MatchTeam team;
+
+    // Of the choice of clips that touch the ball.
     protected int rejectedTouchCount;
     protected bool touchOnFixedPath;
-    protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
-    protected bool ankleSampleValid;
+    /// Both ankles at the current frame, sampled at most once in a step.
+    [Scratch] protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
+    [Scratch] protected bool ankleSampleValid;
     protected ulong lastSameFootTouchTime;
     protected FootSide lastTouchFoot;
 
-    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
-        : base(player, null!, library, teamIndex, mode) { }
+    /// False from a placement until the next step: then the player sees the match without delay.
+    bool hasPerception;
 
-    public MatchPlayer GetPlayer() => Missing.Value<MatchPlayer>();
-    public bool IsContactPending() => Missing.Value<bool>();
+    readonly SnapshotRing<MatchHumanoidSnapshot> stepHistory = new();
+
+    public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
+        : base(player, player.GetMatch(), library, teamIndex, mode)
+    {
+        footballer = player;
+        team = player.GetTeam();
+    }
+
+    public MatchPlayer GetPlayer() => footballer;
+
+    /// The running clip has yet to touch the ball.
+    public bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
     /// -1: none
     public int GetContactFrame() => currentAnim.contactFrame;
+    /// Where the running clip is to meet the ball.
     public FixVector3 GetContactPoint() => currentAnim.fitTarget;
-    public bool IsStandingMovementClip() => Missing.Value<bool>();
-    /// Stands with the ball in his hands.
-    public void StartHoldingIdle() => Missing.Body();
+
+    public bool IsStandingMovementClip() =>
+        currentAnim.actionType == PlayerActionType.Movement &&
+        currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL &&
+        currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
+
+    /// Agile players play their clips at full pace, others a little slower.
+    public override FixVector3 GetEndVelocity(List<FixVector3> points) =>
+        base.GetEndVelocity(points) * footballer.GetAgilityFactor();
+
+    protected override void ForgetPerception()
+    {
+        base.ForgetPerception();
+        hasPerception = false;
+    }
+}
+
+/// What a match body keeps of a step beside its base.
+public sealed class MatchHumanoidSnapshot
+{
+    public ulong lastSameFootTouchTime;
+    public FootSide lastTouchFoot;
+    public int rejectedTouchCount;
+    public bool touchOnFixedPath;
+    public bool hasPerception;
+}
+
+public partial class MatchHumanoid
+{
+    public override void TakeSnapshot()
+    {
+        base.TakeSnapshot();
+        var record = stepHistory.Push();
+        record.lastSameFootTouchTime = lastSameFootTouchTime;
+        record.lastTouchFoot = lastTouchFoot;
+        record.rejectedTouchCount = rejectedTouchCount;
+        record.touchOnFixedPath = touchOnFixedPath;
+        record.hasPerception = hasPerception;
+    }
+
+    public override void RestoreSnapshot(bool oldest)
+    {
+        base.RestoreSnapshot(oldest);
+        var record = stepHistory.Peek(oldest);
+        lastSameFootTouchTime = record.lastSameFootTouchTime;
+        lastTouchFoot = record.lastTouchFoot;
+        rejectedTouchCount = record.rejectedTouchCount;
+        touchOnFixedPath = record.touchOnFixedPath;
+        hasPerception = record.hasPerception;
+    }
+
+    public override void DiscardSnapshot(bool oldest)
+    {
+        base.DiscardSnapshot(oldest);
+        stepHistory.Drop(oldest);
+    }
+
+    public override void ClearSnapshots()
+    {
+        base.ClearSnapshots();
+        stepHistory.Clear();
+    }
 }

@@ -50,6 +50,7 @@ public sealed class PlayerCommand
         hasDesiredLookAt = false;
         desiredLookAt = default;
         hasKickMotion = false;
+        kickMotion.Reset();
         touchOutcome = BallTouchOutcome.Normal;
         hasTripType = false;
         tripType = 1;
@@ -75,6 +76,7 @@ public sealed class PlayerCommand
         hasDesiredLookAt = other.hasDesiredLookAt;
         desiredLookAt = other.desiredLookAt;
         hasKickMotion = other.hasKickMotion;
+        kickMotion.CopyFrom(other.kickMotion);
         touchOutcome = other.touchOutcome;
         hasTripType = other.hasTripType;
         tripType = other.tripType;
@@ -102,6 +104,7 @@ public sealed class PlayerCommandList
         foreach (var command in commands)
         {
             if (!command.isFree) continue;
+            command.buffState?.Reset();
             command.buffState = null;
             return command;
         }

@@ -255,7 +255,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     }
 
     /// Minutes and ratings of all, and the best of them: of two equal ones the stronger, then the first.
-    public void GameOver(int wintype, ulong matchEndTime)
+    public void GameOver(int wintype, ulong matchEndTime, int matchSeconds = 300)
     {
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
@@ -264,7 +264,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         {
             PlayerData player = playerData[i];
             player.CalculatePlayerMinutes(matchEndTime);
-            float score = GameplayTuning.ComputePlayerRating(tables, player, winType, formation[i].roleDefine);
+            float score = GameplayTuning.ComputePlayerRating(tables, player, winType, formation[i].roleDefine, matchSeconds);
             if (score < MvpScore || score == MvpScore && player.Power <= MvpPower) continue;
             MvpScore = score;
             MvpType = 1;

@@ -1,0 +1,35 @@
+namespace Simulation;
+
+/// The stick points into one of up to 16 sectors, so that four bits carry a direction to the other side.
+public static partial class GameplayTuning
+{
+    const int MaxSectors = 16;
+
+    /// 0 lies along +x, the next ones go round toward +y.
+    public static int DirectionToSectorIndex(FixVector3 direction, int sectors = MaxSectors)
+    {
+        sectors = ClampSectors(sectors);
+        return NearestSector(direction, sectors) % sectors;
+    }
+
+    /// A direction of length 10000.
+    public static FixVector3 SectorIndexToDirection(int index, int sectors = MaxSectors) =>
+        FixVector3.UnitX.RotateXY(SectorAngle(index, ClampSectors(sectors)));
+
+    /// Turns a direction toward the middle of its sector, by the share `bias`; its length stays.
+    public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int sectors = MaxSectors)
+    {
+        sectors = ClampSectors(sectors);
+        var unit = direction.NormalizedOr(default);
+        var sector = FixVector3.UnitX.RotateXY(SectorAngle(NearestSector(unit, sectors), sectors));
+        var blend = unit * (SFix.kOne - bias) + sector * bias;
+        return blend.NormalizedOr(unit) * direction.Magnitude() / 10000;
+    }
+
+    static int ClampSectors(int sectors) => SFixMath.ClampInt(sectors, 1, MaxSectors);
+
+    static int NearestSector(FixVector3 direction, int sectors) =>
+        (int)SFix.Round(direction.HeadingAngle() / SFix.kPiTimes2 * sectors);
+
+    static SFix SectorAngle(int index, int sectors) => SFix.FromInt(index) / sectors * SFix.kPiTimes2;
+}

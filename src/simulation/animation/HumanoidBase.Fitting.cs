@@ -1,0 +1,228 @@
+namespace Simulation;
+
+/// Bends a clip toward a request. Whole numbers throughout: velocities 10000 = 1 m/s, angles in 1/10000 rad, shares
+/// 10000 = all.
+public partial class HumanoidBase
+{
+    const long All = 10000;
+    const long EighthOfHalfTurn = 3927;
+
+    /// What stays the same while one clip is fitted.
+    ref struct PathFit
+    {
+        public AnimClip clip;
+        public AnimActionType type;
+        public List<FixVector3> clipPoints;
+        public int frameCount;
+        public bool touchesBall;
+        public long heading;
+        /// The velocity the path is meant to take, and its size.
+        public FixVector3 mix;
+        public long speed;
+        /// Share of the request in the path, and how far the clip's end is turned toward it.
+        public long adaptation;
+        public long endTurn;
+        public long topSpeed;
+        public long acceleration;
+        public long turnLimit;
+        public SFix pace;
+    }
+
+    /// Works out the way the body takes when it plays a clip for a request, one point for each 10 ms, and returns its
+    /// last velocity. `velocity` is wanted on the pitch, `look` seen from the body. With `clearPoints` the path starts
+    /// at the body, otherwise it goes on where the list ends. `endTime` in ms; -1: the whole clip. `fitAngle` turns the
+    /// clip's own last direction onto that of the path.
+    public FixVector3 EvaluateClipForCommand(AnimClip clip, PlayerCommand command, FixVector3 velocity, FixVector3 look,
+        List<FixVector3> points, out SFix fitAngle, int startFrame, bool clearPoints, int endTime)
+    {
+        if (clearPoints) points.Clear();
+        var info = clip.Info;
+        var fit = new PathFit
+        {
+            clip = clip,
+            type = clip.GetActionType(),
+            clipPoints = clip.GetRootPoints(),
+            frameCount = clip.GetFrameCount(),
+            touchesBall = info.contactFrame >= 1,
+            heading = ToRawAngle(selectionHeading),
+            topSpeed = player.GetTopSpeedL(),
+            acceleration = GetAccelerationScale(),
+            pace = GetPace(),
+        };
+
+        long ownShare = GetOwnShare(fit);
+        var clipEnd = ownShare == 0 ? default : clip.GetEndVelocity().RotateXYRaw(fit.heading);
+        var target = command.hasDesiredDirection ? velocity : clipEnd;
+        fit.mix = (clipEnd * ownShare + target * (All - ownShare)) / All;
+        fit.speed = fit.mix.Magnitude();
+        fit.adaptation = GetAdaptation(fit);
+        SFix agility = player.GetStat(PlayerProperty.PhyAgility);
+        if (fit.adaptation > 0) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
+        fit.turnLimit = (long)((new SFix(7, 10) + new SFix(3, 10) * agility) * 10000) * 100 / All;
+        if (!fit.touchesBall) fit.turnLimit = fit.turnLimit * 15 / 10;
+
+        var speed = clearPoints ? motion.velocity : GetEndVelocity(points);
+        var place = clearPoints || points.Count == 0 ? default : points[^1];
+        if (endTime == -1) endTime = fit.frameCount * 10;
+        for (int time = (points.Count > 0 ? points.Count : startFrame) * 10; time < endTime; time += 10)
+        {
+            speed += GetSpeedChange(fit, speed, time);
+            if (time >= fit.frameCount * 10 - 20) speed = SettleEndVelocity(clip, speed);
+            var step = speed * 10 / 1000;
+            if (time != 0) step *= fit.pace;
+            place += step;
+            points.Add(place);
+        }
+
+        fitAngle = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle &&
+            AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
+                ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
+                : SFix.FromRaw((fit.endTurn * fit.adaptation / All << SFix.kFractionBits) / All);
+        return speed;
+    }
+
+    /// Slower after the last action, the more the worse he dribbles, and after a push, the more the worse he stands.
+    long GetAccelerationScale()
+    {
+        long recency = player.GetBallTimerRemaining(1000, 0);
+        long touch = (long)((SFix.kDotEight - SFix.kDotThree * player.GetStat(PlayerProperty.TechDribble)) * 10000);
+        long afterTouch = All - SFixMath.ClampLong(touch * recency / All, 0, 4000);
+        long balance = (long)((10 - player.GetStat(PlayerProperty.PhyBalance) * 5) * 10000);
+        return (All - SFixMath.ClampLong(balance * impulse.Magnitude() / All - 1000, 0, 3000)) * afterTouch / All;
+    }
+
+    /// Share of the clip's own end in the velocity that the path aims at.
+    static long GetOwnShare(in PathFit fit)
+    {
+        var info = fit.clip.Info;
+        if (info.incomingSpecialState.Length > 0 || info.outgoingSpecialState.Length > 0) return All;
+        return fit.type switch
+        {
+            AnimActionType.trap or AnimActionType.interfere or AnimActionType.sliding or AnimActionType.ballcontrol => 0,
+            AnimActionType.trip => All / 2,
+            AnimActionType.deflect or AnimActionType.special => All,
+            _ => fit.touchesBall ? All : 0,
+        };
+    }
+
+    /// Share of the request in each step of the path; the rest is the clip's own velocity.
+    static long GetAdaptation(in PathFit fit)
+    {
+        var info = fit.clip.Info;
+        if (info.incomingSpecialState.Length > 0) return 0;
+        return fit.type switch
+        {
+            AnimActionType.interfere => All / 2,
+            AnimActionType.trip => info.tripType == 1 ? All / 2 : 0,
+            AnimActionType.deflect or AnimActionType.shortpass or AnimActionType.shot or AnimActionType.sliding or
+                AnimActionType.special or AnimActionType.ballcontrol or AnimActionType.highpass => 0,
+            _ => All,
+        };
+    }
+
+    long GetEndTurn(in PathFit fit, FixVector3 clipEnd, FixVector3 look, SFix agility)
+    {
+        var own = AnimationLibrary.GetSpeedBand(clipEnd.Magnitude()) == Gait.Idle
+            ? fit.clip.GetEndMoveDirectionVector().RotateXYRaw(fit.heading)
+            : clipEnd.NormalizedOr(default);
+        var wanted = AnimationLibrary.GetSpeedBand(fit.speed) == Gait.Idle
+            ? look.RotateXYRaw(fit.heading)
+            : fit.mix.NormalizedOr(default);
+        long turn = wanted.AngleToRaw(own);
+        if (fit.type == AnimActionType.sliding) return SFixMath.ClampLong(turn, -SFixMath.RawPiOver2, SFixMath.RawPiOver2);
+        if (Math.Abs(turn) > SFixMath.RawPiOver2) return 0;
+
+        long against = EighthOfHalfTurn, along = EighthOfHalfTurn, ahead = EighthOfHalfTurn;
+        if (fit.touchesBall)
+        {
+            long pace = SFixMath.InverseLerpScaled((motion.velocity + clipEnd).SqrMagnitude() / 4, 0, fit.topSpeed * fit.topSpeed);
+            long skill = (long)((SFix.kHalf * player.GetStat(PlayerProperty.TechBallControl) + SFix.kHalf * agility) * 10000) *
+                (All - pace * 8 / 10) / All;
+            against = skill * 6283 / All;
+            along = skill * 9424 / All;
+            ahead = skill * 3141 / All;
+        }
+        long clipTurn = own.AngleToRaw(motion.direction);
+        long limit = Math.Abs(clipTurn) <= 1884 ? ahead
+            : SFixMath.SignLong(clipTurn) == SFixMath.SignLong(turn) ? along : against;
+        return SFixMath.ClampLong(turn, -limit, limit);
+    }
+
+    static FixVector3 GetSpeedChange(in PathFit fit, FixVector3 velocity, int time)
+    {
+        long progress = (time / 10 + 1) * 100000L / (fit.frameCount * 10);
+        long size = velocity.Magnitude();
+        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / All), 0).RotateXYRaw(fit.heading);
+        var wanted = own;
+        if (fit.adaptation > 0)
+        {
+            var adapted = GetAdaptedVelocity(fit, own, size, progress).RotateXYRaw(progress * fit.endTurn / All);
+            wanted = adapted * fit.adaptation / All + own * (All - fit.adaptation) / All;
+        }
+        var change = BrakeTurn(fit, velocity, size, wanted - velocity);
+        return change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time));
+    }
+
+    /// The clip's own direction at a speed that lies closer to the request.
+    static FixVector3 GetAdaptedVelocity(in PathFit fit, FixVector3 own, long bodySpeed, long progress)
+    {
+        var info = fit.clip.Info;
+        long clipSpeed = own.Magnitude();
+        if (clipSpeed > GameDefines.kWalkSprintSwitchL && fit.type is AnimActionType.trap or AnimActionType.movement or
+            AnimActionType.ballcontrol or AnimActionType.dash)
+        {
+            clipSpeed = RemapSprintSpeed(clipSpeed, GameDefines.kAnimSprintVelocityL, fit.topSpeed);
+            own = own.NormalizedOr(default) * clipSpeed / All;
+        }
+        long faster = clipSpeed < bodySpeed ? Math.Min(All - progress, bodySpeed - clipSpeed) : 0;
+        if (faster > 0)
+            faster = faster * Math.Max(0, FixVector3.Dot(own.ClampedMagnitude(All), fit.mix.NormalizedOr(default))) / All;
+        if (fit.type == AnimActionType.sliding) faster = 1000000;
+        long slower = fit.touchesBall ? 2000 : 6000;
+        long wanted = SFixMath.ClampLong(info.idleLevel == 2 ? clipSpeed : fit.speed, clipSpeed - slower, clipSpeed + faster);
+        return own.NormalizedOr(default) * wanted / All;
+    }
+
+    /// Sprint clips run at one speed; what they have above 6 m/s is stretched to the player's top speed.
+    public static long RemapSprintSpeed(long speed, long animSprintSpeed, long topSpeed)
+    {
+        const long sprint = GameDefines.kWalkSprintSwitchL;
+        if (speed < sprint) return speed;
+        return SFixMath.Div(topSpeed * All - sprint * All, animSprintSpeed - sprint) * (speed - sprint) / All + sprint;
+    }
+
+    /// Turns that are too sharp cost speed, all of it from a sixth of a turn above the limit.
+    static FixVector3 BrakeTurn(in PathFit fit, FixVector3 velocity, long size, FixVector3 change)
+    {
+        if (size < 18000 || (velocity + change).SqrMagnitude() < 323964002) return change;
+        long turn = Math.Abs((velocity + change).AngleToRaw(velocity));
+        long limit = fit.turnLimit * SFixMath.RawPi / All * All / (GetSprintShare(size) + 100);
+        if (turn <= limit) return change;
+        long loss = SFixMath.ClampLong((turn - limit) * All / SFixMath.RawPi * 3, 0, All);
+        return change - velocity * loss / All;
+    }
+
+    /// In one step. The first 80 ms of a clip ramp up, fast bodies change less.
+    static long GetMaxSpeedChange(in PathFit fit, long size, int time)
+    {
+        long sprint = GetSprintShare(size);
+        long calm = sprint * 4 / 10;
+        long early = fit.type == AnimActionType.movement ? calm : sprint;
+        long ramp = Math.Min(time, 80) * 125;
+        long strength = fit.type switch { AnimActionType.trip => 209, AnimActionType.sliding => 1000, _ => 299 };
+        return fit.acceleration * ((All - early + early * ramp / All) * strength / All * (12000 - calm) / All) / All * 150;
+    }
+
+    static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * All / GameDefines.kSprintVelocityL, 0, All);
+
+    /// In its last two steps a clip that ends standing stops the body, and one that ends moving keeps it moving.
+    FixVector3 SettleEndVelocity(AnimClip clip, FixVector3 velocity)
+    {
+        bool endsMoving = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle;
+        bool moves = AnimationLibrary.GetSpeedBand(velocity.Magnitude()) != Gait.Idle;
+        if (endsMoving == moves) return velocity;
+        return endsMoving
+            ? clip.GetEndVelocity().RotateXY(selectionHeading).NormalizedOr(default) * GameDefines.kDribbleVelocityL / All
+            : default;
+    }
+}

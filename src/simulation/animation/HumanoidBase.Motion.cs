@@ -1,0 +1,124 @@
+namespace Simulation;
+
+public partial class HumanoidBase
+{
+    static readonly SFix sprintTwistFrom = SFix.kPi / 8;
+    static readonly SFix sprintTwist = new SFix(12, 100) * SFix.kPi;
+    static readonly SFix walkTwist = new SFix(495, 1000) * SFix.kPi;
+
+    /// Works out where the body is and how it moves from the frame that its clip has reached.
+    protected void UpdateMotionFromClip(bool interpolate)
+    {
+        var clip = currentAnim.anim;
+        var position = clipStartPosition + GetPathOffset(interpolate) + currentAnim.contactCorrection +
+            currentAnim.placementCorrection + currentAnim.driftCorrection;
+
+        if (currentAnim.frame > 12 || currentAnim.time > 120)
+            motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
+
+        motion.measuredVelocity = (position - previousPosition) * 100;
+        if (currentAnim.timeScaled) motion.measuredVelocity /= currentAnim.rate;
+        motion.animVelocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
+            motion.pushVelocity * SFix.kHalf;
+        motion.pathVelocity = currentAnim.positions.Count > 0 ? GetClipVelocity() : motion.animVelocity;
+        motion.velocity = motion.animVelocity;
+        motion.speed = SFix.FromInt(motion.velocity.Magnitude()) / 10000;
+        motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
+
+        var bodyFacing = FixVector3.NegUnitY.RotateXYRaw(
+            ToRawAngle(GetClipYaw() + clipStartHeading + currentAnim.headingOffset));
+        if (clip.Info.outgoingSpecialState.Contains("lay_front", StringComparison.Ordinal))
+            motion.direction = GetDirectionToNeck();
+        else
+            motion.direction = motion.gait != Gait.Idle ? motion.velocity.Normalized() : bodyFacing;
+        motion.position = position;
+        motion.heading = AnimationLibrary.ToHeading(motion.direction.HeadingAngle());
+
+        UpdateFacing(bodyFacing);
+        previousPosition = position;
+    }
+
+    FixVector3 GetPathOffset(bool interpolate)
+    {
+        var path = currentAnim.positions;
+        int index = currentAnim.frame - currentAnim.startFrame;
+        if (index >= 0 && index < path.Count)
+        {
+            if (!interpolate) return path[index];
+            return InterpolatePath(path);
+        }
+        var rotation = default(FixQuaternion);
+        var offset = default(FixVector3);
+        currentAnim.anim.SampleTrack("player", currentAnim.frame, ref rotation, ref offset, true, true);
+        return offset.FlattenZ().RotateXYRaw(ToRawAngle(clipStartHeading));
+    }
+
+    /// The place on the path at the clip's time, between two frames.
+    protected FixVector3 InterpolatePath(List<FixVector3> path)
+    {
+        int frame = (int)(currentAnim.time / 10);
+        int index = frame - currentAnim.startFrame;
+        var from = path[index];
+        var to = index + 1 < path.Count ? path[index + 1] : from;
+        return from + (to - from) * (currentAnim.time - frame * 10) / 10;
+    }
+
+    FixVector3 GetClipVelocity()
+    {
+        var points = currentAnim.anim.GetRootPoints();
+        var velocity = currentAnim.timeScaled
+            ? SamplePathAtTime(points, currentAnim.time)
+            : GetPathVelocity(points, currentAnim.frame, 1);
+        return velocity.RotateXYRaw(ToRawAngle(clipStartHeading));
+    }
+
+    SFix GetClipYaw()
+    {
+        var clip = currentAnim.anim;
+        if (currentAnim.actionType == PlayerActionType.Deflect && KeepsFacingItsWay(clip.GetName()))
+            return clip.GetEndMoveDirection();
+        var rotation = default(FixQuaternion);
+        var position = default(FixVector3);
+        if (currentAnim.timeScaled)
+            clip.SampleTrackAtTime("body", currentAnim.time, ref rotation, ref position, true, false);
+        else
+            clip.SampleTrack("body", currentAnim.frame, ref rotation, ref position, true, false);
+        rotation.ToEulerAngles(out _, out _, out SFix yaw);
+        return yaw;
+    }
+
+    static bool KeepsFacingItsWay(string name) =>
+        name.Contains("holdball_front", StringComparison.Ordinal) ||
+        name.Contains("idle", StringComparison.Ordinal) && name.Contains("090", StringComparison.Ordinal) &&
+        !name.Contains("trunk_holdball_close", StringComparison.Ordinal);
+
+    /// Of a body that lies face down.
+    FixVector3 GetDirectionToNeck()
+    {
+        var neck = SVector3.zero * GetBoneMatrix("neck");
+        return FixVector3.FromSVector3((neck - motion.position.ToSVector3()).Get2D().GetNormalized());
+    }
+
+    /// A running body can look aside, the less the faster it runs.
+    void UpdateFacing(FixVector3 bodyFacing)
+    {
+        var facing = FixVector3.NegUnitY;
+        var snapped = FixVector3.NegUnitY;
+        if (motion.gait != Gait.Idle)
+        {
+            facing = bodyFacing.RotateXYRaw(ToRawAngle(-motion.heading));
+            SFix twist = facing.AngleTo(FixVector3.NegUnitY);
+            if (motion.gait == Gait.Sprint && SFix.Abs(twist) >= sprintTwistFrom)
+                facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(sprintTwist * SFixMath.Sign(twist)));
+            else if (motion.gait == Gait.Walk && SFix.Abs(twist) >= SFix.kPiOver2)
+                facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(walkTwist * SFixMath.Sign(twist)));
+            snapped = SnapToDirectionSet(facing);
+        }
+        motion.localFacing = facing;
+        motion.snappedLocalFacing = snapped;
+        motion.snappedLocalFacingAngle = snapped.AngleTo(FixVector3.NegUnitY);
+        motion.localFacingAngle = facing.AngleTo(FixVector3.NegUnitY);
+        motion.facing = snapped.RotateXYRaw(ToRawAngle(motion.heading));
+        motion.facingAngle = motion.facing.AngleTo(FixVector3.NegUnitY);
+    }
+}

@@ -1,0 +1,66 @@
+namespace Simulation;
+
+public partial class HumanoidBase
+{
+    [Scratch] readonly HumanoidAnimPlayback publishedPlayback = new();
+    [Scratch] protected readonly HumanoidAnimPlayback animPlayback = new();
+
+    /// What a view shows of this body, taken over by `UpdateViewPlayback`.
+    [Scratch] public HumanoidAnimPlayback ViewPlayback { get; } = new();
+    [Scratch] int viewToggle;
+
+    /// The body is more than 14 m away from where the play is: it may be shown anew less often.
+    [Scratch] public bool FarFromBall { get; private set; }
+
+    /// Once for each frame that is shown: hands the record of the last step to the view.
+    public void BeginStep(ulong stamp)
+    {
+        const long far = 140000;
+        publishedPlayback.CopyFrom(animPlayback);
+        publishedPlayback.stamp = stamp;
+        FarFromBall = false;
+        if (player.GetOverrideController() != null || match.IsPlayback()) return;
+        var play = match.GetBall().PredictL(100).FlattenZ();
+        if (match.GetPossessionPlayer() is { } carrier) play = play / 2 + carrier.GetPosition() / 2;
+        FarFromBall = (play - motion.position).Magnitude() > far;
+    }
+
+    /// When a view takes over what `BeginStep` published.
+    public void UpdateViewPlayback(ulong stamp)
+    {
+        ViewPlayback.CopyFrom(publishedPlayback);
+        viewToggle = 1 - viewToggle;
+    }
+
+    /// Far bodies are posed anew at every other time, those of the two sides in turn.
+    public bool ShouldRefreshView() => !FarFromBall || viewToggle == 1 - ViewPhase;
+
+    /// Where the running clip will end.
+    public void CalculatePredictedSituation(out FixVector3 position, out SFix heading)
+    {
+        var clip = currentAnim.anim;
+        var path = currentAnim.positions;
+        FixVector3 way;
+        if (currentAnim.frame - currentAnim.startFrame < path.Count)
+        {
+            int last = clip.EffectiveFrameCount - currentAnim.startFrame;
+            if (last >= path.Count)
+                MatchDebugLog.Log("clip path too short: {0} points, last frame {1}", path.Count, clip.EffectiveFrameCount);
+            way = path[SFixMath.ClampInt(last, 0, path.Count - 1)];
+        }
+        else
+        {
+            way = clip.GetRootDisplacement().FlattenZ().RotateXYRaw(ToRawAngle(motion.heading));
+        }
+        position = motion.position + way + currentAnim.contactCorrectionTarget + currentAnim.extraCorrection +
+            currentAnim.driftCorrectionTarget;
+        heading = SFixMath.Wrap(-SFix.kPi, SFix.kPi,
+            motion.heading + clip.GetEndMoveDirection() + currentAnim.headingOffsets.second);
+    }
+
+    /// The velocity with which a path of one point for each 10 ms ends.
+    public virtual FixVector3 GetEndVelocity(List<FixVector3> points) =>
+        points.Count < 2 ? default : (points[^1] - points[^2]) * 100;
+
+    protected static long ToRawAngle(SFix angle) => angle.rawValue * 10000 / SFix.kOneRaw;
+}

@@ -1,0 +1,33 @@
+namespace Simulation;
+
+public partial class HumanoidBase
+{
+    /// Ground velocity of a path of one point for each 10 ms, averaged over `window` points to each side.
+    public static FixVector3 GetPathVelocity(List<FixVector3> points, int index, int window)
+    {
+        int count = points.Count;
+        if (count < 2) return default;
+        if (index == count - 1) return StepVelocity(points, count - 1);
+        if (index == 0) return StepVelocity(points, 1);
+        FixVector3 sum = default;
+        int terms = 0;
+        for (int i = Math.Max(index - window, 1); i <= index + window && i < count; i++)
+        {
+            sum += StepVelocity(points, i);
+            terms++;
+        }
+        return sum / terms;
+    }
+
+    /// The same between two points; `time` in ms.
+    public static FixVector3 SamplePathAtTime(List<FixVector3> points, SFix time)
+    {
+        int frame = (int)(time / 10);
+        if (time == (points.Count - 1) * 10 || time == 0) return GetPathVelocity(points, frame, 1);
+        var before = GetPathVelocity(points, frame, 1);
+        var after = GetPathVelocity(points, frame + 1, 1);
+        return before + (after - before) * ((time - frame * 10) / 10);
+    }
+
+    static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
+}

@@ -1,0 +1,220 @@
+namespace Simulation;
+
+public partial class HumanoidBase
+{
+    /// Heading that turns what is wanted on the pitch into the body's own view.
+    protected SFix selectionHeading;
+
+    [Scratch] protected readonly PlayerDecisionFlags clipQuery = new();
+    [Scratch] protected readonly List<int> candidateClips = new(200);
+    /// The path of the clip under test.
+    [Scratch] protected readonly List<FixVector3> fittedPoints = new(400);
+    [Scratch] readonly PlayerDecisionFlags idleQuery = new();
+    [Scratch] readonly List<int> idleClips = new(200);
+
+    /// Largest turn that a new clip makes up for at its start.
+    protected static readonly SFix headingCorrectionLimit = SFix.kOneFourth * SFix.kPi;
+
+    /// Looks for a clip that carries out the request and starts it. `reason`: why the running clip is replaced.
+    public virtual bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
+    {
+        if (command.desiredDirection.z != 0)
+        {
+            MatchDebugLog.Log("desired direction has a height");
+            return false;
+        }
+        if (reason != InterruptionReason.Interruption || currentAnim.frame >= 13) ApplyClipStartState();
+
+        FillClipQuery(command);
+        candidateClips.Clear();
+        library.QueryClips(candidateClips, clipQuery);
+        if (candidateClips.Count == 0)
+        {
+            MatchDebugLog.LogTrace("No animations selected");
+            if (command.actionType != PlayerActionType.Movement) return false;
+            candidateClips.Add(FindIdleClip());
+        }
+        if (command.hasDesiredDirection) KeepClipsInDesiredDirection(command);
+        KeepIdleLevel();
+
+        sortFootSide = motion.footSide;
+        QuickSortClips(candidateClips, leadFootCriterion);
+        wantedLocalFacing = motion.snappedLocalFacing;
+        QuickSortClips(candidateClips, startFacingCriterion);
+        sortGait = motion.gait;
+        QuickSortClips(candidateClips, speedBandCriterion);
+        if (command.hasBumpDirection)
+        {
+            localBumpDirection = FixVector3.FromSVector3(command.bumpDirection.GetRotated2D(-selectionHeading));
+            QuickSortClips(candidateClips, bumpDirectionCriterion);
+        }
+        if (command.actionType != PlayerActionType.Movement) QuickSortClips(candidateClips, baseAnimCriterion);
+        if (command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special)) return false;
+
+        int chosen = candidateClips[0];
+        var clip = library.GetClip(chosen);
+        var velocity = FixVector3.FromSVector3((command.desiredDirection * command.desiredVelocity).ToSVector3());
+        EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip), fittedPoints, out SFix fitAngle, 0, true, -1);
+        if (reason == InterruptionReason.Interruption && EndsLikeRunningClip(command, clip))
+        {
+            MatchDebugLog.LogTrace("clip refused: same end direction");
+            return false;
+        }
+        LoadClip(command, chosen, reason, fitAngle);
+        return true;
+    }
+
+    void FillClipQuery(PlayerCommand command)
+    {
+        var running = currentAnim.anim.Info;
+        clipQuery.Reset();
+        clipQuery.useActionType = true;
+        clipQuery.actionType = command.actionType;
+        clipQuery.useGait = clipQuery.exactGait = clipQuery.bracketStartSpeed = true;
+        clipQuery.gait = running.outgoingSpecialState.Length > 0 ? Gait.Idle : motion.gait;
+        clipQuery.useDirection = clipQuery.strictDirection = clipQuery.checkTurnDirection = true;
+        clipQuery.direction = motion.snappedLocalFacing;
+        if (command.actionType == PlayerActionType.Trip)
+        {
+            clipQuery.useTripType = true;
+            clipQuery.tripType = command.tripType;
+        }
+        clipQuery.incomingSpecialState = running.outgoingSpecialState;
+        if (match.GetHolder() == player) clipQuery.incomingRetainState = running.outgoingRetainState;
+        if (command.hasSpecialVar1) clipQuery.specialVar1 = command.specialVar1;
+        if (command.hasSpecialVar2) clipQuery.specialVar2 = command.specialVar2;
+    }
+
+    void KeepClipsInDesiredDirection(PlayerCommand command)
+    {
+        var direction = FixVector3.FromSVector3(command.desiredDirection.RotateXY(-motion.heading).ToSVector3());
+        SetDesiredMove(direction, AnimationLibrary.GetSpeedClassA(command.desiredVelocity));
+        SetFacingVector(command.desiredLookAt);
+        if (command.actionType != PlayerActionType.Movement)
+        {
+            QuickSortClips(candidateClips, endOffsetCriterion);
+            return;
+        }
+        KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+        if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
+    }
+
+    /// Clips of one idle level only, unless the best has none.
+    void KeepIdleLevel()
+    {
+        SetTagAndValue("idlelevel", SFix.kOne);
+        QuickSortClips(candidateClips, clipVariableCriterion);
+        int level = library.GetClip(candidateClips[0]).Info.idleLevel;
+        if (level < 1) return;
+        for (int i = candidateClips.Count - 1; i > 0; i--)
+            if (library.GetClip(candidateClips[i]).Info.idleLevel != level) candidateClips.RemoveAt(i);
+    }
+
+    /// From where the clip will end to the point to look at, seen from the body.
+    protected FixVector3 GetLookDirection(PlayerCommand command, AnimClip clip)
+    {
+        if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
+        var way = (command.desiredLookAt - motion.position).FlattenZ().RotateXY(-selectionHeading) - clip.GetRootDisplacement();
+        return FixVector3.FromSVector3(way.NormalizedOr(FixVector3.NegUnitY).ToSVector3());
+    }
+
+    /// Then cutting the running clip short would change nothing.
+    bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
+    {
+        if (currentAnim.positions.Count <= 1 || fittedPoints.Count <= 1 || currentAnim.actionType != command.actionType) return false;
+        var running = currentAnim.anim;
+        if (AnimationLibrary.GetSpeedClassA(running.GetEndSpeed()) != Gait.Idle)
+            return running.Info.endVelocityClass == clip.Info.endVelocityClass;
+        SFix turn = SnapToListedAngle(running.GetEndMoveDirection()) - SnapToListedAngle(clip.GetEndMoveDirection());
+        return SFix.Abs(turn) < SFix.kDotTwo * SFix.kPi;
+    }
+
+    void LoadClip(PlayerCommand command, int clipIndex, InterruptionReason reason, SFix fitAngle)
+    {
+        var clip = library.GetClip(clipIndex);
+        previousActionType = currentAnim.actionType;
+        currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
+        currentAnim.actionType = command.actionType;
+        currentAnim.startReason = reason;
+        currentAnim.headingOffsets = (GetStartTurn(clip, headingCorrectionLimit), fitAngle);
+        currentAnim.startVelocity = motion.velocity;
+        currentAnim.endVelocity = GetEndVelocity(fittedPoints);
+        fittedPoints.CopyInto(currentAnim.positions);
+        currentAnim.command.CopyFrom(command);
+    }
+
+    /// What the body faces more to one side than the clip's first frame.
+    protected SFix GetStartTurn(AnimClip clip, SFix limit)
+    {
+        SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.localFacingAngle - clip.GetStartFacing());
+        return SFix.Clamp(turn, -limit, limit);
+    }
+
+    /// The standing clip that suits the body best.
+    public int FindIdleClip()
+    {
+        idleQuery.Reset();
+        idleQuery.useActionType = idleQuery.useGait = idleQuery.useEndGait = true;
+        idleQuery.actionType = PlayerActionType.Movement;
+        idleQuery.gait = idleQuery.endGait = Gait.Idle;
+        idleClips.Clear();
+        library.QueryClips(idleClips, idleQuery);
+        if (idleClips.Count == 0)
+            throw new InvalidOperationException("The clips have no movement that starts and ends standing: add one.");
+
+        wantedLocalFacing = FixVector3.NegUnitY;
+        QuickSortClips(idleClips, startFacingCriterion);
+        sortGait = Gait.Idle;
+        QuickSortClips(idleClips, speedBandCriterion);
+        SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
+        SetFacingVector(motion.position + (FixVector3.NegUnitY * 10).RotateXY(motion.heading));
+        QuickSortClips(idleClips, idleFacingCriterion);
+        QuickSortClips(idleClips, endOffsetCriterion);
+        SetTagAndValue("idlelevel", SFix.kOne);
+        QuickSortClips(idleClips, clipVariableCriterion);
+        return idleClips[0];
+    }
+
+    /// Where the body is asked to go, seen from its direction of travel, and in which gait.
+    public void SetDesiredMove(FixVector3 direction, Gait gait)
+    {
+        desiredMove = direction;
+        desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
+        desiredGait = gait;
+
+        var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
+        var target = (direction * AnimationLibrary.GetGaitVelocityKey(gait)).NormalizedOr(current);
+        SFix turn = SFix.Abs(target.AngleTo(current));
+        SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
+        SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
+        desiredMoveRatio = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
+        expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(gait) / 10000 * (10000 - desiredMoveRatio) / 10000;
+    }
+
+    /// The point that the body is asked to look at.
+    public void SetFacingVector(FixVector3 point)
+    {
+        lookAtPoint = point;
+        localLookAt = (point - motion.position).RotateXY(-selectionHeading);
+    }
+
+    internal FixVector3 GetLookAtInFront() => (lookAtPoint - motion.position).RotateXY(-motion.heading);
+
+    /// The clip variable that `clipVariableCriterion` compares, and the value it looks for.
+    public void SetTagAndValue(string name, SFix value)
+    {
+        sortVariableName = name;
+        sortVariableTarget = value;
+    }
+
+    /// The next clip starts where the running one ends: on its last foot, and at rest if it ends in a special state.
+    public void ApplyClipStartState()
+    {
+        var clip = currentAnim.anim;
+        motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
+        if (clip.Info.outgoingSpecialState.Length == 0) return;
+        motion.speed = default;
+        motion.gait = Gait.Idle;
+        motion.velocity = default;
+    }
+}

@@ -1,0 +1,159 @@
+namespace Simulation;
+
+public partial class HumanoidBase
+{
+    protected readonly PlayerCommandList commands = new();
+
+    static readonly SFix exertionDecay = new(2, 1000);
+
+    /// One step of 10 ms; both numbers are ignored.
+    public virtual void Process(int phase, int index)
+    {
+        const int sameActionCooldown = 32;
+        FadeImpulse(49);
+        FadeExertion();
+        UpdateMotionFromClip(false);
+        motion.pushVelocity = default;
+        currentAnim.frame++;
+        currentAnim.time = currentAnim.frame * 10;
+        if (currentAnim.frame >= currentAnim.anim.EffectiveFrameCount && interruption == InterruptionReason.None)
+            interruption = InterruptionReason.Switch;
+        if (interruption != InterruptionReason.None) SelectNextClip(sameActionCooldown);
+        interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
+        interruption = InterruptionReason.None;
+        BlendHeadingOffset();
+        WriteAnimPlayback();
+    }
+
+    protected void FadeImpulse(long still)
+    {
+        impulse = impulse * 9499 / 10000;
+        if (impulse.Magnitude() <= still) impulse = default;
+    }
+
+    protected void FadeExertion() => exertion = SFix.Clamp(exertion - exertionDecay, SFix.kZero, SFix.kOne);
+
+    void SelectNextClip(int sameActionCooldown)
+    {
+        FillCommands();
+        foreach (var command in commands.commands)
+        {
+            if (command.isFree) continue;
+            selectionHeading = motion.heading;
+            if (!SelectAnim(command, interruption, false)) continue;
+            clipStartPosition = motion.position;
+            clipStartHeading = selectionHeading;
+            CalculatePredictedSituation(out predictedPosition, out predictedHeading);
+            exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
+            if (interruption == InterruptionReason.Interruption && previousActionType == currentAnim.actionType)
+                interruptCooldown = sameActionCooldown;
+            return;
+        }
+        if (interruption != InterruptionReason.Interruption) LogRefusedCommands();
+    }
+
+    /// A trip that waits is played before the player is asked.
+    protected void FillCommands()
+    {
+        commands.ReleaseAll();
+        if (interruption == InterruptionReason.Trip && tripType != 0)
+        {
+            AddTripCommands(commands, tripType);
+            tripType = 0;
+            FillContinueMovementCommand(commands.AcquireCommand(), motion.speed);
+        }
+        else
+        {
+            player.PassCommandsToController(commands);
+        }
+    }
+
+    protected void LogRefusedCommands()
+    {
+        MatchDebugLog.Log("no clip fits any request");
+        foreach (var command in commands.commands)
+            if (!command.isFree) MatchDebugLog.Log("requested action: {0}", command.actionType);
+    }
+
+    /// From the correction at the start toward the one at the end, which it reaches on the last frame.
+    void BlendHeadingOffset()
+    {
+        SFix share = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
+        currentAnim.headingOffset = currentAnim.headingOffsets.first * (SFix.kOne - share) + currentAnim.headingOffsets.second * share;
+    }
+
+    void WriteAnimPlayback()
+    {
+        WriteClipPlayback();
+        int index = currentAnim.frame - currentAnim.startFrame;
+        var position = clipStartPosition + currentAnim.contactCorrection + currentAnim.placementCorrection + currentAnim.driftCorrection;
+        animPlayback.hasPosition = index < currentAnim.positions.Count;
+        animPlayback.position = animPlayback.hasPosition ? position + currentAnim.positions[index] : position;
+        animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;
+    }
+
+    /// Written anew in every step, so that an undone step leaves no other clip on the screen.
+    protected void WriteClipPlayback()
+    {
+        animPlayback.anim = currentAnim.anim;
+        animPlayback.clipStart = currentAnim.startClock;
+        animPlayback.startFrame = currentAnim.startFrame;
+        animPlayback.time = (float)currentAnim.time;
+        animPlayback.rate = (float)currentAnim.rate;
+        animPlayback.isNewClip = currentAnim.startReason != InterruptionReason.None;
+        animPlayback.blendWeight = GetBlendWeight();
+    }
+
+    /// How much of the old pose a new clip starts from.
+    protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
+    {
+        InterruptionReason.None => SFix.kZero,
+        InterruptionReason.Switch => SFix.kDotSix,
+        _ => SFix.kOne,
+    };
+
+    /// `direction` has length 10000; 1 is a stumble, 2 and 3 are falls.
+    public void RequestTrip(FixVector3 direction, int tripType)
+    {
+        if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None ||
+            currentAnim.actionType == PlayerActionType.Sliding)
+            return;
+        // A fall may follow a stumble, nothing else follows a trip.
+        if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;
+        interruption = InterruptionReason.Trip;
+        this.tripType = tripType;
+        tripDirection = direction;
+    }
+
+    /// The trip itself, then milder ones in case no clip fits.
+    protected void AddTripCommands(PlayerCommandList list, int tripType)
+    {
+        FillTripCommand(list.AcquireCommand(), tripDirection, tripType);
+        if (tripType == 1) return;
+        FillTripCommand(list.AcquireCommand(), tripDirection, tripType == 3 ? 2 : 3);
+        FillTripCommand(list.AcquireCommand(), tripDirection, 1);
+    }
+
+    void FillTripCommand(PlayerCommand command, FixVector3 direction, int tripType)
+    {
+        command.actionType = PlayerActionType.Trip;
+        command.hasDesiredDirection = false;
+        command.hasBumpDirection = true;
+        command.bumpDirection = direction.ToSVector3();
+        command.hasTripType = true;
+        command.tripType = tripType;
+        command.desiredVelocity = motion.speed;
+        command.isFree = false;
+    }
+
+    protected void FillContinueMovementCommand(PlayerCommand command, SFix speed)
+    {
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.hasDesiredLookAt = true;
+        command.desiredVelocity = speed;
+        command.desiredDirection = motion.direction;
+        command.desiredLookAt = motion.position + motion.direction * 10;
+        command.isFree = false;
+    }
+}

@@ -1,0 +1,169 @@
+namespace Simulation;
+
+/// Running into the ball, carrying it in the hands, and bending clips onto it.
+public partial class MatchHumanoid
+{
+    /// A body that has run into the ball plays it, unless its clip is going to do so anyway.
+    void ResolveControlledCollision()
+    {
+        const long reachableHeight = 15999;
+        var ball = match.GetBall();
+        if (match.GetPossessionPlayer() == footballer && ball.CurrentPos().z <= reachableHeight && NeedsKeepBallTouch(ball))
+            footballer.MarkBodyTouchedBall();
+        if (!footballer.IsBodyTouchingBall()) return;
+        footballer.ClearBodyTouchedBall();
+        if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
+
+        var clip = currentAnim.anim;
+        SFix heading = clipStartHeading + clip.GetEndMoveDirection() + clip.GetEndFacingOffset() + currentAnim.headingOffsets.second;
+        SFix spinX = default, spinY = default;
+        var velocity = FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
+            predictedPosition.ToSVector3(), predictedHeading, heading, GetEndVelocity(currentAnim.positions).ToSVector3(),
+            currentAnim, currentAnim.frame, motion, impulse.ToSVector3(), ref spinX, ref spinY));
+        if ((currentAnim.command.specialMoves & SpecialMoveCommand.KnockOn) != 0) velocity = velocity * 13500 / 10000;
+        velocity = SoftenTouch(velocity);
+
+        if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
+        ball.SetRotation(spinX, spinY, SFix.kZero, SFix.kDotTwo, false);
+        ball.Touch(velocity, currentAnim.actionType, footballer);
+        if (match.GetPossessionTeamLeadPlayer() is { } lead && lead != footballer) lead.SetDribbling(false);
+        footballer.SetDribbling(true);
+        team.TakeBall(footballer, currentAnim, BallBodyContact.GetTouchIntentForNode(clip.Info.contactNode));
+    }
+
+    /// Good ball control takes more of what is above 8 m/s.
+    FixVector3 SoftenTouch(FixVector3 velocity)
+    {
+        const long fast = 80000;
+        long speed = velocity.Magnitude();
+        if (speed <= fast) return velocity;
+        SFix control = SFix.Clamp(player.GetStat(PlayerProperty.TechBallControl), SFix.kHalf, SFix.kOne);
+        SFix excess = SFix.FromInt(speed - fast) / speed;
+        return velocity * (SFix.kDotNine - excess + excess * (SFix.kOne - control * SFix.kDotSeven));
+    }
+
+    /// Is the ball slipping away from a body that could still touch it?
+    bool NeedsKeepBallTouch(Ball ball)
+    {
+        long now = (motion.position - ball.CurrentPos().FlattenZ()).FlattenZ().Magnitude();
+        long soon = (motion.position + motion.velocity / 5 - ball.PredictL(200).FlattenZ()).FlattenZ().Magnitude();
+        SFix ownRecency = player.GetTimerRemainingFraction(1500);
+        SFix opponentRecency = match.GetTeam(1 - team.GetIndex())!.GetBallHolderTimeDecay(240);
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, now, soon),
+            PlayerActionType.Trip => ownRecency <= SFix.kDotSeven && now < 4000 && footballer.CanPlayBall(),
+            _ => false,
+        };
+    }
+
+    internal static bool NeedsDribbleCatchUp(SFix ownRecency, SFix opponentRecency, long distanceNow, long distanceSoon) =>
+        ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01 &&
+        distanceNow < 6000 && distanceSoon > 6500 && distanceSoon > distanceNow;
+
+    /// Keeps the ball in the hands, or lets it go when the clip does.
+    void CarryHeldBall()
+    {
+        var info = currentAnim.anim.Info;
+        string holds = match.GetMatchTimeMs() < currentAnim.clockMark ? info.incomingRetainState : info.outgoingRetainState;
+        if (holds.Length == 0)
+        {
+            match.SetBallHolder(null);
+            return;
+        }
+        var ball = match.GetBall();
+        if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
+        ball.SetRotation(SFix.kZero, SFix.kZero, SFix.kZero, SFix.kOne, false);
+        ball.Touch(default, currentAnim.actionType, footballer);
+        ball.SetPosition(GetHeldBallPosition(rig.HasNode(info.outgoingRetainState) ? info.outgoingRetainState : info.incomingRetainState));
+        team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
+    }
+
+    /// The hand hangs below the elbow.
+    FixVector3 GetHeldBallPosition(string bone) =>
+        FixVector3.FromSVector3(new SVector3(0, 0, new SFix(-30, 85)) * GetBoneMatrix(bone));
+
+    /// Stands with the ball in the hands, facing the middle of the pitch.
+    public void StartHoldingIdle()
+    {
+        clipQuery.Reset();
+        clipQuery.useActionType = clipQuery.useGait = clipQuery.useEndGait = true;
+        clipQuery.actionType = PlayerActionType.Movement;
+        clipQuery.gait = clipQuery.endGait = Gait.Idle;
+        clipQuery.incomingRetainState = clipQuery.outgoingRetainState = "right_elbow";
+        candidateClips.Clear();
+        library.QueryClips(candidateClips, clipQuery);
+        SetDesiredMove(FixVector3.NegUnitY, Gait.Idle);
+        if (candidateClips.Count == 0)
+        {
+            MatchDebugLog.LogError("The clips have no standing movement with the ball in the hands: add one.");
+            candidateClips.Add(FindIdleClip());
+        }
+        SortClipsByKey(candidateClips, candidateClips.Count, endOffsetCriterion);
+
+        int chosen = candidateClips[0];
+        clipStartHeading = AnimationLibrary.ToHeading((-clipStartPosition).HeadingAngle());
+        currentAnim.Restart(library.GetClip(chosen), chosen, match.GetMatchTimeMs());
+        currentAnim.rate = footballer.GetAgilityFactor();
+        animPlayback.position = clipStartPosition;
+        animPlayback.heading = clipStartHeading;
+        PublishPlacement();
+        match.SetBallHolder(footballer);
+    }
+
+    /// A keeper with the ball in his hands is led back into his box, a few centimetres in each step.
+    void KeepKeeperInBox()
+    {
+        var defines = match.Defines;
+        var ball = match.GetBall().CurrentPos();
+        long side = team.GetAttackDirection();
+        long boxFront = defines.boxWidthL - defines.pitchHalfWL;
+        long goalFront = 5000 - defines.pitchHalfWL;
+        if (ball.y > defines.boxHalfHL) ApplyTargetPoint(new(0, Capped(defines.boxHalfHL - ball.y) * 3 / 10, 0));
+        if (ball.y < -defines.boxHalfHL) ApplyTargetPoint(new(0, Capped(-defines.boxHalfHL - ball.y) * 3 / 10, 0));
+        if (ball.x * side > boxFront) ApplyTargetPoint(new(Capped(boxFront - ball.x * side) * side * 3 / 10, 0, 0));
+        if (ball.x * side < goalFront) ApplyTargetPoint(new(Capped(goalFront - ball.x * side) * side * 4 / 10, 0, 0));
+
+        static long Capped(long overshoot) => SFixMath.ClampLong(overshoot, -5000, 5000);
+    }
+
+    /// Spreads what bends the clip onto the ball over its frames.
+    void UpdateContactCorrections()
+    {
+        var running = currentAnim;
+        int frameCount = running.anim.GetFrameCount();
+        motion.contactCorrectionVelocity = motion.driftCorrectionVelocity = default;
+        if (running.HasContactFrame() && running.contactFrame >= running.frame)
+        {
+            int duration = (running.contactFrame - running.startFrame + 1) * 10;
+            var correction = running.contactCorrectionTarget * (running.time - running.startFrame * 10) / duration;
+            motion.contactCorrectionVelocity = (correction - running.contactCorrection) * 100;
+            running.contactCorrection = correction;
+        }
+        else if (!running.HasContactFrame() && running.frame < frameCount && running.driftCorrectionTarget != default)
+        {
+            // A tenth more in the middle of the clip, a tenth less at its ends.
+            int duration = frameCount * 10;
+            SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne + SFix.kDotNine;
+            motion.driftCorrectionVelocity = running.driftCorrectionTarget * bell * 1000 / duration;
+            running.driftCorrection += motion.driftCorrectionVelocity / 100;
+        }
+        BlendHeadingOffsets(frameCount);
+    }
+
+    /// The turn at the start fades out by the touch, or in 16 frames; the one at the end comes in after the touch.
+    void BlendHeadingOffsets(int frameCount)
+    {
+        var running = currentAnim;
+        SFix start = SFix.Min(1, running.time / (Math.Min(16, frameCount) * 10));
+        SFix end = start;
+        if (running.HasContactFrame())
+        {
+            start = SFix.Min(1, running.time / (Math.Min(16, running.contactFrame + 1) * 10));
+            end = running.contactFrame < running.frame
+                ? (running.time - running.contactFrame * 10) / ((running.anim.EffectiveFrameCount - running.contactFrame) * 10)
+                : SFix.kZero;
+        }
+        running.headingOffset = running.headingOffsets.first * (SFix.kOne - start) + running.headingOffsets.second * end;
+    }
+}

@@ -1,0 +1,92 @@
+namespace Simulation;
+
+public partial class MatchHumanoid
+{
+    /// Starts a clip whose path stands in `fittedPoints`.
+    protected void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
+    {
+        var clip = library.GetClip(clipIndex);
+        previousActionType = currentAnim.actionType;
+        currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
+        currentAnim.actionType = command.actionType;
+        currentAnim.startReason = reason;
+        currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
+        currentAnim.time = plan.entryFrame * 10;
+        currentAnim.timeScaled = plan.timeScaled;
+        currentAnim.rate = footballer.GetAgilityFactor();
+        currentAnim.clockMark = plan.contactTime;
+        currentAnim.contactFrame = plan.contactFrame;
+        currentAnim.fitValue = plan.fitValue;
+        currentAnim.fitTarget = plan.fitTarget;
+        currentAnim.fitOffset = plan.fitOffset;
+        currentAnim.contactCorrectionTarget = plan.contactCorrection;
+        if (clip.GetName().Contains("header", StringComparison.Ordinal)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
+
+        SFix limit = command.actionType == PlayerActionType.Movement ? headingCorrectionLimit : headingCorrectionLimit * SFix.kHalf;
+        currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
+        currentAnim.startVelocity = motion.velocity;
+        currentAnim.endVelocity = GetEndVelocity(fittedPoints);
+        fittedPoints.CopyInto(currentAnim.positions);
+        currentAnim.command.CopyFrom(command);
+        currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
+    }
+
+    /// Only a dribbler whom his side has chosen is led to his ball.
+    bool IsNotControlledCarrier() => team.GetControlledPlayer() != footballer || match.GetPossessionPlayer() != footballer;
+
+    /// What moves the end of a clip without a touch onto the way of the loose ball, so that the dribbler meets it.
+    FixVector3 ComputeApproachCorrection()
+    {
+        var clip = currentAnim.anim;
+        if (IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState() ||
+            currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 ||
+            !match.IsHoldFlagSet() || match.IsPlayStopped() || match.GetHolder() != null)
+            return default;
+
+        const int margin = 80;
+        SFix pace = footballer.GetInverseAgilityFactor();
+        int duration = (int)(pace * (clip.GetFrameCount() * 10));
+        int reach = Math.Max((int)footballer.GetReachTime(), footballer.GetClampedReachTime());
+        int meeting = Math.Max((int)(duration + pace * margin), reach);
+
+        bool endsMoving = AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle;
+        if (meeting - duration - margin > (endsMoving ? 130 : 2000)) return default;
+
+        var velocity = GetEndVelocity(currentAnim.positions);
+        CalculatePredictedSituation(out var end, out SFix heading);
+        var ball = evaluator!.GetPredictedPosition((uint)meeting, player);
+        var offset = BallBodyContact.GetDribbleBallOffset(SFix.FromInt(velocity.Magnitude()) / 10000, clip.GetEndFacingOffset(),
+            SFix.FromInt(ball.z) / 10000);
+        var target = end + FixVector3.FromSVector3(offset).RotateXY(heading);
+        ball = ball.FlattenZ();
+
+        FixVector3 correction;
+        if (footballer.CanPlayBall())
+        {
+            correction = ball - target;
+        }
+        else
+        {
+            var now = evaluator.GetPredictedPosition(0, player).FlattenZ();
+            if ((ball - now).Magnitude() < 5000) return default;
+            approachSegment.SetPoint(0, now);
+            approachSegment.SetPoint(1, ball);
+            correction = now + (ball - now) * approachSegment.ProjectionParameter(target) - target;
+        }
+        long needed = (velocity + correction * 1000 / duration).Magnitude();
+        if (needed > velocity.Magnitude() && needed > 100000) return default;
+        return LimitApproach(correction, clip, endsMoving);
+    }
+
+    [Scratch] readonly FixSegment approachSegment = new();
+
+    static FixVector3 LimitApproach(FixVector3 correction, AnimClip clip, bool endsMoving)
+    {
+        const long unnoticed = 600;
+        SFix speed = new(16, 10);
+        if (endsMoving) speed = SFix.Min(speed, clip.GetEndSpeed() / 10);
+        long limit = (long)(speed * clip.EffectiveFrameCount * 100);
+        correction = correction.ClampedMagnitude(limit);
+        return correction.NormalizedOr(default) * Math.Max(0, correction.Magnitude() - unnoticed) / 10000;
+    }
+}

@@ -1,0 +1,201 @@
+namespace Simulation;
+
+public partial class MatchHumanoid
+{
+    /// One step of 10 ms; both numbers are ignored.
+    public override void Process(int phase, int index)
+    {
+        FadeImpulse(48);
+        FadeExertion();
+        evaluator = match.GetEvaluatorAtTime(GetPerceptionDelay());
+        hasPerception = true;
+        UpdateMotionFromClip(true);
+        ProcessClip();
+        UpdateLookWeight();
+    }
+
+    /// Who defends sees ball and players a little late. ms
+    int GetPerceptionDelay() =>
+        !hasPerception || match.GetPossessionTeamIndex() == team.GetIndex() || footballer.IsGoalkeeper()
+            ? 0
+            : player.GetActiveController().GetReactionDelay();
+
+    void ProcessClip()
+    {
+        ulong now = match.GetMatchTimeMs();
+        motion.pushVelocity = default;
+        ankleSampleValid = false;
+        AdvanceClipClock(now);
+
+        if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
+            interruption = InterruptionReason.Switch;
+        // Who waits for the kick-off stops waiting when the clock runs.
+        if (currentAnim.anim.Info.idleLevel == 2 && match.GetPeriodStartTime() != 0)
+            interruption = InterruptionReason.Switch;
+        if (ShouldInterrupt(now)) interruption = InterruptionReason.Interruption;
+        if (interruption != InterruptionReason.None) SelectNextClip();
+        interruptCooldown = Math.Max(interruptCooldown - 1, 0);
+        interruption = InterruptionReason.None;
+
+        ResolveControlledCollision();
+        if (currentAnim.clockMark != 0 && currentAnim.clockMark == now) StrikeBall();
+        if (match.GetHolder() == footballer) CarryHeldBall();
+        UpdateContactCorrections();
+        if (match.GetHolder() == footballer && footballer.IsGoalkeeper() && match.IsClockRunning()) KeepKeeperInBox();
+        PublishPlayback();
+    }
+
+    void AdvanceClipClock(ulong now)
+    {
+        SFix pace = footballer.GetAgilityFactor();
+        bool touchesNow = currentAnim.clockMark != 0 && currentAnim.clockMark == now;
+        if (currentAnim.timeScaled) AdvanceTowardContact(now, pace);
+        if (touchesNow) currentAnim.rate = pace;
+        else if (!currentAnim.timeScaled) currentAnim.time += currentAnim.rate * 10;
+        currentAnim.frame = (int)((currentAnim.time + 5) / 10);
+    }
+
+    /// Runs a quarter faster toward the planned touch than at the clip's start.
+    void AdvanceTowardContact(ulong now, SFix pace)
+    {
+        int startTime = currentAnim.startFrame * 10;
+        SFix elapsed = now - currentAnim.startClock;
+        SFix duration = currentAnim.clockMark - currentAnim.startClock;
+        currentAnim.time = startTime + (SFix.kOne + elapsed / duration / 4) * elapsed * pace;
+        if (currentAnim.time >= currentAnim.contactFrame * 10 || currentAnim.clockMark == now)
+        {
+            currentAnim.rate = pace;
+            currentAnim.timeScaled = false;
+            return;
+        }
+        SFix rate = SFix.kOne + (currentAnim.time - startTime) / (currentAnim.contactFrame - currentAnim.startFrame) * 5;
+        currentAnim.rate = SFix.Min(rate, GameDefines.kAnimMaxPlaySpeed) * pace;
+    }
+
+    /// May the running clip be cut short now, if a better one is found?
+    bool ShouldInterrupt(ulong now)
+    {
+        if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Movement => footballer.CanPlayBall() || IsStandingMovementClip() || IsBallNearSoon() ||
+                footballer.IsBallHighAtReach(),
+            PlayerActionType.Trap => true,
+            PlayerActionType.BallControl => IsContactPending(),
+            _ => false,
+        };
+    }
+
+    /// Looking for a clip is dear: only a user's players and keepers in danger do it in every step, the two sides take
+    /// turns, and who is far from the ball goes without.
+    bool IsInterruptionTested(ulong now)
+    {
+        long distance = ((motion.position + motion.velocity / 10).FlattenZ() - match.GetBall().PredictL(100).FlattenZ()).Magnitude();
+        if (footballer.IsGoalkeeper() && (distance <= 199999 || player.GetActiveController().SaveAlert)) return true;
+        if (team.IsPlayerControlled(player.GetPlayerIndex())) return true;
+        ulong side = (ulong)team.GetIndex();
+        if (match.GetPossessionPlayer() == footballer) return (now + 10 * side) % (distance < 30000 ? 20u : 30u) == 0;
+        if (team.GetControlledPlayer() == footballer) return (now + 20 * side) % 40 == 0;
+        if (distance < 50000 || IsStandingMovementClip()) return (now + 20 * side) % 50 == 0;
+        return distance <= 99999 && (now + 40 * side) % 80 == 0;
+    }
+
+    bool IsBallNearSoon()
+    {
+        const long near = 160000;
+        var ball = evaluator!.GetPredictedPosition(500, player).FlattenZ();
+        return (ball - motion.position).Magnitude() < near;
+    }
+
+    void SelectNextClip()
+    {
+        FillCommands();
+        var started = StartFirstPossibleClip();
+        if (started == null)
+        {
+            if (interruption != InterruptionReason.Switch) return;
+            LogRefusedCommands();
+            SetPositionAndDirection(motion.position, match.GetBall().CurrentPos().FlattenZ());
+            return;
+        }
+        if (!currentAnim.anim.GetName().Contains("header", StringComparison.Ordinal)) footballer.SetAerialDuelFactor(-1);
+        clipStartPosition = motion.position;
+        clipStartHeading = selectionHeading;
+        CalculatePredictedSituation(out predictedPosition, out predictedHeading);
+        PayForClip();
+        exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
+        if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
+            interruptCooldown = interruptionCooldownSteps;
+    }
+
+    PlayerCommand? StartFirstPossibleClip()
+    {
+        bool kickRequested = false;
+        foreach (var command in commands.commands)
+        {
+            if (command.isFree) continue;
+            bool ballHigh = false;
+            if (IsKick(command.actionType))
+            {
+                kickRequested = true;
+                ballHigh = footballer.IsBallHighAtReach();
+            }
+            selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
+                ? motion.facingAngle
+                : motion.heading;
+            bool started = SelectAnim(command, interruption, kickRequested);
+            if (!started && ballHigh && motion.gait != Gait.Idle)
+            {
+                selectionHeading = motion.facingAngle;
+                started = SelectAnim(command, interruption, kickRequested);
+            }
+            if (!started) continue;
+            match.Events.Raise(MatchEventKind.OtherBehavior, footballer, (int)currentAnim.actionType);
+            match.Events.Raise(MatchEventKind.OwnBehavior, footballer, (int)currentAnim.actionType);
+            if (command.actionType == PlayerActionType.ShortPass && command.kickMotion.receiver is { } receiver)
+            {
+                receiver.SetAuxState(true);
+                team.SetFocusPlayer(receiver);
+            }
+            return command;
+        }
+        return null;
+    }
+
+    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
+        PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
+        PlayerActionType.ChipShot;
+
+    /// Passes, shots, saves and slides cost stamina.
+    void PayForClip()
+    {
+        var defines = match.Defines;
+        var (constant, scaled) = (defines.FatigueFV, defines.FatigueFP);
+        SFix cap = player.GetFatigueFactorInvMax();
+        SFix cost = currentAnim.actionType switch
+        {
+            PlayerActionType.ShortPass or PlayerActionType.ThroughPass => constant.passing + scaled.passing * cap,
+            PlayerActionType.HighPass or PlayerActionType.CrossPass => (constant.passing + scaled.passing * cap) * 2,
+            PlayerActionType.Shot => constant.shooting + scaled.shooting * cap,
+            PlayerActionType.Deflect => constant.keeping + scaled.keeping * cap,
+            PlayerActionType.Sliding => constant.sliding + scaled.sliding * cap,
+            _ => default,
+        };
+        cost = cost / defines.FatigueTimeBias * footballer.GetStaminaCostFactor();
+        var data = player.GetPlayerData();
+        player.AddFatigueFactorInv(-(cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
+    }
+
+    protected override SFix GetBlendWeight()
+    {
+        if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or
+                PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl or PlayerActionType.Trap => SFix.kDotEight,
+            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch &&
+                previousActionType == PlayerActionType.Movement => SFix.kZero,
+            _ => SFix.kOne,
+        };
+    }
+}

@@ -1,0 +1,47 @@
+namespace Simulation;
+
+public partial class MatchHumanoid
+{
+    /// 0 to 1: how much the head turns toward the ball. Only a view reads it.
+    [Scratch] public float LookAtWeight { get; private set; }
+
+    void PublishPlayback()
+    {
+        WriteClipPlayback();
+        var running = currentAnim;
+        var path = running.positions;
+        int index = running.frame - running.startFrame;
+        var position = clipStartPosition + running.contactCorrection + running.placementCorrection + running.driftCorrection;
+        animPlayback.hasPosition = index < path.Count;
+        animPlayback.heading = clipStartHeading;
+        if (animPlayback.hasPosition)
+        {
+            position += InterpolatePath(path);
+            animPlayback.heading += running.headingOffset;
+            if (running.contactFrame > 0) position = position.WithZ(GetJumpHeight(path.Count));
+        }
+        animPlayback.position = position;
+    }
+
+    /// Up to the header and down again until the clip ends.
+    long GetJumpHeight(int pathLength)
+    {
+        var running = currentAnim;
+        if (running.frame <= running.contactFrame) return running.touchValue * running.frame / running.contactFrame;
+        long end = pathLength + running.startFrame;
+        return SFixMath.Div(running.touchValue * (end - running.frame), end - running.contactFrame + 1);
+    }
+
+    void UpdateLookWeight()
+    {
+        if (team.GetControlledPlayer() == footballer)
+        {
+            float change = IsContactPending() ? 0.01f : team.GetSameGroupPartner() == footballer ? 0 : -0.04f;
+            LookAtWeight = Math.Clamp(LookAtWeight + change, 0.1f, 0.6f);
+            return;
+        }
+        var toBall = match.GetBall().CurrentPos() - motion.position;
+        bool ballBehind = Math.Abs(toBall.AngleToRaw(motion.facing)) > SFixMath.RawPiOver2;
+        LookAtWeight = Math.Clamp(LookAtWeight + (ballBehind ? -0.06f : 0.04f), 0, 1);
+    }
+}

@@ -1,0 +1,116 @@
+namespace Simulation.Tests;
+
+public class GameplayTuningTests
+{
+    [Theory]
+    [InlineData(16)]
+    [InlineData(8)]
+    [InlineData(1)]
+    [InlineData(0)]
+    // Four bits carry a sector to the other side: more of them would move its player elsewhere.
+    [InlineData(20)]
+    public void EverySectorComesBackAsItself(int sectors)
+    {
+        for (int index = 0; index < Math.Clamp(sectors, 1, 16); index++)
+        {
+            var direction = GameplayTuning.SectorIndexToDirection(index, sectors);
+            Assert.InRange(direction.Magnitude(), 9990, 10010);
+            Assert.Equal(index, GameplayTuning.DirectionToSectorIndex(direction, sectors));
+        }
+        for (long heading = 0; heading < 62832; heading += 100)
+            Assert.InRange(GameplayTuning.DirectionToSectorIndex(FixVector3.UnitX.RotateXYRaw(heading), sectors), 0, 15);
+    }
+
+    [Fact]
+    public void SectorsGoRoundFromPlusXTowardPlusY()
+    {
+        Assert.Equal(0, GameplayTuning.DirectionToSectorIndex(FixVector3.UnitX));
+        Assert.Equal(4, GameplayTuning.DirectionToSectorIndex(FixVector3.UnitY));
+        Assert.Equal(8, GameplayTuning.DirectionToSectorIndex(FixVector3.NegUnitX));
+        Assert.Equal(12, GameplayTuning.DirectionToSectorIndex(FixVector3.NegUnitY));
+        // Just below a full turn: the first sector, not a seventeenth.
+        Assert.Equal(0, GameplayTuning.DirectionToSectorIndex(new(10000, -500, 0)));
+    }
+
+    [Fact]
+    public void QuantizingTurnsADirectionButKeepsItsLength()
+    {
+        var tenDegrees = (FixVector3.UnitX * 3).RotateXYRaw(1745);
+        var snapped = GameplayTuning.QuantizeDirection(tenDegrees, SFix.kOne);
+        Assert.Equal(new FixVector3(tenDegrees.Magnitude(), 0, 0), snapped);
+        Assert.True(FixVector3.Distance(tenDegrees, GameplayTuning.QuantizeDirection(tenDegrees, SFix.kZero)) < 10);
+        Assert.Equal(default, GameplayTuning.QuantizeDirection(default, SFix.kOne));
+    }
+
+    static Config.Table Tables(params int[] missing)
+    {
+        // By id: what one deed counts, and the bounds of all of them together.
+        (float Win, float Draw, float Lose, float Min, float Max)[] rows =
+        [
+            (0, 0, 0, 3, 10), (6.5f, 6, 5.5f, 0, 0), (1, 0, 0, 0, 3), (-1, 0, 0, -1.5f, 0), (0.5f, 0, 0, 0, 1),
+            (0.25f, 0, 0, 0, 1), (-0.25f, 0, 0, -1, 0), (0.125f, 0, 0, -1, 1), (0.5f, 0, 0, -1, 1), (0.25f, 0, 0, 0, 1),
+            (0.25f, 0, 0, -1, 2), (0.75f, 0, 0, 0, 0), (0.5f, 0, 0, 0, 0),
+        ];
+        var tables = new Config.Table();
+        for (int i = 0; i < rows.Length; i++)
+        {
+            if (missing.Contains(i + 1)) continue;
+            var (win, draw, lose, min, max) = rows[i];
+            var row = new Config.MatchStatisticsDefine { ID = i + 1, Win = win, Draw = draw, Lose = lose, Min = min, Max = max };
+            tables.MatchStatistics.byID.Add(row.ID, row);
+        }
+        return tables;
+    }
+
+    [Fact]
+    public void RatingsFollowResultRoleAndDeeds()
+    {
+        float Rate(int result, PlayerRoleDefine role, Action<PlayerData>? play = null, int seconds = 300, params int[] missing)
+        {
+            var tables = Tables(missing);
+            var player = new PlayerData(tables, 1);
+            play?.Invoke(player);
+            float rating = GameplayTuning.ComputePlayerRating(tables, player, result, role, seconds);
+            Assert.Equal(rating, player.Socre);
+            return rating;
+        }
+
+        Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Mid));
+        Assert.Equal(5.5f, Rate(1, PlayerRoleDefine.Mid));
+        Assert.Equal(6, Rate(2, PlayerRoleDefine.Mid));
+        // No result without a role; the lower bound holds.
+        Assert.Equal(3, Rate(0, PlayerRoleDefine.None));
+        // A clean sheet counts for backs, faultless saves for the keeper, even if he let one in.
+        Assert.Equal(7, Rate(0, PlayerRoleDefine.Back));
+        Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Back, player => player.LoseGoalCount = 1));
+        Assert.Equal(7.25f, Rate(0, PlayerRoleDefine.GK, player => player.LoseGoalCount = 1));
+        // Ten passes, four arrived: two more lost than played.
+        Assert.Equal(6.25f, Rate(0, PlayerRoleDefine.Mid, player => (player.Passs, player.PassSuccess) = (10, 4)));
+        Assert.Equal(5, Rate(0, PlayerRoleDefine.Mid, player => player.OwnGoalCount = 2));
+        Assert.Equal(9.5f, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 5));
+        Assert.Equal(7, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 1, seconds: 600));
+        // A row that the table lacks counts for nothing; the match still ends.
+        Assert.Equal(6.5f, Rate(0, PlayerRoleDefine.Front, player => player.GoalCount = 5, missing: 3));
+    }
+
+    [Fact]
+    public void GoalsStandAtBothEndsOfAnyPitch()
+    {
+        var geometry = new GoalGeometry(1060000, 660000, 73201, 24400);
+        Assert.Equal(new(-530000, -330000, 0), geometry.GetEndLine(-1).GetPoint(0));
+        Assert.Equal(new(530000, 200000, 0), geometry.GetGoalLineProfile(1).GetPoint(1));
+        Assert.Equal(new(300000, 200000, 0), new GoalGeometry(600000, 400000, 50000, 20000).GetEndLine(1).GetPoint(1));
+
+        // Flying in, passing the post, and over the bar; neither triangle may leave a gap.
+        bool Enters(int side, long y, long z)
+        {
+            var path = new FixSegment(new(side * 520000, y, z), new(side * 540000, y, z));
+            return geometry.GetGoalMouthTriangles(side).Any(triangle => triangle.IntersectSegment(path, out _));
+        }
+        foreach (int side in (int[])[-1, 1])
+        {
+            Assert.True(Enters(side, 0, 12000) && Enters(side, -36000, 500) && Enters(side, 36000, 24000));
+            Assert.False(Enters(side, 37000, 12000) || Enters(side, 0, 25000));
+        }
+    }
+}
