@@ -3,7 +3,7 @@ namespace Simulation;
 public partial class HumanoidBase
 {
     /// Heading that turns what is wanted on the pitch into the body's own view.
-    protected SFix selectionHeading;
+    [Scratch] protected SFix selectionHeading;
 
     [Scratch] protected readonly PlayerDecisionFlags clipQuery = new();
     [Scratch] protected readonly List<int> candidateClips = new(200);
