@@ -30,6 +30,11 @@ static class Program
             }
             return 0;
         }
+        if (arguments is ["TRY"])
+        {
+            ClipBuild.Try(content, build);
+            return 0;
+        }
         if (arguments is ["check"])
         {
             ClipBuild.Report(content);

@@ -9,6 +9,7 @@ sealed class ClipCheck
     readonly List<ClipPlan> _plans;
     readonly Dictionary<string, ClipFile> _clips;
     readonly AnimationLibrary _library = new();
+    public AnimationLibrary Library => _library;
     readonly Faults _faults;
 
     /// How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.
