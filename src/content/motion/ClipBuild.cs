@@ -37,15 +37,14 @@ static class ClipBuild
     public static void Try(string content, string build)
     {
         ClipCheck check = Check(content, Make(content), out _);
-        var trials = new ClipTrials(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
-        foreach (var action in new[] { Simulation.PlayerActionType.BallControl, Simulation.PlayerActionType.Trap, Simulation.PlayerActionType.ShortPass, Simulation.PlayerActionType.HighPass, Simulation.PlayerActionType.Shot })
-            foreach (double speed in new[] { 0, 3.5, 5, 7 })
-                for (int phase = 0; phase < 50; phase += 12)
-                {
-                    double s = speed == 0 ? 0.5 : 1.0;
-                    var r = trials.Try(action, speed, phase, (s, -0.1, 0.16), (speed == 0 ? 0 : speed + 0.4, 0, 0));
-                    Console.WriteLine(FormattableString.Invariant($"{action} at {speed} phase {phase}: {r.Clip} wait {r.Wait:0.00} distance {r.Distance:0.00} {r.Limb}"));
-                }
+        var rig = Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")));
+        if (Environment.GetEnvironmentVariable("SAVE") is { } save)
+        {
+            double[] n = Score.Numbers(save);
+            Console.WriteLine(new ClipTrials(build, check.Library, rig) { Trace = true }.Save(n[0], n[1], n[2], (Simulation.BallTouchOutcome)(int)n[3]));
+            return;
+        }
+        foreach (string line in ClipTrials.Grid(() => new ClipTrials(build, check.Library, rig))) Console.WriteLine(line);
     }
 
     /// Everything that the check measures.

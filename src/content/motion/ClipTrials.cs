@@ -3,9 +3,10 @@ using Simulation;
 namespace Content;
 
 /// Puts a footballer and a ball on the pitch of a real match, orders a touch, and sees whether and how he meets the ball.
-sealed class ClipTrials
+sealed partial class ClipTrials
 {
     const double Metre = 10000;
+    public bool Trace;
 
     readonly MatchSimulation _match;
     readonly MatchPlayer _player, _keeper;
@@ -30,8 +31,8 @@ sealed class ClipTrials
             other.SetOverrideController(aside);
             other.PlaceAndFace(new((long)((place++ - 11) * 2 * Metre), (long)(32 * Metre), 0), default);
         }
-        _player = _match.GetTeam(0)!.GetPlayerAt(8);
-        _keeper = _match.GetTeam(0)!.GetPlayerAt(0);
+        _player = _match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
+        _keeper = _match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
         _player.SetOverrideController(_orders = new(_match));
         _keeper.SetOverrideController(_save = new(_match));
     }
@@ -61,6 +62,7 @@ sealed class ClipTrials
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
+        _match.SetBallHolder(null);
         Ball theBall = _match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         _player.PlaceAndFace(At(-20, 0), At(0, 0));
@@ -77,8 +79,7 @@ sealed class ClipTrials
         for (int i = 0; i < warm + phase; i++) Step();
 
         FixVector3 body = _player.GetPosition();
-        theBall.ResetSituation((body + At(ball.Ahead, ball.Left)).ToSVector3());
-        if (ball.High > 0.2) theBall.SetPosition(body.FlattenZ() + At(ball.Ahead, ball.Left, ball.High));
+        theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.High - 0.16))).ToSVector3());
         theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
         double way = (turn) * Math.PI / 180, kicked = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
@@ -98,6 +99,37 @@ sealed class ClipTrials
         return Wait(_player, action, 90);
     }
 
+    /// A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many seconds.
+    public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
+    {
+        _match.SetBallHolder(null);
+        Ball theBall = _match.GetBall();
+        theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
+        long side = _match.GetTeam(0)!.GetAttackDirection();
+        FixVector3 spot = new((long)(-side * 44 * Metre), 0, 0);
+        _keeper.PlaceAndFace(spot, default);
+        _save.Give = null;
+        _save.SaveAlert = false;
+        for (int i = 0; i < 15; i++) Step();
+        spot = _keeper.GetPosition();
+        // Left of a keeper who looks along +x is +y.
+        double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
+        theBall.ResetSituation((spot.FlattenZ() + new FixVector3((long)(side * way * Metre), (long)(side * left * Metre), (long)(0.34 * Metre))).ToSVector3());
+        theBall.SetMomentum(new((long)(-side * 18.5 * Metre), 0, (long)(rise * Metre)));
+        _save.SaveAlert = true;
+        _save.Give = command =>
+        {
+            command.actionType = PlayerActionType.Deflect;
+            command.hasDesiredLookAt = true;
+            command.desiredLookAt = theBall.CurrentPos().FlattenZ();
+            command.touchOutcome = outcome;
+        };
+        Result result = Wait(_keeper, PlayerActionType.Deflect, 100);
+        _save.SaveAlert = false;
+        _save.Give = null;
+        return result;
+    }
+
     Result Wait(MatchPlayer player, PlayerActionType action, int steps)
     {
         MatchHumanoid body = player.GetMatchHumanoid();
@@ -108,6 +140,9 @@ sealed class ClipTrials
             ulong now = _match.GetMatchTimeMs();
             Step();
             ClipPlayback play = body.GetPlayback();
+            if (Trace) Console.WriteLine($"{i} {play.anim.GetName()} {play.frame} act {play.actionType} pos {player.GetPosition()} ball {_match.GetBall().CurrentPos()} heading {body.GetMotionState().heading} holder {_match.GetHolder()?.GetPlayerIndex()} ctrl {player.GetActiveController().GetType().Name} alert {player.GetActiveController().SaveAlert}");
+            // Nobody wants a goal while we try things out.
+            if (action == PlayerActionType.Deflect && Math.Abs(_match.GetBall().CurrentPos().x) > 51 * Metre) break;
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
