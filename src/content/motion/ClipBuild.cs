@@ -34,21 +34,8 @@ static class ClipBuild
         return new(new(rig.Split('\n')), rig, ClipPlan.Read(Path.Combine(content, "clips", "list.txt")), clips, faults);
     }
 
-    public static void Try(string content, string build)
-    {
-        ClipCheck check = Check(content, Make(content), out _);
-        var rig = Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")));
-        if (Environment.GetEnvironmentVariable("SAVE") is { } save)
-        {
-            double[] n = Score.Numbers(save);
-            Console.WriteLine(new ClipTrials(build, check.Library, rig) { Trace = true }.Save(n[0], n[1], n[2], (Simulation.BallTouchOutcome)(int)n[3]));
-            return;
-        }
-        foreach (string line in ClipTrials.Grid(() => new ClipTrials(build, check.Library, rig))) Console.WriteLine(line);
-    }
-
-    /// Everything that the check measures.
-    public static void Report(string content)
+    /// Everything that can be measured: the clips by themselves, then in the hands of a match.
+    public static void Report(string content, string build)
     {
         ClipCheck check = Check(content, Make(content), out Faults faults);
         foreach (var (clip, limb, distance) in check.Touches.OrderBy(t => t.Distance))
@@ -58,6 +45,7 @@ static class ClipBuild
         foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
             Console.WriteLine(FormattableString.Invariant($"join {gap:0.00} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
+        ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
     }
 
     /// One moment of a clip as a key pose, to start a new one from.

@@ -5,7 +5,7 @@ namespace Content;
 /// The balls that a footballer has to be able to play, from every gait and in every phase of his stride.
 sealed partial class ClipTrials
 {
-    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9);
+    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
 
     static List<Case> Cases()
     {
@@ -18,7 +18,7 @@ sealed partial class ClipTrials
                 // The touch comes about 0.4 s after the order.
                 double run = speed * 0.4 + reach;
                 void Add(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
-                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll)));
+                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll), 9, $"phase {at}"));
                 foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot, PlayerActionType.Trap })
                 {
                     Add(action, "resting", (run, -0.1, 0.16), default);
@@ -33,7 +33,7 @@ sealed partial class ClipTrials
                         {
                             if (speed == 0) continue;
                             cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
-                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0), turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3));
+                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0), turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3, FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
                         }
             }
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 2.0, 2.2 })
@@ -45,32 +45,50 @@ sealed partial class ClipTrials
         return cases;
     }
 
-    public static List<string> Grid(Func<ClipTrials> pitch)
+    /// What came of all trials.
+    public sealed class Outcome
     {
-        List<Case> cases = Cases();
+        internal List<(string Name, string More, double Latest, Result Result)> All = [];
+
+        /// Balls that nobody met.
+        public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
+        public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest).Select(t => $"{t.Name}, {t.More}");
+        /// From the ball to the nearest part of the body, in order.
+        public double[] Distances => [.. All.Where(t => t.Result.Touched).Select(t => t.Result.Distance).Order()];
+
+        public void Print()
+        {
+            foreach (var group in All.GroupBy(t => t.Name))
+            {
+                Result[] met = [.. group.Select(t => t.Result).Where(r => r.Touched)];
+                string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", "")).Select(g => $"{g.Key} {g.Count()}"));
+                double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
+                Console.WriteLine(FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
+            }
+            foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
+            foreach (string late in Late) Console.WriteLine("late: " + late);
+            double[] d = Distances;
+            Console.WriteLine(FormattableString.Invariant(
+                $"{d.Length} touches of {All.Count}; half within {d[d.Length / 2]:0.00} m, nine in ten within {d[d.Length * 9 / 10]:0.00} m, worst {d[^1]:0.00} m"));
+        }
+    }
+
+    /// Plays all balls; "every" takes only each so many-th.
+    public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
+    {
+        List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];
         var results = new Result[cases.Count];
         int next = 0;
         Parallel.For(0, Environment.ProcessorCount, _ =>
         {
-            // Players tire and learn: every few balls a fresh match.
+            // Players tire: every few balls a fresh match.
             const int each = 12;
             for (int from; (from = Interlocked.Add(ref next, each)) < cases.Count + each;)
             {
-                ClipTrials trials = pitch();
+                var trials = new ClipTrials(build, library, rig);
                 for (int i = from - each; i < Math.Min(from, cases.Count); i++) results[i] = cases[i].Run(trials);
             }
         });
-        var lines = new List<string>();
-        foreach (var group in cases.Select((c, i) => (c, r: results[i])).GroupBy(p => p.c.Name))
-        {
-            var all = group.ToList();
-            var met = all.Where(p => p.r.Touched).Select(p => p.r).ToList();
-            int late = all.Count(p => p.r.Touched && p.r.Wait > p.c.Latest);
-            string clips = string.Join(" ", met.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count()).Take(4).Select(g => $"{g.Key}*{g.Count()}"));
-            lines.Add(FormattableString.Invariant($"{met.Count,3}/{all.Count,-3} late {late,2} mean {(met.Count == 0 ? 0 : met.Average(r => r.Distance)):0.00} worst {(met.Count == 0 ? 0 : met.Max(r => r.Distance)):0.00}  {group.Key}: {clips}"));
-        }
-        double[] distances = [.. results.Where(r => r.Touched).Select(r => r.Distance).Order()];
-        lines.Add(FormattableString.Invariant($"{distances.Length} touches of {cases.Count}, half within {distances[distances.Length / 2]:0.00}, nine in ten within {distances[distances.Length * 9 / 10]:0.00}, worst {distances[^1]:0.00}"));
-        return lines;
+        return new() { All = [.. cases.Select((c, i) => (c.Name, c.More, c.Latest, results[i]))] };
     }
 }

@@ -6,13 +6,12 @@ namespace Content;
 sealed partial class ClipTrials
 {
     const double Metre = 10000;
-    public bool Trace;
 
     readonly MatchSimulation _match;
     readonly MatchPlayer _player, _keeper;
     readonly Orders _orders, _save;
 
-    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched);
+    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, int Late = 0);
 
     public ClipTrials(string build, AnimationLibrary library, Rig rig)
     {
@@ -35,16 +34,22 @@ sealed partial class ClipTrials
         _keeper = _match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
         _player.SetOverrideController(_orders = new(_match));
         _keeper.SetOverrideController(_save = new(_match));
+        // Whoever has had the ball thinks about it more often.
+        Try(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
     }
 
     sealed class Orders(MatchSimulation match) : PlayerControllerBase(match)
     {
-        public Action<PlayerCommand>? Give;
+        public Action<PlayerCommand>? Give, Otherwise;
 
         public override void Step(PlayerCommandList commands)
         {
             PlayerCommand command = commands.AcquireCommand();
             Give?.Invoke(command);
+            command.isFree = false;
+            if (Otherwise == null) return;
+            command = commands.AcquireCommand();
+            Otherwise(command);
             command.isFree = false;
         }
     }
@@ -67,6 +72,7 @@ sealed partial class ClipTrials
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         _player.PlaceAndFace(At(-20, 0), At(0, 0));
         var ahead = At(1, 0);
+        _orders.Otherwise = null;
         _orders.Give = command =>
         {
             command.actionType = PlayerActionType.Movement;
@@ -84,6 +90,7 @@ sealed partial class ClipTrials
         double way = (turn) * Math.PI / 180, kicked = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
         double pace = wanted < 0 ? speed : wanted;
+        _orders.Otherwise = _orders.Give;
         _orders.Give = command =>
         {
             command.actionType = action;
@@ -140,7 +147,6 @@ sealed partial class ClipTrials
             ulong now = _match.GetMatchTimeMs();
             Step();
             ClipPlayback play = body.GetPlayback();
-            if (Trace) Console.WriteLine($"{i} {play.anim.GetName()} {play.frame} act {play.actionType} pos {player.GetPosition()} ball {_match.GetBall().CurrentPos()} heading {body.GetMotionState().heading} holder {_match.GetHolder()?.GetPlayerIndex()} ctrl {player.GetActiveController().GetType().Name} alert {player.GetActiveController().SaveAlert}");
             // Nobody wants a goal while we try things out.
             if (action == PlayerActionType.Deflect && Math.Abs(_match.GetBall().CurrentPos().x) > 51 * Metre) break;
             if (play.clockMark == 0 || play.actionType != action) continue;
@@ -157,7 +163,7 @@ sealed partial class ClipTrials
                 double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y), Out(ball.z, box.Min.z, box.Max.z)).Length;
                 if (distance < nearest.Distance) nearest = (limb, distance);
             }
-            return new(clip, wait, nearest.Distance, nearest.Limb, true);
+            return new(clip, wait, nearest.Distance, nearest.Limb, true, play.frame - play.anim.Info.contactFrame);
         }
         return new(clip, wait, 99, "", false);
     }
