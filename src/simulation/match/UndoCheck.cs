@@ -1,0 +1,98 @@
+namespace Simulation;
+
+/// Proves that steps can be taken back. Hang one on a `MatchRunner` and it plays some steps ahead again and again, restores
+/// the match and compares every field with what it was: whoever adds a field and forgets his snapshot is named.
+public sealed class UndoCheck
+{
+    readonly StateImage before = new();
+    readonly StateImage after = new();
+    int untilNext;
+
+    /// Steps that are played ahead.
+    public int Depth { get; init; } = 3;
+    /// Pieces of 30 ms from one time to the next.
+    public int Every { get; init; } = 1;
+
+    /// "Step 120 of match time 1200: match.teams[0].players[3].pitchAreaId: 4 -> 5"; the first few.
+    public List<string> Faults { get; } = new();
+    public int TimesTakenBack { get; private set; }
+
+    /// To be called where the first half of a step is due. True: the match stands between the halves of that step.
+    public bool TakeBack(MatchSimulation match)
+    {
+        if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
+        untilNext = Every;
+
+        var controllers = Enumerable.Range(0, 3).Select(match.GetInputController).ToArray();
+        match.SetPredicting(true);
+        match.TakeSnapshot();
+        foreach (var controller in controllers) controller.TakeSnapshot();
+        match.ApplyFrameInput();
+        bool began = match.IsPredictionAllowed();
+        if (began)
+        {
+            match.DiscardSnapshot(false);
+            match.TakeSnapshot();
+            before.Capture(match);
+            match.Step();
+            PlayAhead(match);
+        }
+        match.RestoreSnapshot(true);
+        foreach (var controller in controllers) controller.RestoreSnapshot(true);
+        if (began)
+        {
+            after.Capture(match);
+            Compare(match);
+            TimesTakenBack++;
+        }
+        match.ClearSnapshots();
+        foreach (var controller in controllers) controller.ClearSnapshots();
+        match.SetPredicting(false);
+        match.SetPredictionAllowed(true);
+        match.AdvanceTimeBudget();
+        return began;
+    }
+
+    void PlayAhead(MatchSimulation match)
+    {
+        for (int i = 1; i < Depth && !match.IsPlayback(); i++)
+        {
+            while (!match.AdvanceTimeBudget())
+                if (match.GetSlowMotionEndTime() != 0) return;
+            match.ApplyFrameInput();
+            if (!match.IsPredictionAllowed()) return;
+            match.TakeSnapshot();
+            match.Step();
+        }
+    }
+
+    void Compare(MatchSimulation match)
+    {
+        const int most = 50;
+        if (Faults.Count >= most) return;
+        foreach (var difference in before.DifferencesTo(after, "match"))
+        {
+            string fault = $"Undone at {match.GetMatchTimeMs()} ms: {difference}";
+            // One forgotten field differs every time: once is enough.
+            if (Faults.TrueForAll(known => !known.Contains(difference.Path + ":", StringComparison.Ordinal))) Faults.Add(fault);
+        }
+    }
+
+    /// Plays two matches side by side until `matchTime`. Null: they stay the same; else the time and the fields in which they
+    /// first differ.
+    public static string? FindDifference(MatchRunner one, MatchRunner other, ulong matchTime)
+    {
+        one.StepsPerTick = other.StepsPerTick = 1;
+        while (!one.Match.IsGameOver() && one.Match.GetMatchTimeMs() < matchTime)
+        {
+            one.Tick();
+            // Not every tick has a step, and slow motion shifts them.
+            ulong now = one.Match.GetMatchTimeMs();
+            for (int i = 0; i < 100 && other.Match.GetMatchTimeMs() < now; i++) other.Tick();
+            if (one.Match.Checksum() == other.Match.Checksum()) continue;
+            var differences = StateImage.Of(one.Match).DifferencesTo(StateImage.Of(other.Match), "match");
+            return $"At {one.Match.GetMatchTimeMs()} ms:\n" + string.Join("\n", differences);
+        }
+        return null;
+    }
+}
