@@ -43,4 +43,49 @@ public static partial class DribbleEvaluator
         }
         return sum / total * fullLength;
     }
+
+    /// Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away from opponents and lines.
+    public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator, out FixVector3 direction,
+        out long speed, TeamExtraData tactics)
+    {
+        const long behindLine = 50000;
+        var player = match.FindPlayerById(playerId)!;
+        var position = player.GetPosition();
+        var velocity = player.GetVelocity();
+        var team = player.GetTeam();
+        var defines = match.Defines;
+        var sources = match.Scratch.dribbleSources;
+        sources.Clear();
+
+        var opponents = match.Scratch.dribbleOpponents;
+        opponents.Clear();
+        CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, 5);
+        foreach (var opponent in opponents)
+        {
+            var image = evaluator.GetPlayerImage(opponent.GetPlayerIndex());
+            sources.Add(InfluenceSource.FadingPush(image.position + image.velocity * SFix.kOneFourth, 2, 10, SFix.kOne));
+        }
+
+        long touchLine = (defines.pitchHalfHL + behindLine) * SFixMath.SignLong(position.y);
+        long goalLine = (defines.pitchHalfWL + behindLine) * SFixMath.SignLong(position.x);
+        sources.Add(InfluenceSource.FadingPush(new(position.x, touchLine, 0), 4, 10, SFix.kDotSeven));
+        sources.Add(InfluenceSource.FadingPush(new(goalLine, position.y, 0), 4, 10, SFix.kDotSeven));
+
+        // Near the halfway line he may keep to his wing; the nearer the goal, the more he aims at its middle.
+        SFix magnet = tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kHalf);
+        long depth = SFixMath.ClampLong(Math.Abs(position.x) * 10000 / defines.pitchHalfWL, 0, 10000);
+        long share = (10000 - depth * depth / 10000) / 2;
+        long y = (long)(SFix.FromInt(position.y) * (SFix.kOne - magnet) * share / 10000);
+        SFix drive = SFix.kDotSeven + tactics.TacticParams.GetFix(nameof(TeamTacticParam.DribbleOffensiveness), SFix.kHalf) / 20
+            + GetRoleAttackWeight(player.GetAssignedFormationEntry().role) / 20;
+        drive *= SFix.kOne + player.GetStat(PlayerProperty.SpecialDribbleBias) * 5;
+        sources.Add(InfluenceSource.Pull(new(defines.pitchHalfWL * team.GetAttackDirection(), y, 0), drive));
+
+        var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
+        direction = way.NormalizedOr(player.GetFacing());
+        long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
+        speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
+        if (player.CanPlayBall() && evaluator.GetPredictedPosition(0, null).z > 5000)
+            speed = Math.Min(speed, GameDefines.kDribbleVelocityL);
+    }
 }

@@ -110,7 +110,7 @@ public sealed class TableDataReader
     /// Passes over the value of an unknown tag.
     public void Skip(int tag)
     {
-        if (TableTag.TypeOf(tag) == TableTag.Structure) file.Position += ReadLength();
+        if (TableTag.TypeOf(tag) == TableTag.Structure) source.ReadBytes(ReadLength());
         else ReadValue(TableTag.TypeOf(tag));
     }
 

@@ -13,6 +13,7 @@ public sealed partial class MatchSimulation
     public ulong GetMatchTimeMs() => stepClock;
     /// Time in which the clock ran.
     public ulong GetMatchClock() => runningTime;
+    int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
     /// The shown match time: starts at its period's start and runs on.
     public ulong GetPeriodStartTime() => matchClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;

@@ -54,6 +54,7 @@ public sealed partial class MatchTeam : ISnapshots
         this.teamIndex = teamIndex;
         this.match = match;
         this.teamData = teamData;
+        teamData.Match = match;
         positioning = new TeamPositioning(this);
         tacticRoutines = new TeamTacticRoutineManager(this);
     }

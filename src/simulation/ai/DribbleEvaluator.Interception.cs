@@ -1,0 +1,161 @@
+namespace Simulation;
+
+/// The best time found so far for meeting the ball. Times in ms; -10: none yet.
+struct DribbleBestOption()
+{
+    public SFix score = -10000;
+    /// When the runner can be there.
+    public int reachTime = -10;
+    /// When the ball is.
+    public int ballTime = -10;
+    public long ballHeight = 10000;
+}
+
+// Where and when a runner meets the ball.
+public static partial class DribbleEvaluator
+{
+    const uint kLastPrediction = 2990;
+    const long kHighBall = 10000;
+
+    /// Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight` above 0: the
+    /// earliest meeting wins, from 1 on also one with the head. Gives the ms until then.
+    public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
+        FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
+        SFix aimWeight)
+    {
+        var position = player.GetPosition();
+        var wanted = SnapDirectionToBallPath(requestedDirection, evaluator, player);
+        uint reachTime = player.GetReachTime();
+        uint start = Math.Clamp(reachTime, 40, kLastPrediction);
+        if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
+
+        var best = SearchInterceptionTime(match, evaluator, player, start, wanted, wanted * aimScale, aimWeight);
+        int time = best.ballTime, arrival = best.reachTime;
+        if (time == -10) time = arrival = (int)kLastPrediction;
+
+        var meeting = evaluator.GetPredictedPosition((uint)time, player);
+        bool isHigh = meeting.z > kHighBall;
+        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
+
+        SFix hurry = SFix.kOne;
+        if (isHigh)
+        {
+            if (time < 700) hurry = SFixMath.SineEaseBlend(SFixMath.InverseLerpLong(arrival, 0, 700), SFix.kOne);
+            hurry *= new SFix(12, 10);
+        }
+        long topSpeed = player.GetTopSpeedL();
+        runSpeed = SFix.FromInt(SFixMath.ClampLong((long)(SFix.FromInt(topSpeed) * hurry * arrival / time), 0, topSpeed)) / 10000;
+        if (time > 250) runSpeed = runSpeed * new SFix(97, 100) + player.GetMoveStateVelocity() * new SFix(3, 100);
+
+        // He may bend his run towards the direction asked for, as long as he still gets to the ball.
+        var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(wanted);
+        var bend = wanted;
+        if (isHigh) bend = toBall;
+        else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle) bend = wanted.GetClamped2D(toBall, runDirection);
+        SFix eighth = SFix.kPi / 4;
+        runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighth, eighth)) * 10;
+        return (uint)time;
+    }
+
+    static bool LeavesPitch(MatchSimulation match, FixVector3 point) =>
+        Math.Abs(point.x) > match.Defines.pitchHalfWL - 2000 || Math.Abs(point.y) > match.Defines.pitchHalfHL - 2000;
+
+    /// Walks along the ball's way, in large steps while the runner is far behind it.
+    static DribbleBestOption SearchInterceptionTime(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
+        uint start, FixVector3 wanted, FixVector3 aim, SFix aimWeight)
+    {
+        bool earliest = aimWeight > SFix.kZero;
+        long ceiling = aimWeight >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
+        var position = player.GetPosition();
+        var velocity = player.GetVelocity();
+        long topSpeed = player.GetTopSpeedL();
+        uint reachTime = player.GetReachTime();
+        var ballWay = ((evaluator.GetPredictedPosition(reachTime + 10, player) - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
+            * 100).NormalizedOr(wanted);
+        var ownLine = ProjectOntoPredictedPath(evaluator, position, player);
+
+        var best = new DribbleBestOption();
+        int step = 10;
+        for (int time = (int)start; time < GameDefines.kBallPredictionSizeMS; time += step)
+        {
+            var point = evaluator.GetPredictedPosition((uint)time, player);
+            bool isLast = LeavesPitch(match, point);
+            if (!isLast && point.z >= ceiling) continue;
+            int arrival = EstimateInterceptTime(position, velocity, point, topSpeed, true, time).arrival;
+            step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
+            if (arrival <= time)
+            {
+                var way = (point - position).NormalizedOr(default);
+                // The ball runs away from him, or he waits for it: no later time can be better.
+                if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix) isLast |= point.z < kHighBall;
+                SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, point);
+                if (score > best.score || isLast && best.ballTime == -10)
+                    best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
+            }
+            if (!isLast) continue;
+            if (best.ballTime == -10) best.ballTime = best.reachTime = time;
+            break;
+        }
+        return best;
+
+        // How well the run that this point needs fits the wish, and how near the point lies to his own line to the ball.
+        SFix ScoreRun(FixVector3 way, FixVector3 point)
+        {
+            long speed = (long)(SFix.FromInt(FixVector3.Distance(point, position)) * GameDefines.kDistanceToVelocityMultiplier);
+            var run = way * SFixMath.ClampLong(speed, 0, topSpeed) / 10000;
+            long speedFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(aim, run), 0, topSpeed);
+            SFix turn = SFix.Abs(wanted.AngleTo(run.NormalizedOr(wanted)));
+            SFix turnFit = SFix.kOne - SFixMath.InverseLerp(turn, SFix.kZero, SFix.kPiOver2);
+            long fit = (long)((SFix.FromInt(4 * speedFit) + turnFit * 60000) / 10);
+            long lineFit = 10000 - SFixMath.InverseLerpScaled(FixVector3.Distance(ownLine, point), 0, 160000);
+            return SFix.FromInt(fit) / 10000 + SFix.kDotOne * lineFit / 10000;
+        }
+    }
+
+    /// One of 16 directions, counted from the ball's way.
+    static FixVector3 SnapDirectionToBallPath(FixVector3 direction, MatchThreadedEvaluator evaluator, MatchPlayer player)
+    {
+        var path = evaluator.GetPredictedPosition(0, player).FlattenZ() - evaluator.GetPredictedPosition(1000, player).FlattenZ();
+        SFix heading = path.NormalizedOr(direction).HeadingAngle();
+        var local = direction.RotateXY(-heading);
+        SFix snapped = SFix.Round(local.HeadingAngle() / SFix.kPiTimes2 * 16) / 16 * SFix.kPiTimes2;
+        return FixVector3.UnitX.RotateXY(snapped).NormalizedOr(local).RotateXY(heading);
+    }
+
+    /// The point of the ball's next second, prolonged both ways, that lies nearest.
+    static FixVector3 ProjectOntoPredictedPath(MatchThreadedEvaluator evaluator, FixVector3 point, MatchPlayer player)
+    {
+        var path = player.GetMatch().Scratch.ballPath;
+        var from = evaluator.GetPredictedPosition(0, player).FlattenZ();
+        var to = evaluator.GetPredictedPosition(1000, player).FlattenZ();
+        path.SetPoint(0, from);
+        path.SetPoint(1, to);
+        return from + (to - from) * path.ProjectionParameter(point);
+    }
+
+    /// The plain way to the ball: to where it will be in a third of a second.
+    public static uint EstimateRunToPrediction(MatchThreadedEvaluator evaluator, MatchPlayer player, SFix speedHint,
+        out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
+    {
+        var position = player.GetPosition();
+        var facing = player.GetFacing();
+        var way = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
+        long distance = way.Magnitude();
+        // Right at the ball he keeps his direction.
+        SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
+        runDirection = (way.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
+
+        SFix haste = SFix.kDotSeven + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
+        runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * haste)) / 10000;
+        if (runSpeed >= GameDefines.kDribbleVelocity)
+        {
+            runSpeed = SFix.Clamp(speedHint, runSpeed, runSpeed + 8);
+            SFix gait = AnimationLibrary.QuantizeToGaitVelocity(runSpeed);
+            if (gait < runSpeed) runSpeed = SFix.kDotNine * runSpeed + SFix.kDotOne * gait;
+            gait = AnimationLibrary.QuantizeToGaitVelocity(runSpeed);
+            if (gait > runSpeed) runSpeed = SFix.kDotOne * runSpeed + SFix.kDotNine * gait;
+        }
+        runTarget = position + runDirection * 10;
+        return player.GetReachTime();
+    }
+}

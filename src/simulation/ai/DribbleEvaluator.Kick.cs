@@ -1,0 +1,45 @@
+namespace Simulation;
+
+// How a pass leaves the foot: what a kind of kick adds to the way the ball is to go.
+public static partial class DribbleEvaluator
+{
+    /// `loft` rises for each metre forward; `fullDistance`, in metres, takes full power, which shorter passes approach with `exponent`.
+    readonly record struct KickProfile(SFix loft, SFix powerFactor, SFix exponent, int fullDistance);
+
+    static readonly SFix thirteenTenths = new(13, 10);
+    static readonly KickProfile plainKick = new(SFix.FromRaw(5898), thirteenTenths, thirteenTenths, 60);
+    static readonly KickProfile throughPass = new(SFix.kDotOne, new(14, 10), new(12, 10), 40);
+    static readonly KickProfile diagonalHighPass = new(new(35, 100), SFix.kDotSix, SFix.kDotEight, 70);
+    static readonly KickProfile groundCross = new(SFix.kDotOne, SFix.kDotNine, SFix.kDotSeven, 30);
+
+    /// `pass` leads from the ball to the point where it should come down. The direction is one long, the power from 0 to about 1.5.
+    public static void ComputeKick(PlayerActionType action, SpecialMoveCommand command, FixVector3 pass,
+        out FixVector3 kickDirection, out SFix kickPower)
+    {
+        long length = pass.Magnitude();
+        var profile = GetKickProfile(action, command, length);
+        long lift = (long)(profile.loft * 10000);
+        kickDirection = (pass.NormalizedOr(default) + new FixVector3(0, 0, lift)).NormalizedOr(default);
+        SFix share = SFixMath.InverseLerpLong(length, 0, profile.fullDistance * 10000L);
+        kickPower = SFix.Pow(share, profile.exponent) * profile.powerFactor;
+    }
+
+    static KickProfile GetKickProfile(PlayerActionType action, SpecialMoveCommand command, long length)
+    {
+        SFix part = SFixMath.InverseLerpLong(length, 0, 350000);
+        SFix square = part * part;
+        // Short lobs go steeply up.
+        SFix steep = SFix.kOne - SFix.kHalf * SFixMath.InverseLerpLong(length, 0, 200000);
+        SFix shortBonus = SFix.kDotTwo - SFix.kDotFour * square;
+        return action switch
+        {
+            PlayerActionType.ThroughPass => throughPass,
+            PlayerActionType.ChipPass or PlayerActionType.ChipShot => new(steep, SFix.kDotSix, thirteenTenths, 30),
+            PlayerActionType.HighPass => command == SpecialMoveCommand.DiagonalHighPass ? diagonalHighPass
+                : new(SFix.kHalf - SFix.kDotTwo * square, SFix.kOneAndHalf * (SFix.kDotEight + shortBonus), SFix.kOneAndHalf, 60),
+            PlayerActionType.CrossPass => command == SpecialMoveCommand.CrossGroudPass ? groundCross
+                : new(steep, new SFix(125, 100) * (SFix.kDotNine + shortBonus), thirteenTenths, 70),
+            _ => plainKick,
+        };
+    }
+}

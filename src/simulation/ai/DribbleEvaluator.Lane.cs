@@ -1,0 +1,99 @@
+namespace Simulation;
+
+// Whether a pass gets through, and how far ahead of a runner it may be played.
+public static partial class DribbleEvaluator
+{
+    public static bool IsOutsidePitch(MatchSimulation match, FixVector3 point) =>
+        Math.Abs(point.y) > match.Defines.pitchHalfHL || Math.Abs(point.x) > match.Defines.pitchHalfWL;
+
+    /// How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`, comes too
+    /// late. `margin`: head start in metres that he is given over opponents at the end; below 0 the ball also counts as slower.
+    public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
+        List<PlayerImageSummary> opponents, SFix margin)
+    {
+        const long blockDistance = 13998, runSpeed = 80000;
+        var match = passer.GetMatch();
+        var ball = match.GetBall().PredictL(0);
+        var position = passer.GetPosition();
+        long ahead = passer.GetTeam().GetAttackDirection();
+
+        // His own body is in the way.
+        if (ball.x * ahead < position.x * ahead && position.x * ahead < target.x * ahead
+            && SFix.Abs((target - position).AngleTo(target - ball)) < SFix.FromRaw(41176)) return default;
+
+        long distance = FixVector3.Distance(target, ball);
+        SFix slowness = SFix.kOneAndHalf - SFix.kHalf * SFixMath.InverseLerpLong(distance, 100000, 300000);
+        SFix ballSpeed = SFix.FromInt(margin < SFix.kZero ? 160000 : 240000) / slowness;
+        SFix ballTime = SFix.FromInt(distance) / ballSpeed;
+        SFix runTime = SFix.FromInt(FixVector3.Distance(target, receiverPoint)) / runSpeed;
+        SFix ratio = runTime / ballTime;
+        if (ratio > SFix.kOneAndHalf) return default;
+
+        // While the receiver is still running, the ball rolls on.
+        var end = ball + (target - ball) * SFix.Pow(SFix.Clamp(ratio, SFix.kOne, SFix.kOneAndHalf), new(12, 10));
+        if (IsOutsidePitch(match, end)) return default;
+        var lane = match.Scratch.lane;
+        lane.SetPoint(0, ball);
+        lane.SetPoint(1, end);
+        long threshold = FixVector3.Distance(end, receiverPoint) - (long)(margin * 10000);
+        SFix risk = default;
+        foreach (var opponent in opponents)
+        {
+            var at = opponent.position + opponent.velocity / 5;
+            long toEnd = FixVector3.Distance(end, at);
+            // Whoever waits behind the end point gets there sooner, and so do all whom we look at after him.
+            if (opponent.role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
+            if (toEnd < threshold) return default;
+
+            long aside = lane.DistanceToPoint(at, out SFix t);
+            long along = ((end - ball) * SFix.Clamp(t, SFix.kZero, SFix.kOne)).Magnitude();
+            if (aside <= blockDistance && t < SFix.kOne && along >= 5001) return default;
+            if (along <= blockDistance || !IsInterceptWindow(action, t)) continue;
+            SFix opponentTime = SFix.FromInt(aside + 10000) / runSpeed
+                + SFix.kDotTwo * (SFix.kOne - SFixMath.InverseLerpLong(along, 30000, 120000));
+            risk += SFix.Clamp(SFix.kDotTwo + SFix.FromInt(along) / ballSpeed * t - opponentTime + SFix.kDotOne, SFix.kZero, SFix.kHalf);
+        }
+        return SFix.kOne - SFixMath.InverseLerp(risk, SFix.kZero, SFix.kHalf);
+    }
+
+    /// High balls can only be reached near their end.
+    static bool IsInterceptWindow(PlayerActionType action, SFix t) =>
+        t >= SFix.kDotOne && t <= new SFix(12, 10) && (action != PlayerActionType.HighPass || t > new SFix(3, 4));
+
+    /// How far towards the goal a ball may be played ahead of `target`: as far as it stays about as safe as the plain pass.
+    static FixVector3 ComputeThroughPassLead(MatchPlayer passer, MatchPlayer receiver, FixVector3 target, PlayerActionType action)
+    {
+        const long metre = 10000;
+        var match = passer.GetMatch();
+        var team = passer.GetTeam();
+        long ahead = team.GetAttackDirection();
+        if (action == PlayerActionType.HighPass) return new(15 * metre * ahead, 0, 0);
+
+        long goalLine = match.Defines.pitchHalfWL;
+        var from = receiver.GetPosition();
+        long depth = from.x * ahead;
+        long distance = FixVector3.Distance(from, new(depth < 0 ? -goalLine * ahead : goalLine * ahead, 0, 0));
+        SFix share = SFixMath.InverseLerpLong(distance, 10 * metre, goalLine) / 3 + SFix.kDotThree;
+        long longest = (long)(SFix.FromInt(distance) * share * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
+            + SFixMath.InverseLerpLong(distance, 5 * metre, 10 * metre) * (2 * metre));
+        bool chip = action == PlayerActionType.ChipPass;
+        long step = chip || longest < 15 * metre ? metre : longest / 15;
+
+        var opponents = match.Scratch.laneImages;
+        opponents.Clear();
+        match.GetEvaluatorAtTime(10).FillPlayerImages(1 - team.GetIndex(), -1, opponents);
+        SFix plain = EvaluatePassLane(passer, from, target, PlayerActionType.ThroughPass, opponents, 3);
+        SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
+
+        long shortest = Math.Min(metre, (goalLine - depth) * 4 / 10), lead = shortest;
+        for (long tried = chip ? 8 * metre : longest; tried > shortest; tried -= step)
+        {
+            var end = target + new FixVector3(tried * ahead, 0, 0);
+            if (EvaluatePassLane(passer, from, end, PlayerActionType.ThroughPass, opponents, 3) <= required) continue;
+            if (tried >= 1) lead = tried;
+            break;
+        }
+        opponents.Clear();
+        return new(lead * ahead, 0, 0);
+    }
+}

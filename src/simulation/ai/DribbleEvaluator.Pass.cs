@@ -1,0 +1,205 @@
+namespace Simulation;
+
+// Whom a pass is meant for, and where it goes.
+public static partial class DribbleEvaluator
+{
+    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction, power
+    /// and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and gives the
+    /// point aimed at.
+    public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
+        PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly)
+    {
+        MatchDebugLog.Assert(forcedReceiver != passer);
+        var match = passer.GetMatch();
+        var team = passer.GetTeam();
+        var defines = match.Defines;
+        var origin = GetPassOrigin(passer, forcedReceiver != null);
+        var goal = new FixVector3(defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
+        if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
+        var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
+
+        SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
+        var players = match.Scratch.receivers;
+        players.Clear();
+        team.AddActivePlayers(players);
+        if (players.Count <= 1)
+        {
+            motion.kickDirection = passer.GetFacing();
+            motion.kickPower = SFix.kOne;
+            motion.receiver = passer;
+            autoDirection = autoPower = default;
+        }
+
+        FixVector3 target;
+        if (action == PlayerActionType.ChipShot)
+        {
+            target = goal;
+        }
+        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && match.IsPlayStopped()
+            && match.GetSetPieceType() == SetPieceType.Corner)
+        {
+            target = aim;
+        }
+        else
+        {
+            motion.receiver = forcedReceiver;
+            if (forcedReceiver != null) target = LeadReceiver(passer, forcedReceiver, origin);
+            else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
+            aim = aim.WithX(SFixMath.ClampLong(aim.x, -defines.pitchHalfWL, defines.pitchHalfWL));
+        }
+        players.Clear();
+        if (aimOnly) return aim;
+
+        var toReceiver = target - match.GetBall().PredictL(0);
+        var aimed = aim - origin;
+        AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
+        if (motion.receiver != null && (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+            || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass))
+        {
+            var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
+            toReceiver += lead;
+            aimed += lead;
+            motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
+        }
+
+        var direction = (toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection))
+            .NormalizedOr(passer.GetFacing());
+        SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
+        var pass = direction * length;
+        ComputeKick(action, command, pass, out motion.kickDirection, out motion.kickPower);
+        return origin + pass;
+    }
+
+    /// Where the ball will be kicked.
+    static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)
+    {
+        if (passer.HasPlannedTouch()) return passer.GetCurrentActionVector().FlattenZ();
+        return receiverIsFixed ? passer.GetPosition() : passer.GetPosition() + passer.GetVelocity().NormalizedOr(default) / 5;
+    }
+
+    /// Metres at full power.
+    static int GetReach(PlayerActionType action) => action switch
+    {
+        PlayerActionType.ShortPass => 20,
+        PlayerActionType.ThroughPass => 35,
+        PlayerActionType.HighPass or PlayerActionType.CrossPass => 60,
+        _ => 30,
+    };
+
+    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The first wins among equals.
+    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, List<MatchPlayer> players,
+        FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
+    {
+        target = origin;
+        MatchPlayer? best = null;
+        SFix bestScore = 10000;
+        bool hasSpot = GetSkillSpot(passer, command, origin, out var spot);
+        foreach (var player in players)
+        {
+            if (player == passer) continue;
+            SFix away = SFix.FromInt(FixVector3.Distance(origin, player.GetPosition())) / 10000;
+            SFix time = SFix.Pow(SFix.Clamp(SFix.kDotTwo + away / 35, SFix.kZero, SFix.kOne), SFix.kDotSix) * SFix.kHalf;
+            var point = player.GetPosition() + player.GetVelocity() * time;
+            SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
+                : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
+            if (score >= bestScore) continue;
+            best = player;
+            bestScore = score;
+            target = point;
+        }
+        return best;
+    }
+
+    /// A diagonal pass looks for the far corner, a counter-attack for the goal.
+    static bool GetSkillSpot(MatchPlayer passer, SpecialMoveCommand command, FixVector3 origin, out FixVector3 spot)
+    {
+        var defines = passer.GetMatch().Defines;
+        long goalLine = defines.pitchHalfWL * passer.GetTeam().GetAttackDirection();
+        bool isDiagonal = command == SpecialMoveCommand.DiagonalHighPass;
+        spot = new(goalLine, !isDiagonal ? 0 : origin.y < 1 ? defines.pitchHalfHL : -defines.pitchHalfHL, 0);
+        return isDiagonal || command == SpecialMoveCommand.HighPassCounterAttack;
+    }
+
+    /// The less, the better: how far from the point aimed at, and how far off its direction.
+    static SFix ScoreReceiverCandidate(bool humanPasser, SpecialMoveCommand command, PlayerActionType action, FixVector3 point,
+        FixVector3 origin, FixVector3 aim, FixVector3 aimDirection)
+    {
+        const long farthest = 700000;
+        SFix bias = new(5, 100);
+        SFix distance = SFix.Pow(SFixMath.InverseLerpLong(FixVector3.Distance(point, aim), 0, farthest), SFix.kDotEight) / 2;
+        SFix angle = SFix.Abs((point - origin).NormalizedOr(default).AngleTo(aimDirection)) / SFix.kPi;
+
+        if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass or SpecialMoveCommand.HighPass)
+        {
+            distance += bias;
+            angle += bias;
+            bool plain = command == SpecialMoveCommand.None;
+            if (action == PlayerActionType.ThroughPass) distance *= 2;
+            else if (action == PlayerActionType.ShortPass && plain) distance /= 2;
+            // Nobody plays the ball behind himself by mistake.
+            SFix weight = SFix.kDotFour;
+            if (plain && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass)
+                weight = angle >= SFix.kDotEight ? SFix.kTwo : angle >= SFix.kHalf ? SFix.kOne : weight;
+            return distance + angle * weight;
+        }
+
+        return action switch
+        {
+            PlayerActionType.ShortPass => distance + angle * SFix.kHalf,
+            PlayerActionType.HighPass => distance + (humanPasser ? angle * SFix.kDotFour : angle),
+            PlayerActionType.ThroughPass => distance * 2 + (humanPasser ? angle * SFix.kDotFour : angle),
+            _ => distance + angle,
+        };
+    }
+
+    /// Where a certain receiver will meet the ball, from how he runs and how long it flies.
+    static FixVector3 LeadReceiver(MatchPlayer passer, MatchPlayer receiver, FixVector3 origin)
+    {
+        const long fastest = 60000;
+        var position = receiver.GetPosition();
+        long distance = FixVector3.Distance(position, origin);
+        SFix ballSpeed = (SFix.kHalf + SFix.kHalf * SFixMath.InverseLerpLong(distance, 50000, 300000)) * 24;
+        SFix flight = SFix.FromInt(distance) / 10000 / ballSpeed + SFix.kDot01 * 5;
+
+        // Until his clip ends he runs on as it has it.
+        var playback = receiver.GetPlayback();
+        long run = playback.endVelocity.Magnitude();
+        SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);
+        long speed = Math.Max(run, receiver.GetMoveStateSpeedL());
+        var way = playback.endVelocity.NormalizedOr(receiver.GetFacing());
+        if (FixVector3.Dot(way, receiver.GetStateVectorC()) < 0) speed /= 2;
+        speed = Math.Min(speed, fastest);
+
+        var velocity = way * speed / 10000;
+        var target = position + (speed < 1 ? way * SFix.kDotThree : velocity * lead);
+        if (run > 0)
+        {
+            target += way * (GameDefines.kWalkVelocity * SFix.kDotTwo);
+            lead += SFix.kDotTwo;
+        }
+        flight = SFix.Max(SFix.Min(flight, SFix.kDotSeven), lead + SFix.kDotTwo);
+        if (speed > 50000) target = position + velocity * flight;
+        SFix pull = SFix.Clamp(flight / (lead + SFix.kDotOne), SFix.kDotSeven, SFix.kOne);
+        return passer.GetPosition() + (target - passer.GetPosition()) * pull;
+    }
+
+    /// The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close by.
+    static void AdjustAimBlends(ref SFix autoDirection, ref SFix autoPower, MatchPlayer? forcedReceiver, FixVector3 toReceiver,
+        FixVector3 aimed, PlayerActionType action, SpecialMoveCommand command)
+    {
+        bool fullDirection = autoDirection == SFix.kOne, fullPower = autoPower == SFix.kOne;
+        bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
+        if (fullDirection && fullPower || forcedReceiver != null && !isHigh || command is SpecialMoveCommand.DiagonalHighPass
+            or SpecialMoveCommand.CrossPass or SpecialMoveCommand.HighPassCounterAttack)
+        {
+            autoDirection = autoPower = SFix.kOne;
+            return;
+        }
+        SFix apart = SFix.Clamp(SFix.FromInt(FixVector3.Distance(toReceiver, aimed)) / 500000, SFix.kZero, SFix.kOne);
+        SFix agree = SFix.kOne - SFix.Pow(apart, SFix.kOneAndHalf);
+        SFix near = SFix.Pow(SFix.kOne - SFixMath.InverseLerpLong(toReceiver.Magnitude(), 0, 120000), SFix.kHalf);
+        autoDirection = fullDirection || action is PlayerActionType.ShortPass or PlayerActionType.ChipPass ? SFix.kOne
+            : SFix.Pow(autoDirection * agree, SFix.kOne - SFix.kDotNine * near);
+        if (!fullPower) autoPower = SFix.Clamp(autoPower * agree * (SFix.kOne + near), SFix.kZero, SFix.kOne);
+    }
+}

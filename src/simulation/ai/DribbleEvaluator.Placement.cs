@@ -1,0 +1,88 @@
+namespace Simulation;
+
+// Where a player's place in the formation lies on the pitch, and where a shot goes.
+public static partial class DribbleEvaluator
+{
+    /// Spreads the formation over the band from min to max, then lets the ball and a reference point draw the player out of it.
+    /// `endPush`: 0 sends the middle of the formation to its back end, 1 to its front, as far as `endWeight` says.
+    public static FixVector3 ComputeZoneTargetPosition(MatchSimulation match, MatchPlayer player, long xMin, long xMax, long yMin, long yMax,
+        long ballX, SFix xPull, long ballY, SFix yPull, FixVector3 reference, SFix referenceWeight, SFix endPush, SFix endWeight,
+        bool useAssignedEntry)
+    {
+        long side = player.GetTeam().GetDefendedSide();
+        var place = FixVector3.FromSVector3((useAssignedEntry ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).position);
+        long depth = place.x;
+        if (endWeight > SFix.kZero)
+        {
+            SFix central = SFix.FromInt(SFixMath.ClampLong(10000 - Math.Abs(12 * depth) / 10, 0, 10000)) / 10000;
+            SFix push = endWeight * SFixMath.SineEaseBlend(central, SFix.kOne);
+            depth = (long)(SFix.FromInt(depth) * (SFix.kOne - push) + (2 * endPush - 1) * push * 10000);
+        }
+
+        long width = xMax - xMin, height = yMax - yMin;
+        long y = SFixMath.ClampLong(yMin + (-side * (place.y * 4 / 3) / 2 + 5000) * height / 10000, yMin, yMax);
+        long x = xMin + (depth / 2 + 5000) * width / 10000;
+        var mapped = new FixVector3(x, y, place.z);
+
+        if (width != 0 && xPull > SFix.kZero)
+        {
+            SFix near = Nearness(ballX, x, width);
+            SFix pull = xPull * SFix.Pow(SFix.kHalf - SFix.kHalf * SFix.Cos(near * SFix.kPi), SFix.kDotEight);
+            x = Blend(x, ballX, pull);
+        }
+        if (height != 0 && yPull > SFix.kZero)
+        {
+            SFix wide = SFix.FromInt(Math.Abs(ballY)) / match.Defines.pitchHalfHL;
+            y = Blend(y, ballY, yPull * Nearness(ballY, y, height) * (SFix.kDotTwo + SFix.kDotEight * wide));
+        }
+
+        var target = new FixVector3(x, y, place.z);
+        if (referenceWeight <= SFix.kZero) return target;
+        SFix away = SFix.FromInt(FixVector3.Scale(reference - mapped, new(10000, 8000, 0)).Magnitude()) / 500000;
+        if (away >= SFix.kOne) return target;
+        // A reference about 7 m away draws most.
+        SFix weight = SFixMath.SineEaseBlend(SFix.kOne - away, SFix.kDotThree) + SFix.kDotOne
+            * (SFix.kOne - SFixMath.InverseLerp(SFix.Abs(away - new SFix(15, 100)), SFix.kZero, SFix.kOneFourth));
+        weight = SFix.Clamp(weight, SFix.kZero, SFix.kOne) * referenceWeight * (SFix.kOne - away);
+        long referenceY = (long)(SFix.FromInt(reference.y) * SFix.kDotSeven + SFix.FromInt(y) * SFix.kDotThree);
+        return target * (SFix.kOne - weight) + reference.WithY(referenceY) * weight;
+
+        // 1 when both are level, 0 from a whole band apart.
+        static SFix Nearness(long ball, long own, long band) =>
+            SFix.kOne - SFix.Clamp(SFix.FromInt(Math.Abs(ball - own)) / Math.Abs(band), SFix.kZero, SFix.kOne);
+
+        static long Blend(long from, long to, SFix weight) =>
+            (long)(SFix.FromInt(from) * (SFix.kOne - weight) + SFix.FromInt(to) * weight);
+    }
+
+    /// Where a shot goes, one long: from the aim towards a point of the goal that the shooter's skill makes of it, as far as the
+    /// command's weight of help says.
+    public static FixVector3 ComputeShotDirection(MatchPlayer player, PlayerCommand command)
+    {
+        var match = player.GetMatch();
+        var team = player.GetTeam();
+        long side = team.GetDefendedSide(), goalLine = -side * (match.Options.PitchWidth / 2);
+        var aim = command.kickMotion.aimDirection;
+        var position = player.GetPosition() + player.GetVelocity() * new SFix(12, 100);
+        var toGoal = (new FixVector3(goalLine, 0, 0) - position).NormalizedOr(default);
+
+        // How far the aim lies off the middle of the goal, measured by its post on that side.
+        SFix angle = toGoal.AngleTo(aim);
+        var post = new FixVector3(-side * match.Defines.pitchHalfWL, SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL, 0);
+        SFix postAngle = SFix.Abs(toGoal.AngleTo((post - position).NormalizedOr(default)));
+        SFix offset = angle / (6 * postAngle);
+        if (team.IsUserTeam())
+        {
+            // A good shooter never shoots straight at the keeper.
+            SFix flaw = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
+            SFix least = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
+            offset = offset > SFix.kZero ? SFix.Clamp(offset, least, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -least);
+        }
+
+        SFix share = SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
+        long y = (long)(share * match.Options.GoalWidth / 2 * 9 / 10 * side);
+        var toTarget = (new FixVector3(goalLine, y, 0) - position).NormalizedOr(default);
+        SFix help = command.kickMotion.autoDirection;
+        return (aim * (SFix.kOne - help) + toTarget * help).NormalizedOr(aim);
+    }
+}

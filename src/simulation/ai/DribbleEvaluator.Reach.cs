@@ -1,0 +1,129 @@
+namespace Simulation;
+
+/// How long a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.
+public readonly record struct ReachTimes(int contact, int arrival);
+
+// How soon a runner gets somewhere. A step asks this thousands of times: whole numbers only, nothing is allocated.
+public static partial class DribbleEvaluator
+{
+    /// Nearer than this he has arrived, or can touch the ball.
+    const long kArrivalRadius = 2800, kContactRadius = 8999;
+    /// So many ms it takes until the old motion is gone and the new run is at full speed.
+    const int kTurnMs = 700;
+    const long kFarthestRun = 100000000;
+
+    /// `topSpeed` per second. `wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.
+    public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed, bool wide,
+        int limit)
+    {
+        var toTarget = target - start;
+        long distance = toTarget.Magnitude();
+        if (distance > (wide ? 480000 : 160000))
+        {
+            int quick = EstimateQuickly(start, velocity, target, topSpeed);
+            return new(quick - 200, quick);
+        }
+
+        // He is a little ahead of where he seems to be: a foot's length, and 10 ms of his run.
+        long speed = velocity.Magnitude();
+        var from = speed < 18000
+            ? start + toTarget * 10000 / distance / 10
+            : start + velocity * 10000 / speed / 10 + velocity / 100;
+        var way = from - target;
+        long length = way.Magnitude();
+        // Above 0 he runs away from the point.
+        long radialSpeed = length == 0 ? speed : FixVector3.Dot(way, velocity) * 10000 / length;
+        long afterStep = Math.Abs(length + radialSpeed / 100);
+        if (afterStep < kArrivalRadius)
+        {
+            int now = (int)Math.Min(distance * 10 / kArrivalRadius, 10);
+            return new(now, now);
+        }
+
+        long runSpeed = topSpeed * 85 / 100;
+        long a = runSpeed - radialSpeed, b = -1400 * radialSpeed;
+        bool touchesEarly = true;
+        int early = 0;
+        if (afterStep >= kContactRadius)
+        {
+            int root = SolveSmallestRoot(a, b, (kContactRadius - length) * 1400000);
+            touchesEarly = root is >= 1 and < kTurnMs && (limit == -1 || root < limit);
+            if (touchesEarly) early = root;
+        }
+
+        int time = SolveSmallestRoot(a, b, (kArrivalRadius - length) * 1400000);
+        int contact, arrival;
+        if (time is >= 0 and <= kTurnMs)
+        {
+            time = time / 10 * 10;
+            var drift = velocity * time;
+            var at = from + drift / 1000 - drift / kTurnMs * time / 2000;
+            long run = runSpeed * time / kTurnMs * time / 2000;
+            long arrivalReach = kArrivalRadius + run, contactReach = kContactRadius + run;
+            contact = early;
+            for (; ; time += 10)
+            {
+                long pace = time * 10000 / kTurnMs;
+                if (pace >= 10000)
+                {
+                    long left = (at - target).Magnitude();
+                    arrival = time + RunTime(left - arrivalReach, runSpeed);
+                    if (!touchesEarly) contact = time + RunTime(left - contactReach, runSpeed);
+                    break;
+                }
+                at = new(at.x + velocity.x * (10000 - pace) / 1000000, at.y + velocity.y * (10000 - pace) / 1000000, at.z);
+                long gained = runSpeed * 10 * pace / 10000000;
+                arrivalReach += gained;
+                if ((target - at).SqrMagnitude() < arrivalReach * arrivalReach || (limit != -1 && time > limit))
+                {
+                    arrival = time;
+                    break;
+                }
+                contactReach += gained;
+            }
+        }
+        else
+        {
+            time = kTurnMs;
+            long left = (from + velocity * kTurnMs / 2000 - target).Magnitude();
+            arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
+            contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
+        }
+
+        if (limit == -1 || time <= limit) return new(contact, arrival);
+        arrival = Math.Max(EstimateQuickly(start, velocity, target, topSpeed), 2 * limit + 220);
+        return new(touchesEarly ? early : arrival, arrival);
+    }
+
+    /// From where he will be in 200 ms, at three quarters of his top speed.
+    static int EstimateQuickly(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed) =>
+        (int)SFixMath.Div((target - (start + velocity / 5)).Magnitude() * 1333, topSpeed);
+
+    static int RunTime(long distance, long speed) =>
+        (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);
+
+    /// The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.
+    internal static int SolveSmallestRoot(long a, long b, long c)
+    {
+        long discriminant = b * b - 4 * a * c;
+        if (discriminant < 0) return -1;
+        if (a == 0) return (int)SFixMath.Div(-c, b);
+        long root = SFixMath.IntSqrt(discriminant);
+        long first = SFixMath.Div((-b - root) / 2, a), second = SFixMath.Div((root - b) / 2, a);
+        if (first < 1) return second < 1 ? -1 : (int)second;
+        return (int)(second < 1 ? first : Math.Min(first, second));
+    }
+
+    /// Slows a pass that would run past a receiver who cannot be there in time.
+    public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer, MatchPlayer receiver)
+    {
+        long distance = FixVector3.Distance(target, passer.GetPosition());
+        int arrival = EstimateInterceptTime(receiver.GetPosition(), receiver.GetVelocity(), target, receiver.GetTopSpeedL(), true, -1).arrival;
+        SFix time = SFix.FromInt(arrival + 100) + (SFix.kOne - SFixMath.InverseLerpLong(distance, 30000, 150000)) * 100;
+        SFix speed = SFix.FromInt(ballVelocity.Magnitude())
+            * (SFix.kOne - SFix.kDotThree * SFixMath.InverseLerpLong(distance, 0, 100000));
+        long travel = (long)(speed * (time / 1000));
+        if (travel <= distance) return ballVelocity;
+        return ballVelocity * SFix.Clamp(SFix.FromInt(distance) / travel, SFix.kDotEight, SFix.kOne);
+    }
+}

@@ -1,0 +1,237 @@
+namespace Simulation;
+
+/// The geometry that everybody asks about: who is near, who is free, where a pass should go, when a run meets the ball.
+/// Answers depend on the arguments and the match alone; working lists are the match's scratch.
+/// Lengths: 10000 = 1 m, velocities per second.
+public static partial class DribbleEvaluator
+{
+    /// So many opponents right at a point make it as crowded as it gets.
+    static readonly SFix crowd = new(5, 2);
+
+    // Who is near
+
+    /// The first in the line-up wins among equals.
+    public static MatchPlayer? FindNearestTeamPlayer(MatchTeam team, FixVector3 point, bool skipControlled, MatchPlayer? excluded)
+    {
+        MatchPlayer? nearest = null;
+        long best = long.MaxValue;
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch() || player == excluded) continue;
+            long distance = (player.GetPosition() - point).SqrMagnitude();
+            if (distance >= best || skipControlled && team.IsPlayerControlled(player.GetPlayerIndex())) continue;
+            nearest = player;
+            best = distance;
+        }
+        return nearest;
+    }
+
+    /// Adds up to `count` players, the nearest first. Range 0: however far; `skipRole` Count: every role.
+    public static void CollectNearestTeamPlayers(MatchTeam team, FixVector3 point, bool skipControlled, List<MatchPlayer> list,
+        int count, long range = 0, PlayerRole skipRole = PlayerRole.Count)
+    {
+        var players = team.GetPlayers();
+        var candidates = team.GetMatch().Scratch.candidates;
+        candidates.Clear();
+        for (int i = 0; i < players.Count; i++)
+        {
+            var player = players[i];
+            if (!player.IsOnPitch()) continue;
+            long distance = (player.GetPosition() - point).SqrMagnitude();
+            if (range != 0 && distance >= range * range) continue;
+            if (skipControlled && team.IsPlayerControlled(player.GetPlayerIndex())) continue;
+            if (skipRole != PlayerRole.Count && player.GetFormationEntry().role == skipRole) continue;
+            candidates.Add(new(distance, i));
+        }
+        StableSort.Sort(candidates);
+        for (int i = 0; i < count && i < candidates.Count; i++) list.Add(players[candidates[i].index]);
+    }
+
+    /// Adds everybody at most so far away. Ranges below 1000 are metres; 0: however far.
+    public static void CollectTeamPlayersInRange(List<MatchPlayer> list, MatchTeam team, FixVector3 point, long range)
+    {
+        if (range < 1000) range *= 10000;
+        foreach (var player in team.GetPlayers())
+            if (player.IsOnPitch() && (range == 0 || (player.GetPosition() - point).SqrMagnitude() <= range * range)) list.Add(player);
+    }
+
+    /// Fills the list up to `count` with those who stand furthest towards a line across the pitch; `lineX` in whole metres.
+    public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled, List<MatchPlayer> list, int count)
+    {
+        var players = team.GetPlayers();
+        var candidates = team.GetMatch().Scratch.candidates;
+        long line = lineX * 10000;
+        candidates.Clear();
+        for (int i = 0; i < players.Count; i++)
+        {
+            var player = players[i];
+            if (!player.IsOnPitch() || skipControlled && team.IsPlayerControlled(player.GetPlayerIndex())) continue;
+            long x = player.GetPosition().x;
+            candidates.Add(new(line >= 0 ? line - x : x - line, i));
+        }
+        StableSort.Sort(candidates);
+        for (int i = 0; i < candidates.Count && list.Count < count; i++) list.Add(players[candidates[i].index]);
+    }
+
+    /// The only outfield player between the ball and his own goal; none when there are more, or while his side has the ball.
+    public static MatchPlayer? FindLastGoalSideDefender(MatchTeam team, Ball ball)
+    {
+        if (team.IsAttacking()) return null;
+        long side = team.GetDefendedSide(), depth = side * ball.PredictL(0).x;
+        MatchPlayer? last = null;
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch() || player.IsGoalkeeper() || side * player.GetPosition().x <= depth) continue;
+            if (last != null) return null;
+            last = player;
+        }
+        return last;
+    }
+
+    // Lines and zones
+
+    /// The second deepest player of a side in `lookAheadMs`, or the ball if it is deeper; never beyond the halfway line.
+    public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
+    {
+        long side = match.GetTeam(team)!.GetDefendedSide();
+        var images = match.Scratch.lineImages;
+        images.Clear();
+        evaluator.FillPlayerImages(team, -1, images);
+
+        // The deepest one, as a rule the keeper, does not count: the next one is the line.
+        long deepest = long.MinValue, line = 0;
+        foreach (var image in images)
+        {
+            long depth = side * (image.position.x + lookAheadMs * image.velocity.x / 1000);
+            if (depth > deepest)
+            {
+                if (deepest > line) line = deepest;
+                deepest = depth;
+            }
+            else if (depth > line)
+            {
+                line = depth;
+            }
+        }
+        images.Clear();
+        line = Math.Max(line, side * evaluator.GetPredictedPosition(0, null).x);
+        long end = match.Defines.pitchHalfWL;
+        return side * SFixMath.ClampLong(line, -end, end);
+    }
+
+    /// Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's configuration, 0 is neither.
+    public static int UpdateCrossZone(MatchTeam team)
+    {
+        var position = team.GetControlledPlayer().GetPosition();
+        long ahead = -team.GetDefendedSide() * position.x;
+        var zones = team.GetMatch().Tables.GetAIConfigByID(1);
+        return team.CrossZone = zones == null ? 0
+            : Contains(zones.CrossZoneA1, ahead, position.y) ? 1
+            : Contains(zones.CrossZoneA2, ahead, position.y) ? 2
+            : 0;
+
+        // Two corners in metres: x1, y1, x2, y2.
+        static bool Contains(List<int> zone, long x, long y) =>
+            zone.Count >= 4 && IsBetween(x, zone[0], zone[2]) && IsBetween(y, zone[1], zone[3]);
+
+        static bool IsBetween(long value, long a, long b) =>
+            value > Math.Min(a, b) * 10000 && value < Math.Max(a, b) * 10000;
+    }
+
+    /// Whether a straight way from a to b goes into the goal at an end of the pitch (-1 or 1).
+    public static bool PathCrossesGoalMouth(MatchSimulation match, FixVector3 a, FixVector3 b, int side)
+    {
+        var defines = match.Defines;
+        if (a.z >= defines.goalHeightL) return false;
+        var path = match.Scratch.shotPath;
+        path.SetPoint(0, a.FlattenZ());
+        path.SetPoint(1, b.FlattenZ());
+        long across = path.IntersectLines(match.Goals.GetEndLine(side)).y;
+        if (Math.Abs(across) >= defines.goalHalfWidthL) return false;
+        path.SetPoint(0, new(a.x, a.z, 0));
+        path.SetPoint(1, new(b.x, b.z, 0));
+        return Math.Abs(path.IntersectLines(match.Goals.GetGoalLineProfile(side)).y) < defines.goalHeightL;
+    }
+
+    // Room
+
+    /// How free a point is of a side's opponents, if each runs straight at it for `time` seconds: 1 when none gets within
+    /// `radius` metres.
+    public static SFix ComputeOpenness(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
+        SFix time, bool includeKeeper)
+    {
+        SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
+        long reach = (long)(radius * 10000);
+        var images = match.Scratch.crowdImages;
+        images.Clear();
+        evaluator.FillPlayerImages(1 - team, -1, images);
+        SFix sum = default;
+        foreach (var image in images)
+        {
+            if (image.role == PlayerRole.GK && !includeKeeper) continue;
+            var way = point - (image.position + image.velocity * SFix.kDotTwo);
+            var run = way.NormalizedOr(default) * 8 * runTime;
+            long left = run.SqrMagnitude() >= way.SqrMagnitude() ? 0 : (way - run).Magnitude();
+            sum += SFix.kOne - SFix.FromInt(Math.Min(left, reach)) / 10000 / radius;
+        }
+        images.Clear();
+        return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, crowd);
+    }
+
+    /// The ball lies at his feet and moves about as he does.
+    public static bool IsBallWithinTouch(Ball ball, MatchPlayer player)
+    {
+        const long farAway = 50000, kneeHigh = 5000, fastestDifference = 60001;
+        var now = ball.PredictL(0);
+        var position = player.GetPosition();
+        if (Math.Abs(now.z) > kneeHigh || FixVector3.Distance(position, now) > farAway) return false;
+        var velocity = player.GetVelocity();
+        var feet = position + velocity / 20 + player.GetFacing() / 10;
+        SFix speed = SFix.FromInt(player.GetPlayback().endVelocity.Magnitude()) / 10000;
+        long reach = AnimationLibrary.GetSpeedClassA(speed) == Gait.Sprint ? 15000 : 10000;
+        if (FixVector3.Distance(now.FlattenZ(), feet) > reach) return false;
+        var ballVelocity = (ball.PredictL(10) - now) * 100;
+        return FixVector3.Distance(ballVelocity, velocity) < fastestDifference;
+    }
+
+    /// Whom a side sends to help: the better it stands, the further ahead of the ball he is looked for.
+    public static MatchPlayer? ChooseSupportPlayer(MatchSimulation match, MatchTeam team, bool skipControlled)
+    {
+        const long distance = 80000;
+        long side = team.GetDefendedSide();
+        var owner = match.GetPossessionPlayer();
+        var ball = match.GetBall().PredictL(100).FlattenZ();
+        var middle = owner == null ? ball : owner.GetPosition() / 2 + ball / 2;
+        middle = FixVector3.Scale(middle, new(10000, 8000, 0));
+
+        var back = middle + new FixVector3(side * distance, 0, 0);
+        back = back * SFix.kDotSix + team.GetControlledPlayer().GetPosition() * SFix.kDotFour;
+        var forward = middle - new FixVector3(side * distance, 0, 0);
+        SFix strength = (team.GetSmoothedControlRatio() - SFix.kHalf) / 5
+            + SFix.kDotEight * SFix.Clamp(team.GetRawControlRatio() - SFix.kHalf, SFix.kZero, SFix.kOne);
+        SFix ahead = SFix.Clamp((strength - SFix.kHalf) * 2 + SFix.kHalf, SFix.kZero, SFix.kOne);
+        ahead = SFix.Clamp(SFix.Pow(ahead, SFix.kOneAndHalf), SFix.kZero, SFix.kOne);
+
+        var candidates = match.Scratch.supporters;
+        candidates.Clear();
+        CollectNearestTeamPlayers(team, back * (SFix.kOne - ahead) + forward * ahead, skipControlled, candidates, 2);
+        for (int i = 0; i < candidates.Count; i++)
+        {
+            if (!candidates[i].IsGoalkeeper()) continue;
+            candidates.RemoveAt(i);
+            break;
+        }
+        if (candidates.Count == 0) return null;
+        if (owner == null || owner.GetTeam() == team) return candidates[0];
+
+        // Against the ball he has to be goal-side of its owner, or nearly so.
+        var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
+        long ownerWay = FixVector3.Distance(goal, HalfASecondAhead(owner));
+        foreach (var candidate in candidates)
+            if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < ownerWay + SFixMath.ClampLong(ownerWay / 10, 0, 30000) + 10000)
+                return candidate;
+        return candidates[0];
+
+        static FixVector3 HalfASecondAhead(MatchPlayer player) => player.GetPosition() + player.GetVelocity() / 2;
+    }
+}

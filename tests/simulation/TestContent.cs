@@ -1,0 +1,54 @@
+namespace Simulation.Tests;
+
+/// What the game ships, as `dotnet build Football.slnx` has made it. All tests share it: nothing of it changes.
+static class TestContent
+{
+    static readonly Lazy<Config.Table> tables = new(() =>
+    {
+        using FileStream file = File.OpenRead(Path.Combine(Folder(), "ConfigData.bin"));
+        return Config.Table.Read(file);
+    });
+
+    static readonly Lazy<Rig> rig =
+        new(() => Rig.Parse(File.ReadAllText(Path.Combine(Folder(), "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt"))));
+
+    static readonly Lazy<AnimationLibrary> animations = new(() =>
+    {
+        var library = new AnimationLibrary();
+        library.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
+        return library;
+    });
+
+    static readonly Lazy<Dictionary<string, string>> skillFiles = new(() => Texts("configxml"));
+
+    public static Config.Table Tables => tables.Value;
+    public static Rig Rig => rig.Value;
+    public static AnimationLibrary Animations => animations.Value;
+    public static IReadOnlyDictionary<string, string> SkillFiles => skillFiles.Value;
+
+    /// A match with the usual rules.
+    public static MatchOptions Options(uint seed = 1) =>
+        new() { Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed };
+
+    /// A fresh line-up each time: a match changes it.
+    public static TeamData LineUp(string squad = "redmoor", string formation = "4-4-2") =>
+        Squad.Parse(Text("squads", squad)).LineUp(Tables, Formation.Parse(Tables, Text("formations", formation)));
+
+    static string Text(string folder, string name) => File.ReadAllText(Path.Combine(Folder(), folder, name + ".txt"));
+
+    /// By name without its ending, in an order that is the same everywhere.
+    static Dictionary<string, string> Texts(string folder) =>
+        Directory.EnumerateFiles(Path.Combine(Folder(), folder)).Order(StringComparer.Ordinal)
+            .ToDictionary(file => Path.GetFileNameWithoutExtension(file), File.ReadAllText);
+
+    static string Folder()
+    {
+        for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
+        {
+            if (!File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) continue;
+            string content = Path.Combine(folder.FullName, "build", "content");
+            if (File.Exists(Path.Combine(content, "ConfigData.bin"))) return content;
+        }
+        throw new DirectoryNotFoundException("There is no build/content: run ./test, or dotnet build -c Release on src/content.");
+    }
+}

@@ -1,0 +1,169 @@
+using System.Buffers.Binary;
+using System.Reflection;
+using System.Text;
+
+namespace Simulation.Tests;
+
+public class TableTests
+{
+    const int HeaderLength = 82;
+
+    /// A row of every table with a value in every column.
+    static Config.Table Full()
+    {
+        var table = new Config.Table();
+        int value = 0;
+        foreach (Config.TableSchema schema in Config.TableSchema.Tables)
+            for (int count = 0; count < 2; count++)
+            {
+                object row = schema.NewRow();
+                foreach (Config.TableColumn column in schema.Columns)
+                    for (int i = 0; i < (column.IsList ? count * 2 : 1); i++)
+                        column.Store(row, column.ValueType == typeof(int) ? ++value
+                            : column.ValueType == typeof(float) ? ++value / 8f
+                            : column.ValueType == typeof(bool) ? count == 0
+                            : $"球 {++value}");
+                schema.RowsOf(table).Add(row);
+            }
+        return table;
+    }
+
+    static byte[] Write(Config.Table table)
+    {
+        var file = new MemoryStream();
+        Config.TableDataWriter.Write(table, file);
+        return file.ToArray();
+    }
+
+    /// The body with its checksum put right: only the reader's own care is left to find what is wrong with it.
+    static byte[] WithBody(byte[] body)
+    {
+        byte[] header = Write(new Config.Table())[..(HeaderLength - 32)];
+        return [.. header, .. Encoding.ASCII.GetBytes(Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(body))), .. body];
+    }
+
+    static byte[] Bytes(params object[] values)
+    {
+        var bytes = new MemoryStream();
+        var writer = new BinaryWriter(bytes);
+        foreach (object value in values)
+        {
+            if (value is int number) writer.Write(number);
+            else if (value is byte small) writer.Write(small);
+            else if (value is byte[] more) writer.Write(more);
+            else writer.Write(Encoding.UTF8.GetBytes((string)value));
+        }
+        return bytes.ToArray();
+    }
+
+    static Config.Table Read(byte[] file) => Config.Table.Read(new MemoryStream(file));
+
+    [Fact]
+    public void WhatIsWrittenComesBack()
+    {
+        byte[] file = Write(Full());
+        Config.Table table = Read(file);
+        Assert.Equal(file, Write(table));
+        Assert.Equal(37, Config.TableSchema.Tables.Count);
+        Assert.Equal("球 1", Read(Write(new Config.Table { C = { new() { ID = 4, Variable = "球 1" } } })).GetCByVariable("球 1")!.Variable);
+    }
+
+    /// Scripts and servers have files of this layout: it must not follow when somebody moves a field or a table.
+    [Theory]
+    [InlineData("AIConfig", 0x000A0000, "CrossHeight", 0x0001000B)]
+    [InlineData("MatchDefine", 0x000A000A, "PenaltyAreaHeight", 0x0001000D)]
+    [InlineData("MatchDefine", 0x000A000A, "GoalWidth", 0x00050009)]
+    [InlineData("PlayerBuff", 0x000A000D, "MatchTime", 0x00010013)]
+    [InlineData("PlayerSkillList", 0x000A000F, "Effect", 0x0006000F)]
+    [InlineData("TeamTacticRoutine", 0x000A001F, "Reuse", 0x0007000C)]
+    [InlineData("UserPic", 0x000A0024, "Pic", 0x00060002)]
+    public void TagsStayAsTheyAre(string table, int tag, string column, int columnTag)
+    {
+        Config.TableSchema schema = Config.TableSchema.Tables.Single(schema => schema.Name == table);
+        Assert.Equal(tag, schema.Tag);
+        Assert.Equal(columnTag, schema.Find(column)!.Tag);
+    }
+
+    [Theory]
+    [InlineData(4, (byte)'t', "no file of tables")]
+    [InlineData(6, 3, "another version")]
+    [InlineData(20, (byte)'x', "another build")]
+    [InlineData(60, (byte)'x', "checksum")]
+    [InlineData(HeaderLength + 20, 99, "checksum")]
+    [InlineData(0, 99, "no file of tables")]
+    public void ADamagedFileIsRefused(int offset, byte value, string message)
+    {
+        byte[] file = Write(Full());
+        file[offset] = value;
+        Assert.Contains(message, Assert.Throws<InvalidDataException>(() => Read(file)).Message);
+    }
+
+    /// Newer files have columns and tables that an older game doesn't know: what stands behind them must still be read.
+    [Fact]
+    public void UnknownColumnsAndTablesAreSkipped()
+    {
+        byte[] row = Bytes(0x00010000, 7, 0x000600FF, 5, "Later", 0x000700FF, (byte)1, 0x00010001, 3, 0x000A0000, 4, 0x00010000, 0x00010005, 9);
+        Config.Table table = Read(WithBody(Bytes(0x000A00FF, row.Length, row, 0x000A000D, row.Length, row)));
+        Assert.Equal((7, 3, 9), (table.PlayerBuff[0].ID, table.PlayerBuff[0].BuffStack, table.PlayerBuff[0].BuffGroupStack));
+    }
+
+    [Fact]
+    public void ValuesComeInAnyOrder()
+    {
+        byte[] row = Bytes(0x00010009, 1, 0x00010000, 5, 0x00010009, 2, 0x00010000, 6, 0x00010009, 3);
+        Config.Table table = Read(WithBody(Bytes(0x000A000D, row.Length, row)));
+        Assert.Equal(6, table.PlayerBuff[0].ID);
+        Assert.Equal([1, 2, 3], table.PlayerBuff[0].TargetVal);
+        Assert.Equal(-1, Read(WithBody(Bytes(0x000A0017, 0))).QualifyMatchStage[0].EndTime);
+    }
+
+    [Theory]
+    [InlineData(-4, 4)]
+    [InlineData(400, 4)]
+    [InlineData(12, -1)]
+    [InlineData(12, 400)]
+    [InlineData(8, 5)]
+    public void LengthsThatLeaveTheirRowAreRefused(int rowLength, int textLength)
+    {
+        byte[] body = Bytes(0x000A000D, rowLength, 0x00060003, textLength, "abcd");
+        Assert.Equal("Out of struct bound", Assert.Throws<InvalidDataException>(() => Read(WithBody(body))).Message);
+    }
+
+    [Fact]
+    public void TwoRowsWithOneIDAreRefused()
+    {
+        var table = new Config.Table { PlayerBuff = { new() { ID = 7 }, new() { ID = 7 } }, TeamBuff = { new() { ID = 7 } } };
+        Assert.Contains("PlayerBuff", Assert.Throws<InvalidDataException>(() => Read(Write(table))).Message);
+        table.PlayerBuff.RemoveAt(0);
+        Read(Write(table));
+    }
+
+    [Fact]
+    public void OnlyALookUpWithoutAnAlternativeComplains()
+    {
+        List<string> log = [];
+        Config.Table table = Read(Write(new Config.Table { C = { new() { ID = 1, Variable = "SkipMatch" } } }));
+        table.TableLogger.Logged += log.Add;
+        var other = new Config.PlayerBuffDefine();
+        Assert.Same(other, table.GetPlayerBuffByID(9, other));
+        Assert.Equal(1, table.GetCByVariable("SkipMatch")!.ID);
+        Assert.Null(table.GetPlayerBuffByID(9));
+        Assert.Null(table.GetCByVariable("skipmatch"));
+        Assert.Null(table.GetTeamTacticValueByValueName(""));
+        Assert.Equal(["GetPlayerBuffByID failed, ID: 9", "GetCByVariable failed, Variable: skipmatch",
+            "GetTeamTacticValueByValueName failed, ValueName: "], log);
+    }
+
+    /// A look-up that searches the wrong table compiles when both have rows of one class, and misses only in play.
+    [Fact]
+    public void EveryTableHasItsLookUp()
+    {
+        Config.Table table = Read(Write(Full()));
+        foreach (Config.TableSchema schema in Config.TableSchema.Tables)
+        {
+            object row = schema.RowsOf(table)[1]!;
+            MethodInfo lookUp = typeof(Config.Table).GetMethod($"Get{schema.Name}ByID")!;
+            Assert.Same(row, lookUp.Invoke(table, [schema.Columns[0].ValuesOf(row).Cast<int>().Single(), null]));
+        }
+    }
+}
