@@ -6,6 +6,7 @@ public sealed class UndoCheck
 {
     readonly StateImage before = new();
     readonly StateImage after = new();
+    readonly HashSet<string> known = new();
     int untilNext;
 
     /// Steps that are played ahead.
@@ -13,7 +14,7 @@ public sealed class UndoCheck
     /// Pieces of 30 ms from one time to the next.
     public int Every { get; init; } = 1;
 
-    /// "Step 120 of match time 1200: match.teams[0].players[3].pitchAreaId: 4 -> 5"; the first few.
+    /// "Undone at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -> 5": each field once.
     public List<string> Faults { get; } = new();
     public int TimesTakenBack { get; private set; }
 
@@ -68,14 +69,19 @@ public sealed class UndoCheck
 
     void Compare(MatchSimulation match)
     {
-        const int most = 50;
-        if (Faults.Count >= most) return;
-        foreach (var difference in before.DifferencesTo(after, "match"))
+        foreach (var difference in before.DifferencesTo(after, "match", limit: 200))
         {
-            string fault = $"Undone at {match.GetMatchTimeMs()} ms: {difference}";
-            // One forgotten field differs every time: once is enough.
-            if (Faults.TrueForAll(known => !known.Contains(difference.Path + ":", StringComparison.Ordinal))) Faults.Add(fault);
+            // A forgotten field differs for every player and every time: once is enough.
+            if (known.Add(WithoutIndices(difference.Path))) Faults.Add($"Undone at {match.GetMatchTimeMs()} ms: {difference}");
         }
+    }
+
+    static string WithoutIndices(string path)
+    {
+        var text = new System.Text.StringBuilder();
+        foreach (char letter in path)
+            if (!char.IsDigit(letter)) text.Append(letter);
+        return text.ToString();
     }
 
     /// Plays two matches side by side until `matchTime`. Null: they stay the same; else the time and the fields in which they
