@@ -25,7 +25,7 @@ public sealed partial class MatchRunner
     FrameMode NextNetworkInput()
     {
         SFix speed = Match.GetTimeRate() * Match.Options.TickRate / 30;
-        SetPace(speed);
+        if (!KeepsPace) SetPace(speed);
         int pieces = Math.Max(1, (int)(SFix.kOne / speed));
         if (ready >= pieces)
         {

@@ -43,6 +43,12 @@ public sealed partial class MatchRunner
     /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
+    /// `StepsPerTick` stays as it is, however much a network has ready.
+    public bool KeepsPace { get; set; }
+
+    /// No step up to here can be taken back any more.
+    public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
+
     /// Without a view nobody answers for the panels: replays are skipped, pauses and the match end by themselves.
     public MatchRunner(MatchSimulation match, IMatchInput? input = null, IMatchView? view = null)
     {

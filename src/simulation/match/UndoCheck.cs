@@ -84,20 +84,21 @@ public sealed class UndoCheck
         return text.ToString();
     }
 
-    /// Plays two matches side by side until `matchTime`. Null: they stay the same; else the time and the fields in which they
-    /// first differ.
-    public static string? FindDifference(MatchRunner one, MatchRunner other, ulong matchTime)
+    /// Plays two matches side by side until `matchTime`: a straight one, and one that guesses or takes steps back. Null: they
+    /// stay the same; else the time and the fields in which they first differ.
+    public static string? FindDifference(MatchRunner straight, MatchRunner other, ulong matchTime)
     {
-        one.StepsPerTick = other.StepsPerTick = 1;
-        while (!one.Match.IsGameOver() && one.Match.GetMatchTimeMs() < matchTime)
+        straight.StepsPerTick = other.StepsPerTick = 1;
+        straight.KeepsPace = other.KeepsPace = true;
+        while (!other.Match.IsGameOver() && other.Match.GetMatchTimeMs() < matchTime)
         {
-            one.Tick();
-            // Not every tick has a step, and slow motion shifts them.
-            ulong now = one.Match.GetMatchTimeMs();
-            for (int i = 0; i < 100 && other.Match.GetMatchTimeMs() < now; i++) other.Tick();
-            if (one.Match.Checksum() == other.Match.Checksum()) continue;
-            var differences = StateImage.Of(one.Match).DifferencesTo(StateImage.Of(other.Match), "match");
-            return $"At {one.Match.GetMatchTimeMs()} ms:\n" + string.Join("\n", differences);
+            other.Tick();
+            if (!other.IsCertain) continue;
+            ulong now = other.Match.GetMatchTimeMs();
+            for (int i = 0; i < 1000 && straight.Match.GetMatchTimeMs() < now; i++) straight.Tick();
+            if (straight.Match.Checksum() == other.Match.Checksum()) continue;
+            var differences = StateImage.Of(straight.Match).DifferencesTo(StateImage.Of(other.Match), "match");
+            return $"At {now} ms:\n" + string.Join("\n", differences);
         }
         return null;
     }

@@ -22,8 +22,8 @@ public class UndoTests
 
     [Fact]
     public void AMatchWithStepsTakenBackStaysTheSame() =>
-        Assert.Null(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 60000));
+        AssertSame(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 60000));
 
     [Fact]
-    public void OneSeedGivesOneMatch() => Assert.Null(UndoCheck.FindDifference(Runner(), Runner(), 60000));
+    public void OneSeedGivesOneMatch() => AssertSame(UndoCheck.FindDifference(Runner(), Runner(), 60000));
 }
