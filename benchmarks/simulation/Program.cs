@@ -4,6 +4,7 @@ static class Program
 {
     static void Main()
     {
+        Clips.Measure();
         Numbers.Measure();
     }
 }

@@ -12,6 +12,11 @@ static class Program
             ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
             return 0;
         }
+        if (arguments is ["pose", var clip, var frame])
+        {
+            Console.WriteLine(ClipBuild.Row(content, clip, int.Parse(frame)));
+            return 0;
+        }
         try
         {
             Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));

@@ -22,6 +22,14 @@ static class ClipBuild
         Console.WriteLine($"{clips.Length} clips");
     }
 
+    /// One moment of a clip as a key pose, to start a new one from.
+    public static string Row(string content, string name, int frame)
+    {
+        var maker = new ClipMaker(content);
+        ClipPlan plan = ClipPlan.Read(Path.Combine(content, "clips", "list.txt")).First(p => p.Name == name);
+        return Score.Row(maker.Figure, maker.Make(plan).At(frame));
+    }
+
     public static ClipFile[] Make(string content)
     {
         var maker = new ClipMaker(content);

@@ -20,12 +20,22 @@ sealed class ClipMaker
         if (_scores.GetValueOrDefault(plan.Name) is { Over: false } score) return Played(plan, score);
         RootPath path = WayOf(plan);
         Pose[] poses = plan.Body != 0 ? Turned(plan, path) : Running(plan, path);
-        if (plan.Touch >= 0) Reach(plan, path, poses);
+        if (Over(plan) is { } over)
+        {
+            Point ball = plan.Touch < 0 ? default : Ball(plan, poses).First().Item2 - path.At(plan.Touch);
+            var gesture = new Gesture(Figure, over, path, plan.Touch, ball);
+            for (int f = 0; f < poses.Length; f++) gesture.Apply(poses[f], f);
+        }
+        else if (plan.Touch >= 0) Reach(plan, path, poses);
         if (plan.Type == "trip" && plan.Frames > 100) Fall(plan, poses);
         if (plan.Held) Hold(poses);
         Exact(plan, path, poses);
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
+
+    /// The gesture with the longest name that the clip's name begins with.
+    Score? Over(ClipPlan plan) => _scores.Values.Where(s => s.Over && plan.Name.StartsWith(s.Name, StringComparison.Ordinal))
+        .MaxBy(s => s.Name.Length);
 
     ClipFile Played(ClipPlan plan, Score score)
     {
@@ -34,7 +44,7 @@ sealed class ClipMaker
             : new(plan.Frames, score.Speeds.At, _ => 0);
         var player = new ScorePlayer(Figure, score, path, plan.Touch, (root, speed) => plan.Ball switch
         {
-            "low3" or "low5" => root + AtFoot(speed, 0.16),
+            "low3" or "low5" => root + AtFoot(plan, speed, 0.16),
             "high" => root + new Point(0, -0.15, 1.6),
             _ => Place(plan.Ball) + (plan.Type == "deflect" ? default : root),
         });
@@ -70,23 +80,13 @@ sealed class ClipMaker
 
     Pose[] Running(ClipPlan plan, RootPath path)
     {
-        double[] left, right;
-        int n = plan.Frames;
-        double? lift = null;
-        if (plan.Touch >= 0 && plan.Type != "deflect")
-        {
-            double down = plan.Touch + 8, stand = plan.Touch - 13;
-            left = [stand - 44, stand, Math.Max(59, stand + 44), n + 60];
-            right = [-8, down, down + 44, n + 80];
-            lift = plan.Touch - 14;
-        }
-        else
-        {
-            left = [.. Enumerable.Range(-1, n / 50 + 4).Select(i => i * 50.0 + 25)];
-            right = [.. Enumerable.Range(-1, n / 50 + 4).Select(i => i * 50.0)];
-        }
+        int strides = plan.Frames / 50 + 4;
+        double[] left = plan.Left, right = plan.Right;
+        if (left.Length == 0) left = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0 + 25)];
+        if (right.Length == 0) right = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0)];
+        double? lift = plan.Touch >= 0 ? plan.Touch - 14 : null;
         var runner = new Runner(Figure, _strides, path, left, right, lift);
-        return [.. Enumerable.Range(0, n).Select(f => runner.At(f))];
+        return [.. Enumerable.Range(0, plan.Frames).Select(f => runner.At(f))];
     }
 
     Pose[] Turned(ClipPlan plan, RootPath path)
@@ -112,7 +112,7 @@ sealed class ClipMaker
     }
 
     /// Where a footballer likes the ball at his right foot: further ahead the faster he runs.
-    static Point AtFoot(double speed, double height) => new(-0.10, -Math.Min(0.34 + 0.066 * speed, 0.70), height);
+    static Point AtFoot(ClipPlan plan, double speed, double height) => new(plan.LeftFoot ? 0.10 : -0.10, -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
     static IEnumerable<(int, Point)> Ball(ClipPlan plan, Pose[] poses)
     {
@@ -125,7 +125,7 @@ sealed class ClipMaker
         {
             case "low3" or "low5":
                 for (int i = 0; i < (plan.Ball == "low3" ? 3 : 5); i++)
-                    yield return (touch + i, Root(touch + i) + AtFoot(speed, heights[i]));
+                    yield return (touch + i, Root(touch + i) + AtFoot(plan, speed, heights[i]));
                 break;
             case "high":
                 yield return (touch, Root(touch) + new Point(0, -0.15, 1.6));

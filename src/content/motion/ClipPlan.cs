@@ -8,7 +8,9 @@ sealed class ClipPlan
     public int Frames, Steps = 1, Touch = -1;
     public string Ball = "", Plant = "";
     public double? Kick;
-    public bool Early;
+    public bool Early, LeftFoot;
+    /// Frames in which either foot comes down.
+    public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
 
     public bool Held => Properties.Any(p => p.Name == "incoming_retain_state");
@@ -62,6 +64,9 @@ sealed class ClipPlan
             case "kick": Kick = Wave.Number(value); break;
             case "plant": Plant = value; break;
             case "early": Early = true; break;
+            case "foot": LeftFoot = value == "left"; break;
+            case "left": Left = Score.Numbers(value); break;
+            case "right": Right = Score.Numbers(value); break;
             default:
                 Properties.RemoveAll(p => p.Name == name);
                 Properties.Add((name, value));

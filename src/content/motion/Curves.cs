@@ -78,6 +78,7 @@ sealed class Track
     readonly List<double> _frames = [], _values = [];
 
     public bool Empty => _frames.Count == 0;
+    public double FirstFrame => _frames[0];
     public double LastFrame => _frames[^1];
 
     public void Add(double frame, double value)

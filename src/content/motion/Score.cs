@@ -61,8 +61,9 @@ sealed class Score
                             else if (sequence != null) sequence.Add((frame, Fill(f[1..], new string[Columns], poses)));
                             else
                             {
-                                // A frame that is written again replaces the one taken over.
-                                score!.Rows.RemoveAll(r => r.Frame == frame);
+                                // Another clip's keys hold until this one goes its own way.
+                                if (!score!._own) score.Rows.RemoveAll(r => r.Frame >= frame);
+                                score._own = true;
                                 score.Rows.Add((frame, Fill(f[1..], new string[Columns], poses), false));
                             }
                             break;
@@ -106,6 +107,7 @@ sealed class Score
     }
 
     readonly List<(double, double)> _speeds = [];
+    bool _own;
 
     void Speed(double frame, double speed)
     {
@@ -126,6 +128,28 @@ sealed class Score
             }
         }
         return columns;
+    }
+
+    /// A moment of a clip, in the notation of the key poses.
+    public static string Row(Figure figure, Pose pose)
+    {
+        Placed at = figure.Place(pose);
+        string N(params double[] n) => string.Join(',', n.Select(v => Math.Round(v).ToString(System.Globalization.CultureInfo.InvariantCulture).Replace("-0", "0")));
+        string Trunk(Turn t)
+        {
+            Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
+            return N(Math.Atan2(y.Z, z.Z) / Ease.Radians, Math.Asin(-x.Z) / Ease.Radians, Math.Atan2(x.Y, x.X) / Ease.Radians);
+        }
+        string Limb(Joint first, double side)
+        {
+            var (a, b, c) = ScorePlayer.Split(pose[first]);
+            double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
+            var (end, _, _) = ScorePlayer.Split(first is Joint.LeftThigh or Joint.RightThigh ? pose[first + 2] : Turn.None);
+            return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end) : N(a, side * b, -side * c, bend);
+        }
+        Point right = (at[Joint.RightAnkle] - pose.Root) * 100;
+        return $"{N(0, 0, pose.Root.Z * 100)} {Trunk(pose[Joint.Body])} {Trunk(pose[Joint.Middle])} {Trunk(pose[Joint.Neck])} "
+            + $"{Limb(Joint.LeftShoulder, -1)} {Limb(Joint.RightShoulder, 1)} {Limb(Joint.LeftThigh, -1)} {Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
     }
 
     public static double[] Numbers(string text) => [.. text.Split(',').Select(Wave.Number)];

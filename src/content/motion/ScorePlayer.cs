@@ -213,7 +213,7 @@ sealed class ScorePlayer
     }
 
     /// Angles of X(a) * Y(b) * Z(c).
-    static (double, double, double) Split(Turn t)
+    public static (double, double, double) Split(Turn t)
     {
         Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
         double b = Math.Asin(Math.Clamp(z.X, -1, 1));

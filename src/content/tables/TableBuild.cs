@@ -33,12 +33,13 @@ static class TableBuild
         foreach ((string name, string text) in formations)
             if (SquadCheck.Formation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
         faults.Check();
-        List<Squad> teams = [];
+        Dictionary<int, string> players = [];
         foreach ((string name, string text) in squads)
-            if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is { } squad) teams.Add(squad);
-        faults.Check();
-        foreach (var twins in teams.SelectMany(squad => squad.Players.Select(player => squad.ID + player.No)).GroupBy(id => id))
-            faults.Expect(twins.Count() == 1, $"squads: two players have the ID {twins.Key}");
+        {
+            if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
+            foreach (int id in squad.Players.Select(player => squad.ID + player.No))
+                faults.Expect(players.TryAdd(id, name), $"squads/{name}: squads/{players[id]} has a player {id} too");
+        }
         faults.Check();
 
         Directory.CreateDirectory(build);
@@ -47,7 +48,7 @@ static class TableBuild
         Write(build, "formations", formations);
         Write(build, "squads", squads);
         int rows = Config.TableSchema.Tables.Sum(schema => schema.RowsOf(table).Count);
-        Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {teams.Count} squads");
+        Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {squads.Count} squads");
     }
 
     /// Tables by file name. A table without a file is empty.

@@ -11,8 +11,8 @@ static class TableText
 
     public static void Read(Config.Table table, Config.TableSchema schema, string text, Faults faults)
     {
-        List<(string Column, string Value)> shared = [];
-        string[]? columns = null;
+        List<(Config.TableColumn? Column, string Value)> shared = [];
+        Config.TableColumn?[]? columns = null;
         System.Collections.IList rows = schema.RowsOf(table);
         foreach ((int number, string[] words) in WordLines.Read(text))
         {
@@ -23,34 +23,36 @@ static class TableText
                 {
                     int equals = word.IndexOf('=');
                     if (equals < 0) faults.Add($"{place}: {word} is no Column=value");
-                    else shared.Add((word[..equals], word[(equals + 1)..]));
+                    else shared.Add((Column(word[..equals]), word[(equals + 1)..]));
                 }
             }
-            else if (columns == null) columns = words;
+            else if (columns == null) columns = [.. words.Select(Column)];
             else if (words.Length != columns.Length)
                 faults.Add($"{place}: {words.Length} values for {columns.Length} columns");
             else
             {
                 object row = schema.NewRow();
-                if (!columns.Contains("ID")) schema.Columns[0].Store(row, rows.Count + 1);
-                foreach ((string column, string value) in shared.Concat(columns.Zip(words)))
-                    Store(schema, row, column, value, place, faults);
+                if (!columns.Contains(schema.Columns[0])) schema.Columns[0].Store(row, rows.Count + 1);
+                foreach ((Config.TableColumn? column, string value) in shared.Concat(columns.Zip(words)))
+                    if (column != null) Store(row, column, value, place, faults);
                 rows.Add(row);
+            }
+
+            Config.TableColumn? Column(string name)
+            {
+                Config.TableColumn? column = schema.Find(name);
+                faults.Expect(column != null, $"{place}: the table has no column {name}");
+                return column;
             }
         }
     }
 
-    static void Store(Config.TableSchema schema, object row, string name, string text, string place, Faults faults)
+    static void Store(object row, Config.TableColumn column, string text, string place, Faults faults)
     {
-        if (schema.Find(name) is not { } column)
-        {
-            faults.Add($"{place}: the table has no column {name}");
-            return;
-        }
         foreach (string part in !column.IsList ? [text] : text == "-" ? [] : text.Split(','))
         {
             if (Parse(column.ValueType, part) is { } value) column.Store(row, value);
-            else faults.Add($"{place}: {part} does not fit into {name}");
+            else faults.Add($"{place}: {part} does not fit into {column.Name}");
         }
     }
 

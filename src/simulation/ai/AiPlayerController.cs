@@ -3,16 +3,157 @@ namespace Simulation;
 /// The run that an off-ball target may include.
 public enum OffBallRunKind { None, ForwardRun, CrossRun }
 
-/// Plays a footballer for the computer, and for a person who lets him.
-public partial class AiPlayerController : PlayerController
+/// Plays a footballer for the computer, and for a person who lets it play: then his buttons are wishes.
+/// The order of work, and with it of the draws from the match's chances, is part of the result.
+/// Lengths: 10000 = 1 m, speeds likewise. Times: ms.
+public sealed partial class AiPlayerController : PlayerController
 {
+    /// Sooner than this he is at the ball and thinks about what to do with it.
+    const uint kNearBallMs = 999;
+
+    // They keep nothing from one decision to the next.
+    [Scratch] RoleBrain? defenderBrain;
+    [Scratch] RoleBrain? midfielderBrain;
+    [Scratch] RoleBrain? forwardBrain;
+    [Scratch] GoalkeeperBrain? goalkeeperBrain;
+
+    /// The last order to move: one long, and how fast.
+    FixVector3 lastMoveDirection;
+    long lastMoveSpeed;
+    /// What he has chosen to do with the ball at a restart, and where it aims.
+    PlayerActionType lastActionType;
+    FixVector3 lastActionTarget;
+
+    /// What one step decides. A keeper's brain may decide about his run apart from what he does with the ball.
+    struct Decision
+    {
+        public FixVector3 direction;
+        public long speed;
+        public bool isKeeperRun;
+        public FixVector3 keeperDirection;
+        public long keeperSpeed;
+    }
+
     public AiPlayerController(MatchSimulation match) : base(match) { }
 
-    /// The person who lets the computer play: his buttons are wishes. Set anew in every step.
+    /// The person who lets the computer play. Set anew in every step.
     [Scratch] public InputController? InputController { get; set; }
 
-    public void CreateBrains() => Missing.Body();
-    public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 target, OffBallRunKind run) =>
-        Missing.Value<FixVector3>();
-    public long ChooseRunSpeed(long wanted) => Missing.Value<long>();
+    MatchTeam Team => Me.GetTeam();
+    MatchTeam Opponents => Team.GetOpponent();
+    bool IsKeeper => Me.IsGoalkeeper();
+    bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
+    SFix AttackWeight => DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
+
+    /// Once he has a player.
+    public void CreateBrains()
+    {
+        defenderBrain = new DefenderBrain(this);
+        midfielderBrain = new MidfielderBrain(this);
+        forwardBrain = new ForwardBrain(this);
+        goalkeeperBrain = new GoalkeeperBrain(this);
+    }
+
+    public override void Reset()
+    {
+        base.Reset();
+        userCommandMode = UserCommandMode.None;
+        userCommandReleaseMs = 0;
+        lastMoveDirection = default;
+        lastMoveSpeed = 0;
+        ForgetLastAction();
+        shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
+    }
+
+    void ForgetLastAction()
+    {
+        lastActionType = PlayerActionType.None;
+        lastActionTarget = default;
+    }
+
+    public override void Release()
+    {
+        base.Release();
+        opponentImages.Clear();
+        defenderBrain?.Release();
+        midfielderBrain?.Release();
+        forwardBrain?.Release();
+        goalkeeperBrain?.Release();
+        defenderBrain = midfielderBrain = forwardBrain = goalkeeperBrain = null;
+    }
+
+    public override SFix GetMoveSpeed() => ToSpeed(lastMoveSpeed);
+
+    public override void Step(PlayerCommandList commands)
+    {
+        takeOverTime = 0;
+        takeOverFadeMs = 0;
+        Me.SetCountdownMs(0);
+        Me.BrainMark = false;
+        RefreshReachInfo();
+        UpdateBallSituation();
+        if (InputController != null && IsUserCommandOver()) CancelUserCommand();
+
+        var heading = Me.GetFacing();
+        var decision = new Decision { direction = heading, keeperDirection = heading };
+        if (Dispatch(commands, ref decision)) return;
+        ConsiderSafeRelease(commands);
+        ForgetLastAction();
+
+        bool fallsBack = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
+        SetMoveIntent(decision.direction, decision.speed);
+        lastMoveDirection = decision.direction == default ? heading : decision.direction;
+        lastMoveSpeed = decision.speed;
+        if (match.IsClockRunning()) OfferBallActions(commands);
+        IssueMovement(commands, decision, fallsBack);
+        if (userCommandMode == UserCommandMode.Defence) userCommandMode = UserCommandMode.None;
+    }
+
+    /// Weak sides miss chances to act: each offer is a draw of its own.
+    void OfferBallActions(PlayerCommandList commands)
+    {
+        if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
+        SaveAlert = goalkeeperBrain!.IsShotOnGoal();
+        if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
+        if (Reacts() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
+        else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
+    }
+
+    bool Reacts() => GameplayTuning.RollActionChance(Me);
+
+    /// His side has sent him to close down the opponent who is first to the ball.
+    bool IsDesignatedMarker()
+    {
+        var positioning = Team.GetPositioning();
+        return match.GetMatchTimeMs() < positioning.GetPressUntil() && positioning.GetPresser() == owner && !ownSideInControl
+            && match.GetPossessionPlayer() != owner && !IsKeeper;
+    }
+
+    /// He has just lost the ball and is still near it. Tired players and weak sides only go after it while nobody has it.
+    bool ShouldSprintBack()
+    {
+        const int recently = 2000;
+        const long near = 50000;
+        return Me.GetTimerRemainingFraction(recently) > SFix.kZero && !ownSideInControl
+            && FixVector3.Distance(Me.GetPosition(), match.GetBall().CurrentPos()) <= near
+            && (Me.GetFatigueScaledAiLevel() >= SFix.kDotEight || !opponentCanPlayBall);
+    }
+
+    /// A defender about to lose a high ball near his goal plays it away first.
+    void ConsiderSafeRelease(PlayerCommandList commands)
+    {
+        SFix attack = AttackWeight;
+        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.GetReachTime() > kNearBallMs || attack >= SFix.kOneFourth) return;
+        SFix danger = GetDangerNearGoal(attack, 250000);
+        if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
+    }
+
+    /// 1 for a centre back within 2 m of his goal, falling to 0 at `safeDistance`.
+    SFix GetDangerNearGoal(SFix attack, long safeDistance)
+    {
+        var goal = new FixVector3(match.Defines.pitchHalfWL * Team.GetDefendedSide(), 0, 0);
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(Me.GetPosition(), goal), 20000, safeDistance);
+        return (SFix.kOne - 2 * attack) * (SFix.kOne - far);
+    }
 }

@@ -4,7 +4,7 @@ namespace Simulation;
 public abstract class PlayerControllerBase
 {
     protected MatchPlayerBase? owner;
-    protected readonly MatchSimulation match;
+    [Scratch] protected readonly MatchSimulation match;
 
     /// A pass asked for by a swipe up: -1 none, 0 a high pass, 1 a cross, because the player stands where crosses come from.
     protected int crossIntent = -1;
@@ -44,7 +44,7 @@ public abstract class PlayerControllerBase
     {
         var player = (MatchPlayer)owner!;
         int practice, slowest;
-        if (player.GetFormationEntry().role == PlayerRole.GK)
+        if (player.IsGoalkeeper())
         {
             SFix saving = player.GetStat(PlayerProperty.KeeperSave) * 100;
             practice = SFixMath.ClampInt((int)((saving - 80) / 5) * 5, 0, 30);

@@ -12,18 +12,9 @@ public sealed partial class AnimClip
             if (left.name.StartsWith("left", StringComparison.Ordinal) && FindTrack(left.name.Replace("left", "right")) is { } right)
                 left.SwapKeys(right);
 
-        for (int t = 0; t < tracks.Count; t++)
-        {
-            var keys = tracks[t].keys;
-            for (int i = 0; i < keys.Count; i++)
-            {
-                AnimTrackKey key = keys.GetValueAtIndex(i);
-                FixQuaternion r = key.rotation;
-                keys.SetValueAtIndex(i, t == 0
-                    ? key with { position = key.position.WithX(-key.position.x) }
-                    : key with { rotation = new FixQuaternion(r.x, -r.y, -r.z, r.w) });
-            }
-        }
+        tracks[0].ChangePositions(static position => position.WithX(-position.x));
+        foreach (AnimClipTrack track in tracks)
+            track.ChangeRotations(static rotation => new(rotation.x, -rotation.y, -rotation.z, rotation.w));
 
         foreach (AnimClipExtension extension in extensions.Values) extension.Mirror();
         for (int i = 0; i < ikClips.Count; i++) ikClips[i] = ikClips[i].Mirror();

@@ -105,12 +105,11 @@ public sealed partial class AnimClip
 
     Motion Summarise()
     {
-        var root = tracks[0].keys;
-        var facing = tracks[1].keys;
-        int last = root.Count - 1;
+        AnimClipTrack root = tracks[0], facing = tracks[1];
+        int last = root.keyFrames.Length - 1, lastFacing = facing.keyFrames.Length - 1;
         var result = new Motion();
 
-        if (last >= 0) result.rootDisplacement = (RootAt(last) - RootAt(0)).FlattenZ();
+        if (last >= 0) result.rootDisplacement = (root.PositionAt(last) - root.PositionAt(0)).FlattenZ();
         if (last > 0)
         {
             result.startVelocity = StepVelocity(0);
@@ -121,12 +120,12 @@ public sealed partial class AnimClip
 
         SFix startYaw = default, endYaw = default;
         long startYawRaw = 0, endYawRaw = 0;
-        if (facing.Count > 0)
+        if (lastFacing >= 0)
         {
-            facing.GetValueAtIndex(0).rotation.ToEulerAngles(out _, out _, out startYaw);
-            facing.GetValueAtIndex(0).rotation.ToEulerAnglesRaw(out _, out _, out startYawRaw);
-            facing.GetValueAtIndex(facing.Count - 1).rotation.ToEulerAngles(out _, out _, out endYaw);
-            facing.GetValueAtIndex(facing.Count - 1).rotation.ToEulerAnglesRaw(out _, out _, out endYawRaw);
+            facing.RotationAt(0).ToEulerAngles(out _, out _, out startYaw);
+            facing.RotationAt(0).ToEulerAnglesRaw(out _, out _, out startYawRaw);
+            facing.RotationAt(lastFacing).ToEulerAngles(out _, out _, out endYaw);
+            facing.RotationAt(lastFacing).ToEulerAnglesRaw(out _, out _, out endYawRaw);
         }
         result.startFacing = Wrap(startYaw);
         result.startFacingRaw = WrapRaw(startYawRaw);
@@ -135,10 +134,10 @@ public sealed partial class AnimClip
         bool moves = result.endSpeedRaw > 0;
         if (moves)
         {
-            FixVector3 step = RootAt(last) - RootAt(last - 1);
+            FixVector3 step = root.PositionAt(last) - root.PositionAt(last - 1);
             result.endMoveDirection = MoveDirection(ToHeading(step.HeadingAngle(), true), endYaw);
             result.endMoveDirectionRaw = MoveDirectionRaw(ToHeadingRaw(step.HeadingRaw(), true), endYawRaw);
-            if (facing.Count > 0)
+            if (lastFacing >= 0)
             {
                 result.endFacingOffset = Wrap(endYaw - result.endMoveDirection);
                 result.endFacingOffsetRaw = WrapRaw(endYawRaw - result.endMoveDirectionRaw);
@@ -156,10 +155,11 @@ public sealed partial class AnimClip
         result.endFacingFromMoveVector = result.endMoveDirectionVector.RotateXY(result.endFacingOffset);
         return result;
 
-        FixVector3 RootAt(int index) => root.GetValueAtIndex(index).position;
-
-        FixVector3 StepVelocity(int index) =>
-            ((RootAt(index + 1) - RootAt(index)) * 100 / (root.GetKeyAtIndex(index + 1) - root.GetKeyAtIndex(index))).FlattenZ();
+        FixVector3 StepVelocity(int index)
+        {
+            FixVector3 way = root.PositionAt(index + 1) - root.PositionAt(index);
+            return (way * 100 / (root.keyFrames[index + 1] - root.keyFrames[index])).FlattenZ();
+        }
     }
 
     /// Straight backwards lies on both sides: there the body decides to which.

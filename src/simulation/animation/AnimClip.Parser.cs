@@ -6,6 +6,8 @@ namespace Simulation;
 public sealed partial class AnimClip
 {
     const string propertyRootName = "prop";
+    /// Nobody moves on for 100 seconds; a slip of the pen should not fill the memory.
+    const int longestClip = 9999;
 
     /// Fills an empty clip from its file: tracks, extensions, foot windows and properties, in this order. A clip that would
     /// fail later in a match fails here, with a `FormatException`; `remarks` takes what can be lived with.
@@ -18,7 +20,7 @@ public sealed partial class AnimClip
         foreach (string line in CollectSectionLines(ClipSection.Animation, lines, ref next)) ParseKeyframeLine(line);
         BuildKeyFrameLists();
         if (tracks.Count < 2) throw new FormatException("The clip needs a track for the root and one for the body.");
-        if (tracks[0].name != "player" || tracks[0].keys.Count < 2)
+        if (!tracks[0].IsRoot || tracks[0].keyFrames.Length < 2)
             throw new FormatException("The clip must begin with the track \"player\" and at least two keys of it.");
 
         foreach (string line in CollectSectionLines(ClipSection.Extension, lines, ref next)) ParseExtensionLine(line, remarks);
@@ -46,23 +48,32 @@ public sealed partial class AnimClip
     /// "player" with frame, x, y, z for each key, any other bone with frame and the four parts of its rotation.
     void ParseKeyframeLine(string line)
     {
-        string[] fields = line.Split(',');
-        string track = fields[0];
-        int size = track == "player" ? 4 : 5;
-        for (int group = 1; group < fields.Length; group += size)
+        ReadOnlySpan<char> fields = line;
+        string track = NextField(ref fields).ToString();
+        int parts = track == AnimClipTrack.rootName ? 3 : 4;
+        Span<SFix> values = stackalloc SFix[parts];
+        while (!fields.IsEmpty)
         {
-            if (!TryParseInt(fields[group], out int frame)) throw new FormatException("wrong key frame number: " + fields[group]);
-            if (frame < 0) throw new FormatException($"Track \"{track}\" has a key at frame {frame}.");
-            if (group + size > fields.Length) throw new FormatException($"Track \"{track}\" breaks off in the key of frame {frame}.");
-            SFix Value(int index) => SFix.TryParse(fields[group + index], out SFix value)
-                ? value
-                : throw new FormatException($"Track \"{track}\", frame {frame}: \"{fields[group + index]}\" is no number.");
-
-            if (size == 4)
-                AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(Value(1), Value(2), Value(3)));
-            else
-                AddKey(track, frame, FixQuaternion.FromSFix(Value(1), Value(2), Value(3), Value(4)).Normalized(), default);
+            ReadOnlySpan<char> text = NextField(ref fields);
+            if (!TryParseInt(text, out int frame)) throw new FormatException($"wrong key frame number: {text}");
+            if (frame is < 0 or > longestClip) throw new FormatException($"Track \"{track}\" has a key at frame {frame}.");
+            for (int i = 0; i < parts; i++)
+            {
+                text = NextField(ref fields);
+                if (!SFix.TryParse(text, out values[i]))
+                    throw new FormatException($"Track \"{track}\", frame {frame}: \"{text}\" is no number.");
+            }
+            if (parts == 3) AddKey(track, frame, FixQuaternion.identity, FixVector3.FromSFix(values[0], values[1], values[2]));
+            else AddKey(track, frame, FixQuaternion.FromSFix(values[0], values[1], values[2], values[3]).Normalized(), default);
         }
+    }
+
+    static ReadOnlySpan<char> NextField(ref ReadOnlySpan<char> fields)
+    {
+        int comma = fields.IndexOf(',');
+        ReadOnlySpan<char> field = comma < 0 ? fields : fields[..comma];
+        fields = comma < 0 ? default : fields[(comma + 1)..];
+        return field;
     }
 
     void ParseExtensionLine(string line, List<string>? remarks)
@@ -155,19 +166,9 @@ public sealed partial class AnimClip
         if (GetStartSpeedRaw() > 0) return;
         SFix turn = -GetStartFacing();
 
-        var root = tracks[0].keys;
-        for (int i = 0; i < root.Count; i++)
-        {
-            AnimTrackKey key = root.GetValueAtIndex(i);
-            root.SetValueAtIndex(i, key with { position = key.position.RotateXY(turn) });
-        }
-        FixQuaternion rotation = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
-        var facing = tracks[1].keys;
-        for (int i = 0; i < facing.Count; i++)
-        {
-            AnimTrackKey key = facing.GetValueAtIndex(i);
-            facing.SetValueAtIndex(i, key with { rotation = rotation * key.rotation });
-        }
+        tracks[0].ChangePositions(position => position.RotateXY(turn));
+        FixQuaternion bodyTurn = FixQuaternion.SetAngleAxis(turn, SVector3.SV001) * FixQuaternion.identity;
+        tracks[1].ChangeRotations(rotation => bodyTurn * rotation);
         foreach (AnimClipExtension extension in extensions.Values) extension.Rotate(turn);
         Info.ballDirection = Info.ballDirection.RotateXY(turn);
         Info.incomingBallDirection = Info.incomingBallDirection.RotateXY(turn);
@@ -175,7 +176,7 @@ public sealed partial class AnimClip
         InvalidateCachedValues();
     }
 
-    static bool TryParseInt(string text, out int value) =>
+    static bool TryParseInt(ReadOnlySpan<char> text, out int value) =>
         int.TryParse(text, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out value);
 
     static int ParseInt(string property, string text) =>

@@ -13,7 +13,7 @@ public sealed partial class AnimClip
         AnimClipTrack? track = FindTrack(trackName);
         if (track == null) return false;
         SampleTrackKeys(track, frame, out rotation, out position, wantRotation, wantPosition);
-        return track.keys.ContainsKey(frame);
+        return Array.BinarySearch(track.keyFrames, frame) >= 0;
     }
 
     /// The same between two frames. True when there is such a track.
@@ -53,17 +53,15 @@ public sealed partial class AnimClip
         int next = frame <= 0 ? 0 : FirstAtOrAfter(frames, frame);
         if (next == 0 || next == count || frame >= frameCount)
         {
-            AnimTrackKey key = track.KeyAt(Math.Min(next, count - 1));
-            if (wantRotation) rotation = key.rotation;
-            if (wantPosition) position = key.position;
+            next = Math.Min(next, count - 1);
+            if (wantRotation) rotation = track.RotationAt(next);
+            if (wantPosition) position = track.PositionAt(next);
             return;
         }
-        AnimTrackKey from = track.KeyAt(next - 1), to = track.KeyAt(next);
         int gap = frames[next] - frames[next - 1];
         int since = frame - frames[next - 1];
-        if (wantRotation) rotation = from.rotation.Slerp(SFix.FromInt(since) / gap, to.rotation);
-        if (wantPosition)
-            position = Mix(from.position, 10000 - since * 10000 / gap, to.position, 10000 - (gap - since) * 10000 / gap);
+        if (wantRotation) rotation = track.RotationAt(next - 1).Slerp(SFix.FromInt(since) / gap, track.RotationAt(next));
+        if (wantPosition) position = Mix(track, next, since * 10000 / gap, (gap - since) * 10000 / gap);
     }
 
     public void SampleTrackKeysAtTime(AnimClipTrack track, SFix timeMs, out FixQuaternion rotation, out FixVector3 position,
@@ -87,18 +85,16 @@ public sealed partial class AnimClip
         int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + 10 * SFix.kOneRaw - 1) / (10 * SFix.kOneRaw)));
         if (next == 0 || next == count || atEnd)
         {
-            AnimTrackKey key = track.KeyAt(Math.Min(next, count - 1));
-            if (wantRotation) rotation = key.rotation;
-            if (wantPosition) position = key.position;
+            next = Math.Min(next, count - 1);
+            if (wantRotation) rotation = track.RotationAt(next);
+            if (wantPosition) position = track.PositionAt(next);
             return;
         }
-        AnimTrackKey from = track.KeyAt(next - 1), to = track.KeyAt(next);
         int gap = (frames[next] - frames[next - 1]) * msPerFrame;
         SFix since = timeMs - SFix.FromInt(msPerFrame * frames[next - 1]);
         SFix left = SFix.FromInt(msPerFrame * frames[next]) - timeMs;
-        if (wantRotation) rotation = from.rotation.Slerp(since / gap, to.rotation);
-        if (wantPosition)
-            position = Mix(from.position, 10000 - (int)(since * 10000 / gap), to.position, 10000 - (int)(left * 10000 / gap));
+        if (wantRotation) rotation = track.RotationAt(next - 1).Slerp(since / gap, track.RotationAt(next));
+        if (wantPosition) position = Mix(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
     }
 
     /// The same as `SampleTrackKeys` for the picture: y up, in metres.
@@ -115,19 +111,19 @@ public sealed partial class AnimClip
         int next = beyond ? count - 1 : frame <= 0 ? 0 : FirstAtOrAfter(frames, frame);
         if (!beyond && (next == 0 || next == count || frame >= frameCount))
         {
-            AnimTrackKey key = track.KeyAt(Math.Min(next, count - 1));
-            if (wantRotation) rotation = key.rotation.ToFloatQuaternion();
-            if (wantPosition) position = key.position.ToSceneVector();
+            next = Math.Min(next, count - 1);
+            if (wantRotation) rotation = track.RotationAt(next).ToFloatQuaternion();
+            if (wantPosition) position = track.PositionAt(next).ToSceneVector();
             return;
         }
-        AnimTrackKey from = track.KeyAt(next - 1), to = track.KeyAt(next);
         int gap = frames[next] - frames[next - 1];
         int since = frame - frames[next - 1];
-        if (wantRotation)
-            rotation = Quaternion.Slerp(from.rotation.ToFloatQuaternion(), to.rotation.ToFloatQuaternion(), since / (float)gap);
-        if (!wantPosition) return;
-        Vector3 start = from.position.ToSceneVector(), end = to.position.ToSceneVector();
         float t = since / (float)gap;
+        if (wantRotation)
+            rotation = Quaternion.Slerp(
+                track.RotationAt(next - 1).ToFloatQuaternion(), track.RotationAt(next).ToFloatQuaternion(), t);
+        if (!wantPosition) return;
+        Vector3 start = track.PositionAt(next - 1).ToSceneVector(), end = track.PositionAt(next).ToSceneVector();
         position = beyond
             ? start * (1 - t) + end * t
             : (start * (10000 - since * 10000 / gap) + end * (10000 - (gap - since) * 10000 / gap)) / 10000f;
@@ -139,16 +135,17 @@ public sealed partial class AnimClip
         return index < 0 ? ~index : index;
     }
 
-    /// The two weights are cut off one by one; their sum may be 10001.
-    static FixVector3 Mix(FixVector3 from, int fromWeight, FixVector3 to, int toWeight) =>
-        (from * fromWeight + to * toWeight) / 10000;
+    /// Between a key and the one before it; the way from the one and to the other in ten-thousandths. Both are cut off,
+    /// so the weights may add up to 10001.
+    static FixVector3 Mix(AnimClipTrack track, int next, int since, int left) =>
+        (track.PositionAt(next - 1) * (10000 - since) + track.PositionAt(next) * (10000 - left)) / 10000;
 
     /// The last two keys go on as they did.
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,
         bool wantRotation, bool wantPosition)
     {
-        AnimTrackKey from = track.KeyAt(track.keyFrames.Length - 2), to = track.KeyAt(track.keyFrames.Length - 1);
-        if (wantRotation) rotation = from.rotation.Slerp(t, to.rotation);
-        if (wantPosition) position = from.position * (SFix.kOne - t) + to.position * t;
+        int last = track.keyFrames.Length - 1;
+        if (wantRotation) rotation = track.RotationAt(last - 1).Slerp(t, track.RotationAt(last));
+        if (wantPosition) position = track.PositionAt(last - 1) * (SFix.kOne - t) + track.PositionAt(last) * t;
     }
 }

@@ -48,7 +48,7 @@ public sealed partial class AnimClip
         if (frame >= frameCount) frameCount = frame + 1;
         AnimClipTrack? track = FindTrack(trackName);
         if (track == null) tracks.Add(track = new AnimClipTrack(trackName));
-        track.keys[frame] = new AnimTrackKey(rotation, position);
+        track.AddKey(frame, new AnimTrackKey(rotation, position));
     }
 
     public void BuildKeyFrameLists()
@@ -66,6 +66,13 @@ public sealed partial class AnimClip
     public List<AnimClipTrack> GetTracks() => tracks;
 
     public void AddExtension(string extensionName, AnimClipExtension extension) => extensions.Add(extensionName, extension);
+
+    /// After tracks were given keys directly.
+    public void Lengthen()
+    {
+        foreach (AnimClipTrack track in tracks)
+            if (track.keyFrames.Length > 0) frameCount = Math.Max(frameCount, track.keyFrames[^1] + 1);
+    }
 
     public void Rename(string newName) => name = newName;
 

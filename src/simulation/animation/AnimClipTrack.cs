@@ -3,37 +3,72 @@ namespace Simulation;
 /// Where a bone is turned to, or where the root stands, at one frame.
 public readonly record struct AnimTrackKey(FixQuaternion rotation, FixVector3 position);
 
-/// The keys of one bone, or of the root.
+/// The keys of one bone, or of the root. The root has positions only, a bone rotations only.
+/// The three arrays are replaced, never written to: copies of a clip share them.
 public sealed class AnimClipTrack
 {
-    /// The name of the bone; "player" is the track of the root.
-    public string name = "";
-    /// Key by frame, ascending.
-    public SortedList<int, AnimTrackKey> keys;
-    /// The frames of `keys`, as the samplers search them.
-    public int[] keyFrames = [];
+    public const string rootName = "player";
 
-    public AnimClipTrack(string name)
-    {
-        // One text for each bone: finding a track then mostly compares references.
-        this.name = string.Intern(name);
-        keys = new();
-    }
+    public readonly string name;
+    /// Ascending.
+    public int[] keyFrames { get; private set; } = [];
+    FixVector3[] positions = [];
+    FixQuaternion[] rotations = [];
+    /// What `AddKey` brought since the list was built.
+    List<(int Frame, AnimTrackKey Key)>? added;
 
-    public AnimClipTrack(AnimClipTrack source)
+    /// One text for each bone: finding a track then mostly compares references.
+    public AnimClipTrack(string name) => this.name = string.Intern(name);
+
+    public AnimClipTrack(AnimClipTrack source) : this(source.name)
     {
-        name = source.name;
-        keys = new(source.keys);
         keyFrames = source.keyFrames;
+        positions = source.positions;
+        rotations = source.rotations;
     }
 
-    public AnimTrackKey KeyAt(int index) => keys.GetValueAtIndex(index);
+    public bool IsRoot => name == rootName;
+
+    public AnimTrackKey KeyAt(int index) => new(RotationAt(index), PositionAt(index));
+    public FixQuaternion RotationAt(int index) => IsRoot ? FixQuaternion.identity : rotations[index];
+    public FixVector3 PositionAt(int index) => IsRoot ? positions[index] : default;
+
+    public void AddKey(int frame, AnimTrackKey key) => (added ??= new()).Add((frame, key));
+
+    /// Sorts new keys in; of two at one frame the later one stays.
+    public void BuildKeyFrameList()
+    {
+        if (added == null) return;
+        var keys = new SortedList<int, AnimTrackKey>(keyFrames.Length + added.Count);
+        for (int i = 0; i < keyFrames.Length; i++) keys.Add(keyFrames[i], KeyAt(i));
+        foreach (var (frame, key) in added) keys[frame] = key;
+        added = null;
+
+        int[] frames = [.. keys.Keys];
+        if (IsRoot) SetKeys(frames, [.. keys.Values.Select(key => key.position)]);
+        else SetKeys(frames, [.. keys.Values.Select(key => key.rotation)]);
+    }
+
+    /// Takes the arrays over.
+    public void SetKeys(int[] frames, FixVector3[] newPositions)
+    {
+        keyFrames = frames;
+        positions = newPositions;
+    }
+
+    public void SetKeys(int[] frames, FixQuaternion[] newRotations)
+    {
+        keyFrames = frames;
+        rotations = newRotations;
+    }
+
+    public void ChangePositions(Converter<FixVector3, FixVector3> change) => positions = Array.ConvertAll(positions, change);
+
+    public void ChangeRotations(Converter<FixQuaternion, FixQuaternion> change) => rotations = Array.ConvertAll(rotations, change);
 
     public void SwapKeys(AnimClipTrack other)
     {
-        (keys, other.keys) = (other.keys, keys);
         (keyFrames, other.keyFrames) = (other.keyFrames, keyFrames);
+        (rotations, other.rotations) = (other.rotations, rotations);
     }
-
-    public void BuildKeyFrameList() => keyFrames = [.. keys.Keys];
 }

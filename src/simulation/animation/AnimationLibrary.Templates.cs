@@ -67,55 +67,87 @@ public sealed partial class AnimationLibrary
         FixVector3 startVelocity = start.GetStartVelocity();
         FixVector3 endVelocity = end.GetEndVelocity().RotateXY(turn);
         SFix speedLevel = SFixMath.InverseLerp(from + to, 0, 6);
-        for (int t = 0; t < clip.GetTracks().Count; t++)
+        FixVector3 change = (endVelocity - startVelocity) * 4;
+        // Every bone but the body blends alike.
+        var weights = new Dictionary<int, SFix>();
+        SFix WeightAt(int frame) =>
+            weights.TryGetValue(frame, out SFix weight) ? weight : weights[frame] = BlendWeight(Progress(frame), speedLevel, change);
+
+        List<AnimClipTrack> tracks = clip.GetTracks();
+        for (int t = 0; t < tracks.Count; t++)
         {
-            AnimClipTrack track = clip.GetTracks()[t];
-            bool isRoot = t == 0, isBody = t == 1;
-            AnimClipTrack startTrack = start.FindTrack(track.name)!, endTrack = end.FindTrack(track.name)!;
-            var frames = new SortedSet<int>(startTrack.keyFrames);
-            frames.UnionWith(endTrack.keyFrames);
-            if (isRoot) frames.UnionWith(rootFrames);
-
-            track.keys.Clear();
-            FixVector3 lean = (endVelocity - startVelocity) * 4;
-            FixVector3 root = default;
-            int previous = 0;
-            foreach (int frame in frames)
+            AnimClipTrack startTrack = start.FindTrack(tracks[t].name)!, endTrack = end.FindTrack(tracks[t].name)!;
+            int[] frames = UniteFrames(startTrack.keyFrames, endTrack.keyFrames, t == 0 ? rootFrames : []);
+            if (t == 0)
             {
-                start.SampleTrackKeys(startTrack, frame, out FixQuaternion startRotation, out FixVector3 startPosition, !isRoot, isRoot);
-                end.SampleTrackKeys(endTrack, frame, out FixQuaternion endRotation, out FixVector3 endPosition, !isRoot, isRoot);
-
-                SFix progress = SFix.Clamp(frame - 1, 0, blendFrames) / blendFrames;
-                SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
-                    + SFix.kDotThree * SFixMath.InverseLerpLong(lean.Magnitude(), 0, 200000);
-                SFix weight = SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
-                SFix rest = SFix.kOne - weight;
-
-                if (isRoot)
+                tracks[t].SetKeys(frames, JoinRoots(frames));
+                continue;
+            }
+            FixVector3 lean = change;
+            var rotations = new FixQuaternion[frames.Length];
+            for (int i = 0; i < frames.Length; i++)
+            {
+                int frame = frames[i];
+                start.SampleTrackKeys(startTrack, frame, out FixQuaternion startRotation, out _, true, false);
+                end.SampleTrackKeys(endTrack, frame, out FixQuaternion endRotation, out _, true, false);
+                if (t != 1)
                 {
-                    int passed = frame - previous;
-                    root += startVelocity * passed / 100 * rest + endVelocity * passed / 100 * weight;
-                    long height = (long)(SFix.FromInt(startPosition.z) * rest + SFix.FromInt(endPosition.z) * weight);
-                    clip.AddKey(track.name, frame, FixQuaternion.identity, root + new FixVector3(0, 0, height));
-                    previous = frame;
+                    rotations[i] = startRotation.Slerp(WeightAt(frame), endRotation);
                     continue;
                 }
-
-                FixQuaternion rotation = startRotation.Slerp(weight, endRotation);
-                if (isBody)
-                {
-                    SFix turned = turn * (weight * SFix.kDotSeven + progress * SFix.kDotThree);
-                    rotation = FixQuaternion.SetAngleAxis(turned, SVector3.SV001) * rotation;
-                    FixVector3 velocity = startVelocity * rest + endVelocity * weight;
-                    lean *= SFix.kHalf + SFix.kHalf * velocity.Magnitude() / 80000;
-                    rotation = Lean(lean, progress) * rotation;
-                }
-                clip.AddKey(track.name, frame, rotation, default);
+                SFix progress = Progress(frame);
+                SFix weight = BlendWeight(progress, speedLevel, lean);
+                SFix turned = turn * (weight * SFix.kDotSeven + progress * SFix.kDotThree);
+                FixVector3 velocity = startVelocity * (SFix.kOne - weight) + endVelocity * weight;
+                // Less and less, from key to key.
+                lean *= SFix.kHalf + SFix.kHalf * velocity.Magnitude() / 80000;
+                rotations[i] = Lean(lean, progress)
+                    * (FixQuaternion.SetAngleAxis(turned, SVector3.SV001) * startRotation.Slerp(weight, endRotation));
             }
+            tracks[t].SetKeys(frames, rotations);
         }
+        clip.Lengthen();
         clip.InvalidateCachedValues();
-        clip.BuildKeyFrameLists();
         return clip;
+
+        FixVector3[] JoinRoots(int[] frames)
+        {
+            var positions = new FixVector3[frames.Length];
+            FixVector3 root = default;
+            int previous = 0;
+            for (int i = 0; i < frames.Length; i++)
+            {
+                int frame = frames[i], passed = frame - previous;
+                previous = frame;
+                SFix weight = WeightAt(frame), rest = SFix.kOne - weight;
+                root += startVelocity * passed / 100 * rest + endVelocity * passed / 100 * weight;
+                long height = (long)(SFix.FromInt(start.SampleRoot(frame).z) * rest + SFix.FromInt(end.SampleRoot(frame).z) * weight);
+                positions[i] = root.WithZ(height);
+            }
+            return positions;
+        }
+    }
+
+    static SFix Progress(int frame) => SFix.Clamp(frame - 1, 0, blendFrames) / blendFrames;
+
+    /// How much of the second clip shows. Faster and bigger changes start later and go quicker.
+    static SFix BlendWeight(SFix progress, SFix speedLevel, FixVector3 change)
+    {
+        SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
+            + SFix.kDotThree * SFixMath.InverseLerpLong(change.Magnitude(), 0, 200000);
+        return SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
+    }
+
+    /// Ascending, each frame once.
+    static int[] UniteFrames(int[] first, int[] second, int[] extra)
+    {
+        if (extra.Length == 0 && first.AsSpan().SequenceEqual(second)) return first;
+        int[] all = [.. first, .. second, .. extra];
+        Array.Sort(all);
+        int count = 0;
+        foreach (int frame in all)
+            if (count == 0 || all[count - 1] != frame) all[count++] = frame;
+        return all[..count];
     }
 
     /// The body leans into a change of velocity, most in the middle of it.

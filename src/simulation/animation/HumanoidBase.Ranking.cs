@@ -4,23 +4,20 @@ public partial class HumanoidBase
 {
     readonly record struct RankedClip(long Key, int Index);
 
-    // What the criteria compare clips with.
-    internal FootSide sortFootSide;
-    internal Gait sortGait;
-    internal string sortVariableName = "";
-    internal SFix sortVariableTarget;
-    internal FixVector3 wantedLocalFacing;
-    internal FixVector3 localBumpDirection;
-    internal FixVector3 desiredMove;
+    // What clips are compared with. Written before each choice, so no step inherits it.
+    [Scratch] internal FootSide sortFootSide;
+    [Scratch] internal Gait sortGait;
+    [Scratch] internal string sortVariableName = "";
+    [Scratch] internal SFix sortVariableTarget;
+    [Scratch] internal FixVector3 wantedLocalFacing;
+    [Scratch] internal FixVector3 localBumpDirection;
+    [Scratch] internal FixVector3 desiredMove;
     /// Raw angle of `desiredMove` from forward.
-    internal long desiredMoveAngle;
-    /// Share of the speed that the wanted turn costs, from 0 to 10000.
-    protected long desiredMoveRatio;
-    protected Gait desiredGait;
+    [Scratch] internal long desiredMoveAngle;
     /// The velocity that the body should have when the next clip ends, seen from its direction of travel.
-    protected FixVector3 expectedEndOffset;
-    protected FixVector3 lookAtPoint;
-    internal FixVector3 localLookAt;
+    [Scratch] protected FixVector3 expectedEndOffset;
+    [Scratch] protected FixVector3 lookAtPoint;
+    [Scratch] internal FixVector3 localLookAt;
 
     [Scratch] protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,

@@ -3,7 +3,7 @@ namespace Simulation;
 public partial class HumanoidBase
 {
     /// Heading that turns what is wanted on the pitch into the body's own view.
-    protected SFix selectionHeading;
+    [Scratch] protected SFix selectionHeading;
 
     [Scratch] protected readonly PlayerDecisionFlags clipQuery = new();
     [Scratch] protected readonly List<int> candidateClips = new(200);
@@ -180,15 +180,15 @@ public partial class HumanoidBase
     {
         desiredMove = direction;
         desiredMoveAngle = direction.AngleToRaw(FixVector3.NegUnitY);
-        desiredGait = gait;
 
+        // A sharp turn at speed costs up to nine tenths of it.
         var current = FixVector3.FromSFix(SFix.kZero, -motion.speed, SFix.kZero);
         var target = (direction * AnimationLibrary.GetGaitVelocityKey(gait)).NormalizedOr(current);
         SFix turn = SFix.Abs(target.AngleTo(current));
         SFix sharpness = SFix.Sin(turn - SFix.kPiOver2) / 2 + SFix.kHalf;
         SFix pace = SFix.Clamp(SFix.FromRaw(current.Magnitude() * SFix.kOneRaw / 75000), SFix.kZero, SFix.kOne);
-        desiredMoveRatio = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
-        expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(gait) / 10000 * (10000 - desiredMoveRatio) / 10000;
+        long lost = (long)(SFix.Pow(pace, SFix.kOne) * sharpness * SFix.kDotNine * 10000);
+        expectedEndOffset = direction * AnimationLibrary.GetGaitTableValue(gait) / 10000 * (10000 - lost) / 10000;
     }
 
     /// The point that the body is asked to look at.

@@ -10,6 +10,7 @@ public sealed class HumanoidSnapshot
     public FixVector3 predictedPosition;
     public SFix predictedHeading;
     public readonly HumanoidMotionState motion = new();
+    public SFix selectionHeading;
     public FixVector3 previousPosition;
     public InterruptionReason interruption;
     public int interruptCooldown;
@@ -33,6 +34,7 @@ public partial class HumanoidBase
         record.predictedPosition = predictedPosition;
         record.predictedHeading = predictedHeading;
         record.motion.CopyFrom(motion);
+        record.selectionHeading = selectionHeading;
         record.previousPosition = previousPosition;
         record.interruption = interruption;
         record.interruptCooldown = interruptCooldown;
@@ -54,6 +56,7 @@ public partial class HumanoidBase
         predictedPosition = record.predictedPosition;
         predictedHeading = record.predictedHeading;
         motion.CopyFrom(record.motion);
+        selectionHeading = record.selectionHeading;
         previousPosition = record.previousPosition;
         interruption = record.interruption;
         interruptCooldown = record.interruptCooldown;

@@ -2,7 +2,7 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    protected readonly PlayerCommandList commands = new();
+    [Scratch] protected readonly PlayerCommandList commands = new();
 
     static readonly SFix exertionDecay = new(2, 1000);
 

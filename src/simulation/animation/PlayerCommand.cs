@@ -35,8 +35,8 @@ public sealed class PlayerCommand
 
     public SpecialMoveCommand specialMoves;
     /// ms that a kick button has been held; survives `Release`.
-    public int holdTime;
-    public string debug = "";
+    [Scratch] public int holdTime;
+    [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 
     public void Release()

@@ -24,10 +24,12 @@ public readonly partial struct SFix
     }
 
     /// Digits after the sixth behind the point are ignored.
-    public static bool TryParse(string? text, out SFix result)
+    public static bool TryParse(string? text, out SFix result) => TryParse(text.AsSpan(), out result);
+
+    public static bool TryParse(ReadOnlySpan<char> text, out SFix result)
     {
         result = default;
-        ReadOnlySpan<char> number = text.AsSpan().Trim();
+        ReadOnlySpan<char> number = text.Trim();
         int point = number.IndexOf('.');
         if (number.IsEmpty || number.LastIndexOf('.') != point)
             return false;

@@ -8,7 +8,7 @@ public static partial class BallBodyContact
         HumanoidMotionState state, SVector3 positionOffset, ref SFix spinX, ref SFix spinY, ref SFix spinZ)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
-        SVector3 run = GetClipPointVelocity(playback.anim.GetRootPoints(), playback.frame)
+        SVector3 run = HumanoidBase.GetPathVelocity(playback.anim.GetRootPoints(), playback.frame, 0)
             .RotateXY(state.heading).ToSVector3();
         SFix runSpeed = run.GetLength();
         SVector3 heading = state.direction.ToSVector3();
@@ -42,12 +42,6 @@ public static partial class BallBodyContact
         velocity = velocity.RotateXY(curve * (SFix.kDotFour + SFix.kDotSix * speed));
         spinZ = curve * -420 + match.Random.RandomFixRange(-20, 20) * SFix.kDotSeven;
         return velocity.ToSVector3();
-    }
-
-    static FixVector3 GetClipPointVelocity(List<FixVector3> points, int frame)
-    {
-        int to = Math.Clamp(frame, 1, points.Count - 1);
-        return (points[to] - points[to - 1]).FlattenZ() * 100;
     }
 
     /// The further away and the harder, the higher; in radians.

@@ -41,9 +41,9 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
     public MatchTeam GetTeam() => team;
     public TeamData GetTeamData() => team.GetTeamData();
     public int GetTeamIndex() => team.GetIndex();
-    public FormationEntry GetFormationEntry() => team.GetFormationEntryFor(playerIndex)!;
+    public FormationEntry GetFormationEntry() => team.GetFormationEntryFor(this);
     public FormationEntry GetAssignedFormationEntry() => assignedFormationEntry;
-    public bool IsGoalkeeper() => GetFormationEntry().role == PlayerRole.GK;
+    public bool IsGoalkeeper() => team.GetLineUpEntry(this).role == PlayerRole.GK;
     public MatchHumanoid GetMatchHumanoid() => (MatchHumanoid)body;
     public AiPlayerController? GetAiController() => defaultController as AiPlayerController;
     public HumanPlayerController? GetHumanController() => overrideController as HumanPlayerController;

@@ -3,7 +3,7 @@ namespace Simulation;
 // Takers, places in the formation, and what skills do to the whole side.
 public sealed partial class MatchTeam
 {
-    readonly FormationEntry scratchFormationEntry = new();
+    [Scratch] readonly FormationEntry scratchFormationEntry = new();
     /// The place in the formation that the stand-in of a sent-off keeper fills.
     int keeperSlot;
 
@@ -75,15 +75,19 @@ public sealed partial class MatchTeam
     /// The place in the line-up that belongs to a match-wide index.
     int GetSlot(int index) => index - teamIndex * GameDefines.kPlayerNum;
 
-    /// None for an index that no player of this side has. Read it at once: the next call may use the same object.
-    public FormationEntry? GetFormationEntryFor(int index)
-    {
-        var player = GetPlayerByIndex(index);
-        if (player == null) return null;
-        int slot = keeperStandIn != null && keeperStandIn == player ? keeperSlot : GetSlot(index);
-        var entry = teamData.GetFormationEntry(slot);
-        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, index);
+    /// What the line-up says about his place.
+    public FormationEntry GetLineUpEntry(MatchPlayer player) =>
+        teamData.GetFormationEntry(player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex()));
 
+    /// None for an index that no player of this side has.
+    public FormationEntry? GetFormationEntryFor(int index) =>
+        GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
+
+    /// His place as the pitch and his skills have it. Read it at once: the next call may use the same object.
+    public FormationEntry GetFormationEntryFor(MatchPlayer player)
+    {
+        var entry = GetLineUpEntry(player);
+        if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, player.GetPlayerIndex());
         var offset = player.GetSkillHubPoint();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);

@@ -2,11 +2,255 @@ namespace Simulation.Tests;
 
 public class AnimationLibraryTests
 {
-    [Fact]
-    public void TemplatesMakeEveryTransition()
+    static readonly Lazy<AnimationLibrary> withTemplates = new(() => TestClips.Load([.. TestClips.Templates()]));
+
+    static List<int> Find(AnimationLibrary library, PlayerDecisionFlags query)
     {
-        AnimationLibrary library = TestClips.Load([.. TestClips.Templates()]);
-        Assert.Empty(library.Problems);
-        Assert.Equal(2 * 857 + 1, library.GetClips().Count);
+        var found = new List<int>();
+        library.QueryClips(found, query);
+        return found;
+    }
+
+    static string[] Names(AnimationLibrary library, PlayerDecisionFlags query) =>
+        [.. Find(library, query).Select(index => library.GetClip(index).GetName())];
+
+    static (string, string) Clip(string name, string properties = "", string type = "trap", double start = 0, double end = 0,
+        double turn = 0) => (name, TestClips.Text(type, start, end, turn, properties: properties));
+
+    [Fact]
+    public void ClipsAreNumberedInAFixedOrder()
+    {
+        AnimationLibrary library = TestClips.Load(Clip("b"), Clip("my_templates_2"), Clip("a"), Clip("x_000_idlelevel1_x"));
+        Assert.Equal(["000_idlelevel1", "b", "b_mirror", "a", "a_mirror", "x_000_idlelevel1_x"],
+            library.GetClips().Select(clip => clip.GetName()));
+
+        // What templates make comes first, each behind its mirror image.
+        Assert.Equal(2 * 857 + 1, withTemplates.Value.GetClips().Count);
+        Assert.Equal("autogen [v0 b0.0000] => [v0 b0.0000 a44.9972]", withTemplates.Value.GetClip(3).GetName());
+        Assert.Equal(withTemplates.Value.GetClip(3).GetName() + "_mirror", withTemplates.Value.GetClip(2).GetName());
+        Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
+    }
+
+    /// One bad file once stopped the whole game.
+    [Fact]
+    public void FaultyFilesAreLeftOutAndNamed()
+    {
+        AnimationLibrary library = TestClips.Load(Clip("good"), Clip("bad", "<steps>x</steps>"), Clip("odd", "<colour>red</colour>"),
+            Clip("good"), ("", "text"));
+        Assert.Equal(["000_idlelevel1", "good", "good_mirror", "odd", "odd_mirror"], library.GetClips().Select(clip => clip.GetName()));
+        Assert.Equal([("bad", true), ("odd", false), ("good", true), ("", true)],
+            library.Problems.Select(problem => (problem.Clip, problem.Rejected)));
+        Assert.Equal("unknown variable:colour", library.Problems[1].Text);
+    }
+
+    [Fact]
+    public void ASetInWhichNobodyCanStandStillIsRefused()
+    {
+        var error = Assert.Throws<InvalidOperationException>(() =>
+            new AnimationLibrary().LoadClips([Clip("run", type: "movement", start: 5, end: 5), Clip("bad", "<steps>x</steps>")], TestClips.Rig));
+        Assert.Contains("stand still", error.Message);
+        Assert.Contains("bad", error.Message);
+    }
+
+    [Fact]
+    public void OneTemplateJoinsNothing()
+    {
+        AnimationLibrary library = TestClips.Load(TestClips.Templates().First());
+        Assert.Single(library.GetClips());
+    }
+
+    [Fact]
+    public void AJoinedClipStartsLikeTheOneAndEndsLikeTheOther()
+    {
+        foreach (AnimClip clip in withTemplates.Value.GetClips())
+        {
+            string name = clip.GetName();
+            if (!name.StartsWith("autogen")) continue;
+            Assert.Equal(name[10] - '0', (int)AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()));
+            Assert.Equal(name[name.IndexOf("=> [v") + 5] - '0', (int)AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()));
+            Assert.Equal(-1, clip.Info.contactFrame);
+        }
+        AnimClip turn = withTemplates.Value.GetClips().First(clip => clip.GetName() == "autogen [v2 b0.0000] => [v2 b0.0000 a89.9972]");
+        Assert.Equal(Math.PI / 2, (float)turn.GetEndMoveDirection(), 0.02);
+        Assert.Equal(0, (float)turn.GetEndFacingOffset(), 0.03);
+    }
+
+    /// Without a clip for a wish a player stops dead.
+    [Fact]
+    public void EveryGaitFacingAndDirectionFindsAMovement()
+    {
+        int[] standing = [0], dribbling = [0, 45, 90, 135, -45, -90, -135], walking = [0, 45, 90, -45, -90];
+        foreach (var (gait, facings) in new[] { (Gait.Idle, standing), (Gait.Dribble, dribbling), (Gait.Walk, walking), (Gait.Sprint, standing) })
+            foreach (int facing in facings)
+                for (int look = 0; look < 16; look++)
+                {
+                    var query = new PlayerDecisionFlags
+                    {
+                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, gait = gait, exactGait = true,
+                        useDirection = true, strictDirection = true, direction = Direction(facing), checkTurnDirection = true,
+                        useTargetOffset = true, targetOffset = Direction(look * 22.5) * 10,
+                    };
+                    Assert.True(Find(withTemplates.Value, query).Count > 0, $"{gait}, facing {facing}, looking to {look * 22.5}");
+                }
+    }
+
+    static FixVector3 Direction(double degrees) => FixVector3.NegUnitY.RotateXY((float)(degrees * Math.PI / 180));
+
+    [Fact]
+    public void TheContactIsTheFirstBallPointAndTheNearestBone()
+    {
+        // Half way through, the left foot hangs behind the body and the right one before it.
+        string ball = "14,0.2,0,0.2,12,0.1,0.3,0.16";
+        AnimationLibrary library = TestClips.Load(
+            ("kick", TestClips.Text("trap", extension: ball)),
+            ("save", TestClips.Text("deflect", extension: "20,0.3,-0.1,1.2")),
+            Clip("none"));
+        AnimClip kick = library.GetClip(1), mirror = library.GetClip(2), save = library.GetClip(3);
+
+        Assert.Equal((12, "left_ankle"), (kick.Info.contactFrame, kick.Info.contactNode));
+        Assert.Equal((12, "right_ankle"), (mirror.Info.contactFrame, mirror.Info.contactNode));
+        Assert.Equal((-1, ""), (library.GetClip(5).Info.contactFrame, library.GetClip(5).Info.contactNode));
+        // Before a save the ball comes along with the hand that stops it, here of a body that slowly leans.
+        Assert.Equal("left_elbow", save.Info.contactNode);
+        Assert.Equal(4, save.BallPoints.GetCount());
+        save.BallPoints.TryGetPosition(14, out FixVector3 before);
+        save.BallPoints.TryGetPosition(20, out FixVector3 touch);
+        Assert.InRange(FixVector3.Distance(touch, before), 100, 500);
+
+        Assert.Equal(950, kick.GetAnklePosition(true, 5).x, 5.0);
+        Assert.Equal(-950, mirror.GetAnklePosition(false, 5).x, 5.0);
+        Assert.Throws<IndexOutOfRangeException>(() => kick.GetAnklePosition(true, 12));
+    }
+
+    [Theory]
+    [InlineData(0, 0, 0, 0)]
+    [InlineData(5, 5, 0, 12)]
+    [InlineData(5, 5, 45, 14)]
+    [InlineData(7, 7, -45, 30)]
+    [InlineData(5, 3.5, -90, 9)]
+    public void EndsFallIntoClasses(double start, double end, double turn, int id)
+    {
+        AnimationLibrary library = TestClips.Load(Clip("a", start: start, end: end, turn: turn));
+        Assert.Equal(id, library.GetClip(1).Info.endVelocityClass);
+        AnimVelocityClass found = library.GetVelocityClass(id);
+        Assert.Equal(id, found.id);
+        Assert.Equal(turn * Math.PI / 180, (float)found.angle, 0.01);
+    }
+
+    [Fact]
+    public void SpeedingUpAndTurningAreDifficult()
+    {
+        AnimationLibrary library = TestClips.Load(Clip("still"), Clip("stop", start: 7), Clip("go", end: 7), Clip("turn", start: 5, end: 5, turn: 135),
+            Clip("straight", start: 5, end: 5));
+        SFix[] difficulty = [.. library.GetClips().Where(clip => !clip.GetName().EndsWith("mirror")).Select(clip => clip.Info.difficulty)];
+        Assert.Equal(default, difficulty[1]);
+        Assert.True(difficulty[5] < SFix.kDot01);
+        Assert.True(difficulty[2] < difficulty[3] && difficulty[3] < difficulty[4] && difficulty[4] < SFix.kOne, string.Join(" ", difficulty));
+    }
+
+    static PlayerDecisionFlags Query(Action<PlayerDecisionFlags>? change = null, PlayerActionType action = PlayerActionType.Trap)
+    {
+        var query = new PlayerDecisionFlags { useActionType = true, actionType = action };
+        change?.Invoke(query);
+        return query;
+    }
+
+    [Fact]
+    public void ClipsAreAskedForTheirStatesAndNumbers()
+    {
+        AnimationLibrary library = TestClips.Load(
+            Clip("000_idlelevel1_plain"),
+            Clip("000_idlelevel1_holds", "<incoming_retain_state>right_elbow</incoming_retain_state><outgoing_retain_state>right_elbow</outgoing_retain_state>"),
+            Clip("000_idlelevel1_lies", "<incoming_special_state>lay_front</incoming_special_state>"),
+            Clip("000_idlelevel1_late", "<lastditch>true</lastditch>"),
+            Clip("000_idlelevel1_first", "<specialvar1>2</specialvar1>"),
+            Clip("000_idlelevel1_second", "<specialvar2>5</specialvar2>"),
+            Clip("000_idlelevel1_trip", "<triptype>2</triptype>"));
+        string[] Left(Action<PlayerDecisionFlags> change) => [.. Names(library, Query(change)).Select(name => name[15..])];
+
+        Assert.Equal(["plain", "first", "second", "trip"], Left(query => { }));
+        Assert.Equal(["plain", "late", "first", "second", "trip"], Left(query => query.allowLastDitch = true));
+        Assert.Equal(["lies"], Left(query => query.incomingSpecialState = "lay_front"));
+        // Which part of the body holds the ball matters to saves alone.
+        Assert.Equal(["holds"], Left(query => query.incomingRetainState = "left_elbow"));
+        Assert.Equal(["holds"], Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
+        Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
+        Assert.Equal(["plain", "second", "trip"], Left(query => query.specialVar1 = 3));
+        // The second number once counted only when the first was asked for.
+        Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar2 = 3));
+        Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 5));
+        Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
+    }
+
+    [Theory]
+    [InlineData(0, 0, true)]
+    [InlineData(0, 44.9, true)]
+    [InlineData(0, 45.2, false)]
+    [InlineData(0.5, 89, true)]
+    [InlineData(0.5, 91, false)]
+    public void TheBallMayMissAClipsDirectionByItsTolerance(double tolerance, double degrees, bool fits)
+    {
+        string own = string.Create(System.Globalization.CultureInfo.InvariantCulture,
+            $"<balldirection>0,-1,0</balldirection><outgoingballdirection_maxdeviation>{tolerance}</outgoingballdirection_maxdeviation>"
+            + $"<incomingballdirection>0,-1,0</incomingballdirection><incomingballdirection_maxdeviation>{tolerance}</incomingballdirection_maxdeviation>");
+        AnimationLibrary library = TestClips.Load(Clip("000_idlelevel1_a", own), Clip("000_idlelevel1_any"));
+        int count = fits ? 2 : 1;
+        Assert.Equal(count, Find(library, Query(query => (query.useBallDirection, query.ballDirection) = (true, Direction(degrees)))).Count);
+        Assert.Equal(count,
+            Find(library, Query(query => (query.useIncomingBallDirection, query.incomingBallDirection) = (true, Direction(degrees)))).Count);
+    }
+
+    static readonly Lazy<AnimationLibrary> speeds = new(() => TestClips.Load(
+        [.. from start in new[] { 0, 3.5, 5, 7 } from end in new[] { 0, 3.5, 5, 7 } select Clip($"000_idlelevel1_{start:0}{end:0}", start: start, end: end)]));
+
+    [Theory]
+    [InlineData(Gait.Idle, false, false, false, false, "00 04 05 07")]
+    [InlineData(Gait.Dribble, false, false, false, false, "00 04 05 07 40 44 45 47 50 54 55 57 70 74 75 77")]
+    [InlineData(Gait.Dribble, false, true, true, false, "40 44 45 47 50 54 55 57")]
+    [InlineData(Gait.Dribble, true, false, false, true, "40 44 45 47")]
+    // The clip must start between the wanted speed and its own end; the two slower gaits count as one.
+    [InlineData(Gait.Sprint, false, false, false, true, "40 44 45 50 54 55 70 74 75 77")]
+    [InlineData(Gait.Walk, false, false, false, true, "40 44 45 47 50 54 55 57 77")]
+    public void StartAndEndSpeedsFollowTheGait(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket, string expected)
+    {
+        string[] names = Names(speeds.Value, Query(query =>
+        {
+            (query.useGait, query.gait, query.exactGait) = (true, gait, exact);
+            (query.strictIdleStart, query.noSprintFromDribble, query.bracketStartSpeed) = (strictIdle, noSprint, bracket);
+        }));
+        Assert.Equal(expected, string.Join(' ', names.Select(name => name[^2..])));
+    }
+
+    [Fact]
+    public void AQueryAddsToTheListAndAllocatesNothing()
+    {
+        var found = new List<int>(4000) { 7 };
+        var query = Query(action: PlayerActionType.Movement);
+        withTemplates.Value.QueryClips(found, query);
+        Assert.Equal(7, found[0]);
+        Assert.Equal(withTemplates.Value.GetClips().Count, found.Count - 1);
+
+        long before = GC.GetAllocatedBytesForCurrentThread();
+        for (int i = 0; i < 100; i++)
+        {
+            found.Clear();
+            withTemplates.Value.QueryClips(found, query);
+        }
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+
+    [Theory]
+    [InlineData(117963, 17998, Gait.Idle)]
+    [InlineData(117964, 17999, Gait.Dribble)]
+    [InlineData(275250, 41998, Gait.Dribble)]
+    [InlineData(275251, 41999, Gait.Walk)]
+    [InlineData(393215, 59999, Gait.Walk)]
+    [InlineData(393216, 60000, Gait.Sprint)]
+    [InlineData(-65536, -5, Gait.Idle)]
+    public void BothScalesKnowTheirEdges(long fix, long raw, Gait gait)
+    {
+        Assert.Equal((gait, gait), (AnimationLibrary.GetSpeedClassA(SFix.FromRaw(fix)), AnimationLibrary.GetSpeedBand(raw)));
+        Assert.Equal(AnimationLibrary.GetGaitVelocityKey(gait), AnimationLibrary.QuantizeToGaitVelocity(SFix.FromRaw(fix)));
+        Assert.Equal(AnimationLibrary.GetGaitTableValue(gait), AnimationLibrary.SnapSpeed(raw));
     }
 }

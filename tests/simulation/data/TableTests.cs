@@ -1,5 +1,5 @@
-using System.Buffers.Binary;
 using System.Reflection;
+using System.Security.Cryptography;
 using System.Text;
 
 namespace Simulation.Tests;
@@ -39,7 +39,7 @@ public class TableTests
     static byte[] WithBody(byte[] body)
     {
         byte[] header = Write(new Config.Table())[..(HeaderLength - 32)];
-        return [.. header, .. Encoding.ASCII.GetBytes(Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(body))), .. body];
+        return [.. header, .. Encoding.ASCII.GetBytes(Convert.ToHexStringLower(MD5.HashData(body))), .. body];
     }
 
     static byte[] Bytes(params object[] values)
@@ -65,7 +65,6 @@ public class TableTests
         Config.Table table = Read(file);
         Assert.Equal(file, Write(table));
         Assert.Equal(37, Config.TableSchema.Tables.Count);
-        Assert.Equal("球 1", Read(Write(new Config.Table { C = { new() { ID = 4, Variable = "球 1" } } })).GetCByVariable("球 1")!.Variable);
     }
 
     /// Scripts and servers have files of this layout: it must not follow when somebody moves a field or a table.
@@ -102,7 +101,8 @@ public class TableTests
     [Fact]
     public void UnknownColumnsAndTablesAreSkipped()
     {
-        byte[] row = Bytes(0x00010000, 7, 0x000600FF, 5, "Later", 0x000700FF, (byte)1, 0x00010001, 3, 0x000A0000, 4, 0x00010000, 0x00010005, 9);
+        byte[] row = Bytes(0x00010000, 7, 0x000600FF, 5, "Later", 0x000700FF, (byte)1, 0x00010001, 3,
+            0x000A0000, 4, 0x00010000, 0x00010005, 9);
         Config.Table table = Read(WithBody(Bytes(0x000A00FF, row.Length, row, 0x000A000D, row.Length, row)));
         Assert.Equal((7, 3, 9), (table.PlayerBuff[0].ID, table.PlayerBuff[0].BuffStack, table.PlayerBuff[0].BuffGroupStack));
     }

@@ -1,0 +1,81 @@
+using System.Diagnostics;
+using Simulation;
+
+namespace Benchmarks;
+
+/// What it costs to load the game's clips and to choose one of them. Needs build/content.
+static class Clips
+{
+    public static void Measure()
+    {
+        string? root = AppContext.BaseDirectory;
+        while (root != null && !File.Exists(Path.Combine(root, "Football.slnx"))) root = Path.GetDirectoryName(root);
+        string folder = Path.Combine(root ?? "", "build", "content", "Animations");
+        if (!Directory.Exists(folder))
+        {
+            Console.WriteLine("No clips: build the content first.");
+            return;
+        }
+        var files = new List<(string, string)>();
+        foreach (string file in Directory.GetFiles(folder, "*.txt").Order(StringComparer.Ordinal))
+            files.Add((Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
+        Rig rig = Rig.Parse(File.ReadAllText(Path.Combine(root!, "content", "rig.txt")));
+
+        AnimationLibrary library = null!;
+        for (int round = 0; round < 4; round++)
+        {
+            long start = Stopwatch.GetTimestamp();
+            library = new AnimationLibrary();
+            library.LoadClips(files, rig);
+            Console.WriteLine($"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
+                + (round == 0 ? ", the first time in a process" : ""));
+        }
+        foreach (ClipProblem problem in library.Problems) Console.WriteLine(problem);
+
+        var found = new List<int>(library.GetClips().Count);
+        var run = new PlayerDecisionFlags
+        {
+            useActionType = true, actionType = PlayerActionType.Movement, useGait = true, gait = Gait.Walk,
+            useDirection = true, direction = FixVector3.NegUnitY, checkTurnDirection = true,
+            useTargetOffset = true, targetOffset = new(30000, -90000, 0),
+        };
+        var control = new PlayerDecisionFlags
+        {
+            useActionType = true, actionType = PlayerActionType.BallControl, useGait = true, gait = Gait.Walk,
+            useDirection = true, direction = FixVector3.NegUnitY,
+        };
+        Print("choose a run", times => Query(library, found, run, times));
+        Print("choose a ball control", times => Query(library, found, control, times));
+
+        AnimClip clip = library.GetClip(found[0]);
+        var matrices = new SFixMatrix[rig.Nodes.Count];
+        Print("place all bones", times =>
+        {
+            long sum = 0;
+            for (int i = 0; i < times; i++)
+            {
+                BallBodyContact.FillNodeMatrixCache(matrices, rig, clip, i % clip.GetFrameCount(), SFix.kHalf, default, FixVector3.One, true);
+                sum += matrices[^1].m03.rawValue;
+            }
+            return sum;
+        });
+    }
+
+    static long Query(AnimationLibrary library, List<int> found, PlayerDecisionFlags query, int times)
+    {
+        long sum = 0;
+        for (int i = 0; i < times; i++)
+        {
+            found.Clear();
+            library.QueryClips(found, query);
+            sum += found.Count;
+        }
+        return sum;
+    }
+
+    static void Print(string name, Func<int, long> work)
+    {
+        Measured measured = Benchmark.Run(work, 1000);
+        Console.WriteLine($"{name,-22}{measured.Nanoseconds / 1000,7:f1} µs{measured.Bytes,8} bytes");
+    }
+}

@@ -1,0 +1,338 @@
+namespace Simulation;
+
+// He has the ball, or will have it in a moment: pass, clear, shoot or run on.
+public sealed partial class AiPlayerController
+{
+    const int kThreeASide = 3;
+    /// Higher than this a ball is not played along the ground.
+    const long kHighBall = 15000;
+
+    // Lists and lines to work with
+    [Scratch] readonly List<PlayerImageSummary> opponentImages = new(22);
+    [Scratch] readonly List<MatchPlayer> teammates = new(11);
+    [Scratch] readonly FixSegment lane = new();
+
+    /// How much each part of a player's situation counts.
+    readonly record struct SituationWeights(SFix ahead, SFix around, SFix goal)
+    {
+        public SFix Sum => ahead + around + goal;
+
+        public SFix Rate(PlayerSituationFactors factors) =>
+            factors.pressureAhead * ahead + factors.pressureNext * around + factors.goalCloseness * goal;
+    }
+
+    bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
+
+    /// Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`: the ball comes to his head.
+    void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
+    {
+        var position = Me.GetPosition();
+        var velocity = Me.GetVelocity();
+        long ahead = Team.GetAttackDirection(), goalLine = match.Options.PitchWidth / 2;
+        var goal = new FixVector3(ahead * goalLine, 0, 0);
+        bool isInBox = IsInArea(Me, PitchAreaGroup.Forbidden);
+        SFix attack = AttackWeight;
+        opponentImages.Clear();
+        evaluator.FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
+
+        // A ball that he has not tamed yet spoils passes.
+        SFix rush = SFixMath.InverseLerpLong(FixVector3.Distance(match.GetBall().GetMovementL(), velocity), 30000, 200000);
+        SFix risk = rush - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * rush * SFix.kDotSeven;
+        if (position.x * ahead < 0 && !isInBox) risk *= 3;
+
+        // The longer he has the ball, the more he wants to be rid of it; defenders sooner than forwards.
+        long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
+        SFix held = SFixMath.InverseLerpLong(Me.GetFlagHeldTime(), patience, patience + 3000), heldSquare = held * held;
+        SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
+        var weights = new SituationWeights(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
+            SFix.kOne + (2 + attack) * (SFix.kOne - held));
+
+        SFix dribbleBias = Me.GetStat(PlayerProperty.SpecialDribbleBias), shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
+        SFix keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
+        long shotRange = 160000;
+        if (shortPassCommanded || longPassCommanded) keepMargin = SFix.kZero;
+        else if (shotCommanded) (keepMargin, shotRange) = (SFix.kDotOne, 260000);
+        else if (sprintHeld) keepMargin = SFix.kOne;
+        keepMargin += dribbleBias / 5 + shotBias / 5;
+
+        var situation = Me.GetMoveLimits();
+        if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) shotRange -= 20000;
+        long shotReach = shotRange + (long)(shotBias * 100000);
+        SFix shotChance = SFix.kOne
+            - SFixMath.InverseLerpLong(FixVector3.Distance(new(ahead * (goalLine - 70000), 0, 0), position), 0, shotReach);
+
+        if (evaluator.GetPredictedPosition((uint)Me.GetClampedReachTime(), null).z > kHighBall)
+        {
+            risk = SFix.kZero;
+            if (position.x * ahead > 0 && isInBox)
+            {
+                keepMargin -= SFix.kDotTwo;
+                if (Me.GetAerialRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
+                else shotChance += SFix.kDotOne;
+            }
+            else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < 20000)
+            {
+                keepMargin -= SFix.kDotTwo;
+            }
+        }
+        if (shotChance <= SFix.kDotOne) shotCommanded = false;
+
+        SFix ownRating = weights.Rate(situation) / weights.Sum;
+        SFix leastSafety = (SFix.kOneAndHalf - attack) / 4 - heldSquare / 10;
+        SFix leastScore = SFix.kDotOne - SFix.kDot01 * 5 * heldSquare;
+        bool isDefender = attack < SFix.kOneFourth;
+        if (isDefender)
+        {
+            leastScore *= SFix.kHalf;
+            leastSafety += SFix.kDotOne;
+            ownRating *= SFix.kDotNine;
+            if (isInBox) risk = SFix.kZero;
+        }
+        // Any pass is better than a header lost.
+        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200) leastScore = ownRating = leastSafety = SFix.kZero;
+
+        var best = FindBestPass(weights, ownRating, keepMargin, heldSquare, risk, 1 + 10 * attack * attack, leastSafety, leastScore,
+            headerChance);
+        if (isDefender)
+        {
+            SFix danger = GetDangerNearGoal(attack, 160000);
+            if (Me.GetAssignedFormationEntry().role == PlayerRole.GK)
+            {
+                if (reachAdvantage < 3) SafeRelease(commands);
+            }
+            else if ((best.receiver == null || best.safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10)
+            {
+                SafeRelease(commands);
+            }
+        }
+        if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
+        if (shotChance > SFix.kDotOne) ConsiderShot(commands, goal, speed, shotBias);
+        DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed, Team.GetTeamData().GetTactics());
+    }
+
+    /// The team-mate who gains most by the ball and gets it most safely.
+    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in SituationWeights weights, SFix ownRating, SFix keepMargin,
+        SFix urge, SFix risk, SFix gainWeight, SFix leastSafety, SFix leastScore, bool headerChance)
+    {
+        const long offsideTolerance = 15000;
+        SFix openPlay = new(14, 10);
+        var position = Me.GetPosition();
+        var facing = Me.GetFacing();
+        long ahead = Team.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
+        bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
+        bool isWide = IsInArea(Me, PitchAreaGroup.CrossPass);
+
+        (MatchPlayer? receiver, PlayerActionType kind, SFix safety) best = default;
+        SFix bestScore = SFix.kZero;
+        teammates.Clear();
+        Team.AddActivePlayers(teammates);
+        foreach (var mate in teammates)
+        {
+            if (mate == owner) continue;
+            var at = mate.GetPosition();
+            if ((at.x - offsideX) * ahead > offsideTolerance) continue;
+            long cosine = FixVector3.Dot((at - position).NormalizedOr(default), facing);
+            if (cosine < -5000 && !mayTurn || cosine < 0 && headerChance) continue;
+
+            // Who waits in the box for a cross counts more, most of all in front of the goal.
+            SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
+            SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
+            var factors = mate.GetMoveLimits();
+            SFix rating = (weights.Rate(factors) + cross * central) / (weights.Sum + cross);
+            var role = mate.GetFormationEntry().role;
+            if (role == PlayerRole.GK) rating *= SFix.kHalf;
+            else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
+            if (rating <= ownRating + keepMargin) continue;
+
+            var (kind, safety) = ChoosePassKind(mate, cross, urge);
+            SFix score = ((rating - ownRating) * gainWeight + safety - risk) / (gainWeight + 1);
+            if (score <= bestScore || !(safety > leastSafety && score > leastScore || shortPassCommanded)) continue;
+            best = (mate, kind, safety);
+            bestScore = score;
+        }
+        return best;
+    }
+
+    (PlayerActionType kind, SFix safety) ChoosePassKind(MatchPlayer mate, SFix cross, SFix urge)
+    {
+        const long shortest = 250000, farthest = 300000, deep = 150000;
+        SFix wish = SFix.kDot01;
+        var at = mate.GetPosition();
+        long distance = FixVector3.Distance(Me.GetPosition(), at);
+        SFix plain = ScorePassToPlayer(mate, PlayerActionType.ShortPass) + urge;
+        SFix through = ScorePassToPlayer(mate, PlayerActionType.ThroughPass) + urge;
+        SFix high = distance > shortest ? ScorePassToPlayer(mate, PlayerActionType.HighPass) + urge : SFix.kZero;
+        if (shortPassCommanded)
+        {
+            plain = 2 * plain + wish;
+            (cross, through, high) = (cross / 2, through / 2, high / 2);
+        }
+        else if (longPassCommanded)
+        {
+            through = 2 * through + wish;
+            (cross, plain, high) = (cross / 2, plain / 2, high / 2);
+        }
+        else if (at.x * Team.GetAttackDirection() > deep && mate.GetMoveLimits().pressureAhead > SFix.kHalf && distance < shortest
+            && through != SFix.kZero)
+        {
+            through = 2 * through + wish;
+        }
+        if (distance > farthest) (plain, through) = (plain / 2, through / 2);
+
+        if (cross > plain) return (PlayerActionType.CrossPass, cross + mate.GetStat(PlayerProperty.SpecialCrossingTargetBias));
+        if (plain >= through && plain >= high && plain != SFix.kZero)
+            return (PlayerActionType.ShortPass, plain + mate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
+        if (through >= high && through != SFix.kZero)
+            return (PlayerActionType.ThroughPass, through + mate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
+        return high != SFix.kZero ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
+    }
+
+    /// Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.
+    void ConsiderShot(PlayerCommandList commands, FixVector3 goal, long speed, SFix shotBias)
+    {
+        const long behindLine = 10000, insidePost = 1000, farOut = 200000;
+        var position = Me.GetPosition();
+        long ahead = Team.GetAttackDirection(), halfGoal = match.Options.GoalWidth / 2, goalX = goal.x + ahead * behindLine;
+        SFix right = ScoreKickToPoint(new(goalX, insidePost - halfGoal, 0), PlayerActionType.Shot, 3);
+        SFix best = ScoreKickToPoint(new(goalX, 0, 0), PlayerActionType.Shot, 3);
+        SFix left = ScoreKickToPoint(new(goalX, halfGoal - insidePost, 0), PlayerActionType.Shot, 3);
+        long y = 0;
+        if (right > best) (best, y) = (right, 2 * insidePost - halfGoal);
+        if (left > best) (best, y) = (left, halfGoal - 2 * insidePost);
+
+        SFix courage = match.Random.Random(SFix.kDotOne, SFix.kHalf) + shotBias * SFix.kHalf;
+        if (sprintHeld) courage = SFix.kZero;
+        else if (shotCommanded) courage = SFix.kDotSix;
+        SFix needed = FixVector3.Distance(position, goal) > farOut ? SFix.kDotSix : SFix.kHalf;
+        if (SFix.Sqrt(best) + courage <= needed) return;
+
+        SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
+        if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
+        var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
+        // His own run carries the ball along; he aims against it.
+        var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(goal, position), 0, 320000);
+        SFix power = SFix.kDotOne + far * 6 / 10;
+
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Shot;
+        command.desiredVelocity = ToSpeed(speed);
+        var kick = command.kickMotion;
+        kick.Reset();
+        kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
+        kick.autoDirection = SFix.kOne;
+        kick.kickPower = match.Options.GroundType == kThreeASide ? match.Random.Random(SFix.kDotOne, SFix.kDotThree)
+            : match.Random.Random(power * SFix.kDotEight, power);
+        command.isFree = false;
+    }
+
+    /// How safe a kick to a point is: 1 when no opponent threatens it. The tolerance makes light of their threat.
+    SFix ScoreKickToPoint(FixVector3 target, PlayerActionType kind, int tolerance)
+    {
+        const long runSpeed = 80000, metre = 10000;
+        var start = Me.GetPosition() + Me.GetVelocity() * 12 / 100;
+        lane.SetPoint(0, start);
+        lane.SetPoint(1, target);
+        bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
+        SFix lengthThreat = onGround ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
+        SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
+        foreach (var opponent in opponentImages)
+        {
+            var at = opponent.position + opponent.velocity / 5;
+            long aside = lane.DistanceToPoint(at, out SFix t);
+            if (!IsInInterceptRange(kind, t)) continue;
+            SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);
+            long along = FixVector3.Distance(start * (SFix.kOne - part) + target * part, start);
+            SFix time = SFix.FromInt(aside + metre) / runSpeed;
+            if (aside > 25000) time += SFix.kHalf * (SFix.kOne - SFixMath.InverseLerpLong(along, 5 * metre, 15 * metre));
+            SFix extra = kind == PlayerActionType.HighPass && t > SFix.kHalf ? SFix.kHalf : lengthThreat;
+            SFix threat = SFix.kDotSeven + SFix.FromInt(along) / metre * t * 4 / 100 + extra;
+            sum += SFix.Clamp(threat * tolerated - time + SFix.kDotTwo, SFix.kZero, SFix.kOne);
+        }
+        return SFix.kOne - SFix.Clamp(sum, SFix.kZero, SFix.kOne);
+    }
+
+    /// In between, a high ball flies over everybody.
+    static bool IsInInterceptRange(PlayerActionType kind, SFix t) =>
+        t >= SFix.kZero && t <= (kind == PlayerActionType.ThroughPass ? SFix.kOneAndHalf : new SFix(12, 10))
+        && (kind != PlayerActionType.HighPass || t < SFix.kDotOne || t > new SFix(65, 100));
+
+    SFix ScorePassToPlayer(MatchPlayer receiver, PlayerActionType kind)
+    {
+        const long tooNear = 99999;
+        long distance = FixVector3.Distance(receiver.GetPosition(), Me.GetPosition());
+        if (kind == PlayerActionType.HighPass && distance <= tooNear) return SFix.kZero;
+        var target = receiver.GetPosition() + receiver.GetVelocity() * SFix.kHalf;
+        if (kind == PlayerActionType.ThroughPass) target += new FixVector3(distance * Team.GetAttackDirection() / 5, 0, 0);
+        return ScoreKickToPoint(target, kind, 1);
+    }
+
+    /// A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.
+    void SafeRelease(PlayerCommandList commands)
+    {
+        if (evaluator.GetPredictedPosition(Me.GetReachTime(), null).z <= kHighBall) return;
+        if (Me.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
+            IssuePass(commands, receiver, PlayerActionType.ShortPass);
+        else
+            Clearance(commands);
+    }
+
+    MatchPlayer? FindNearestAhead()
+    {
+        var defines = match.Defines;
+        var position = Me.GetPosition();
+        var looks = Me.GetStateVectorC();
+        MatchPlayer? nearest = null;
+        long best = long.MaxValue;
+        foreach (var mate in Team.GetPlayers())
+        {
+            if (mate == owner || !mate.IsOnPitch()) continue;
+            var at = mate.GetPosition();
+            bool isInBox = Math.Abs(at.y) < defines.boxHalfHL - GameDefines.kLineHalfWL
+                && Math.Abs(at.x) > defines.pitchHalfWL - defines.boxWidthL + GameDefines.kLineHalfWL;
+            if (isInBox || SFix.Abs((at - position).AngleTo(looks)) > SFix.kPiOver2) continue;
+            long distance = (at - position).SqrMagnitude();
+            if (distance >= best) continue;
+            nearest = mate;
+            best = distance;
+        }
+        return nearest;
+    }
+
+    /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
+    void Clearance(PlayerCommandList commands)
+    {
+        var facing = Me.GetFacing();
+        var ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
+        long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
+        var away = (ahead + new FixVector3(Team.GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
+        var direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);
+        AddClearance(PlayerActionType.HighPass, SFix.kDotSeven);
+        AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
+
+        void AddClearance(PlayerActionType kind, SFix power)
+        {
+            var command = commands.AcquireCommand();
+            command.actionType = kind;
+            var kick = command.kickMotion;
+            kick.Reset();
+            kick.aimDirection = kick.kickDirection = direction;
+            kick.power = kick.kickPower = power;
+            command.isFree = false;
+        }
+    }
+
+    void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)
+    {
+        if (match.Options.NoPass) return;
+        var command = commands.AcquireCommand();
+        command.actionType = kind;
+        var kick = command.kickMotion;
+        kick.Reset();
+        kick.requestedReceiver = receiver;
+        kick.autoDirection = kick.autoPower = SFix.kOne;
+        DribbleEvaluator.EvaluatePassTarget(Me, SpecialMoveCommand.None, kind, kick, receiver, false);
+        command.isFree = false;
+    }
+}

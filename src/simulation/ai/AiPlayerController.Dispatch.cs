@@ -1,0 +1,144 @@
+namespace Simulation;
+
+// What the moment asks of him: live play, a restart, or nothing at all.
+public sealed partial class AiPlayerController
+{
+    /// True when the orders of this step are complete.
+    bool Dispatch(PlayerCommandList commands, ref Decision decision)
+    {
+        bool live = match.IsHoldFlagSet();
+        if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
+        else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
+        else if (!live) MoveDuringStoppage(commands);
+        else if (match.IsPlayStopped() && IsTaker || match.GetHolder() == owner) TakeSetPiece(commands);
+        else
+        {
+            Play(commands, ref decision);
+            return false;
+        }
+        return true;
+    }
+
+    void Play(PlayerCommandList commands, ref Decision decision)
+    {
+        bool running = match.IsClockRunning();
+        if (IsKeeper)
+        {
+            if (running) StepGoalkeeper(commands, ref decision);
+            return;
+        }
+        bool headerChance = Me.IsBallHighAtReach();
+        bool isControlled = Team.GetControlledPlayer() == owner, nobodyControls = match.GetControlSide() == -1;
+        bool hasBall = running && match.GetPossessionPlayer() == owner;
+        if (hasBall || headerChance || nobodyControls && isControlled)
+        {
+            if (Me.GetReachTime() <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
+                ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
+        }
+        else if (running && (!nobodyControls || !isControlled))
+        {
+            DecideByRole(ref decision.direction, ref decision.speed);
+        }
+    }
+
+    void DecideByRole(ref FixVector3 direction, ref long speed)
+    {
+        var brain = Me.GetFormationEntry().role switch
+        {
+            PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => defenderBrain,
+            PlayerRole.DM or PlayerRole.LM or PlayerRole.RM or PlayerRole.CM or PlayerRole.AM => midfielderBrain,
+            PlayerRole.LWF or PlayerRole.RWF or PlayerRole.CF or PlayerRole.ST => forwardBrain,
+            _ => null,
+        };
+        brain?.Decide(evaluator, ref direction, ref speed);
+    }
+
+    void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
+    {
+        SFix farAhead = new(34, 10), ahead = new(13, 10);
+        goalkeeperBrain!.AssessShot(match.GetEvaluatorAtTime(0));
+        SaveAlert = goalkeeperBrain.IsShotOnGoal();
+        bool hasBall = match.GetPossessionPlayer() == owner;
+        if (SaveAlert || !hasBall)
+        {
+            decision.isKeeperRun = true;
+            goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
+        }
+        if (!canPlayBallUncontested || reachAdvantage < farAhead) IssueDeflect(commands, !SaveAlert && reachAdvantage > ahead);
+        if (Me.GetReachTime() <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
+            ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
+    }
+
+    void AddMovement(PlayerCommandList commands, FixVector3 direction, SFix speed, FixVector3 lookAt)
+    {
+        var command = commands.AcquireCommand();
+        command.actionType = PlayerActionType.Movement;
+        command.hasDesiredDirection = true;
+        command.desiredDirection = direction;
+        command.desiredVelocity = speed;
+        command.hasDesiredLookAt = true;
+        command.desiredLookAt = lookAt;
+        command.isFree = false;
+    }
+
+    FixVector3 BallOnGround => match.GetBall().CurrentPos().FlattenZ();
+
+    /// The scorer runs to the corner flag, his team-mates nearby to him, the others stand.
+    void MoveAfterGoal(PlayerCommandList commands)
+    {
+        const long nearScorer = 199999;
+        var position = Me.GetPosition();
+        var heading = Me.GetFacing();
+        var ball = BallOnGround;
+        var scorer = Team.GetBallHolder();
+        var defines = match.Defines;
+        long side = scorer == null ? Team.GetDefendedSide() : scorer.GetPosition().y >= 1 ? 1 : -1;
+        var target = new FixVector3((ball.x >= 1 ? defines.pitchHalfWL : -defines.pitchHalfWL) + 10 * ball.y, side * defines.pitchHalfHL, 0);
+        var lookAt = position + heading * 1000;
+        long speed = 0;
+        if (match.GetEventSide() == Team.GetIndex())
+        {
+            if (scorer == null)
+            {
+                speed = FixVector3.Distance(target, position) / 4;
+            }
+            else if (scorer == owner)
+            {
+                speed = GameDefines.kSprintVelocityL;
+            }
+            else
+            {
+                lookAt = position + scorer.GetFacing() * 100;
+                long distance = FixVector3.Distance(scorer.GetPosition(), position);
+                if (distance <= nearScorer)
+                {
+                    target = scorer.GetPosition();
+                    speed = distance / 2;
+                }
+            }
+        }
+        AddMovement(commands, (target - position).NormalizedOr(heading),
+            ToSpeed(SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL)), lookAt);
+    }
+
+    void WaitForRestart(PlayerCommandList commands) =>
+        AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
+
+    /// He runs out, and turns to where play will go on.
+    void MoveDuringStoppage(PlayerCommandList commands)
+    {
+        var position = Me.GetPosition();
+        var heading = Me.GetFacing();
+        var toCentre = (-position).NormalizedOr(heading);
+        var direction = match.GetHolder() == owner ? toCentre : heading;
+        SFix speed = GameDefines.kIdleVelocity;
+        if (!match.IsPlayStopped())
+        {
+            direction = (heading * SFix.kDotSix + toCentre * SFix.kDotFour).NormalizedOr(heading);
+            speed = AnimationLibrary.ClampSpeedFix(
+                Me.GetMoveStateVelocity() * new SFix(95, 100) - match.Random.Random(SFix.kZero, new SFix(32, 10)));
+        }
+        if (IsTaker) speed = GameDefines.kIdleVelocity;
+        AddMovement(commands, direction, speed, position + (BallOnGround - position).NormalizedOr(direction) * 10);
+    }
+}

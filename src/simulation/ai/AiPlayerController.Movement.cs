@@ -1,0 +1,84 @@
+namespace Simulation;
+
+// His run without the ball, once it is known what he wants: pressing, falling back, and the order itself.
+public sealed partial class AiPlayerController
+{
+    void IssueMovement(PlayerCommandList commands, in Decision decision, bool fallsBack)
+    {
+        const long high = 10000;
+        var position = Me.GetPosition();
+        if (decision.isKeeperRun || !match.IsClockRunning())
+        {
+            const uint perceivedMs = 40;
+            var ball = evaluator.GetPredictedPosition(perceivedMs, Me).FlattenZ();
+            AddMovement(commands, decision.keeperDirection, ToSpeed(decision.keeperSpeed),
+                position + (ball - position).NormalizedOr(default) * 10);
+            return;
+        }
+
+        bool sprint = fallsBack, press = false;
+        if (match.GetPossessionPlayer() != owner)
+        {
+            if (fallsBack)
+            {
+                moveDirection = (new FixVector3(match.Options.PitchWidth * Team.GetDefendedSide() / 2, 0, 0) - position)
+                    .NormalizedOr(Me.GetFacing());
+                moveSpeed = GameDefines.kIdleVelocity;
+            }
+            else if (match.GetHolder() == null && IsNear(Opponents.GetControlledPlayer(), (long)(GetPressDistance() * 10000)))
+            {
+                sprint = press = ShouldPressControlled();
+                CutTowardsGoal(Opponents.GetControlledPlayer());
+            }
+        }
+        // Under a high ball that only he can reach he does not wait.
+        if (!opponentCanPlayBall && reachAdvantage > SFix.kDotNine && match.GetBall().CurrentPos().z > high
+            && Team.GetControlledPlayer() == owner && !IsKeeper) sprint = true;
+        if (pressureHeld) sprint = press = true;
+        moveSpeed = AnimationLibrary.QuantizeToGaitVelocity(moveSpeed);
+        BuildMovementCommand(commands, sprint, press, false);
+    }
+
+    /// The one nearest to the opponent on the ball steps between him and the goal.
+    void CutTowardsGoal(MatchPlayer opponent)
+    {
+        const long high = 14999;
+        if (match.GetBall().CurrentPos().z > high) return;
+        var ahead = opponent.GetPosition() + opponent.GetVelocity() / 10;
+        if (DribbleEvaluator.FindNearestTeamPlayer(Team, ahead, false, null) != owner) return;
+        var position = Me.GetPosition();
+        var cover = GetGoalSideMarkPoint(opponent, 0);
+        if (!BallBodyContact.IsOutsideForwardCone(Team.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3()) || !Reacts()) return;
+        var way = cover - position;
+        moveDirection = way.NormalizedOr(moveDirection);
+        long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);
+        moveSpeed = ToSpeed(SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL));
+    }
+
+    /// In metres: fresh defenders press from further away.
+    SFix GetPressDistance()
+    {
+        SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
+        SFix stamina = Me.GetFatigueFactorInv() / Me.GetFatigueFactorInvMax() * SFix.kHalf;
+        SFix rested = (SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000)) / 2;
+        SFix distance = reach * (stamina + rested);
+        return Team.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
+    }
+
+    bool IsNear(MatchPlayer opponent, long distance)
+    {
+        if (ownSideInControl || Me.GetAssignedIndex() != -1) return false;
+        var other = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;
+        return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
+    }
+
+    /// The one whom his side has put on the ball goes for it, the sooner the more aggressive he is.
+    bool ShouldPressControlled()
+    {
+        if (Team.GetControlledPlayer() != owner) return false;
+        SFix weakness = SFix.kOne - Me.GetFatigueScaledAiLevel();
+        SFix limit = SFix.kDotEight + (SFix.kOne - SFix.Abs(AttackWeight - SFix.kHalf)) / 5
+            - SFix.kDotTwo * Me.GetStat(PlayerProperty.PhyAggres) + weakness * weakness;
+        return reachAdvantage > limit;
+    }
+}

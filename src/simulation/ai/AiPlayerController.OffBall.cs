@@ -1,0 +1,141 @@
+namespace Simulation;
+
+// Where he runs without the ball, and how fast. The role brains ask.
+public sealed partial class AiPlayerController
+{
+    [Scratch] readonly List<InfluenceSource> influences = new(30);
+    [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11);
+
+    /// Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way, in touch with
+    /// the team-mate on the ball, onside.
+    public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 place, OffBallRunKind run)
+    {
+        const long onside = 10000;
+        const uint offsideLookAheadMs = 240;
+        SFix inPossession = new(102, 100), safeInPossession = new(106, 100);
+        var controlled = Team.GetControlledPlayer();
+        var ownPoint = Me.GetPosition() + Me.GetVelocity() / 10;
+        var controlledPoint = controlled.GetPosition() + controlled.GetVelocity() / 10;
+        SFix control = Team.GetSmoothedControlRatio();
+        long ahead = Team.GetAttackDirection();
+        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, Opponents.GetIndex(), (int)offsideLookAheadMs);
+
+        influences.Clear();
+        AddFormationAttractor(place, controlledPoint, ownPoint);
+        AddRunAttractor(run, ownPoint);
+        AddOpponentRepellers(evaluator, controlledPoint, ownPoint, run != OffBallRunKind.None);
+        if (control >= inPossession) AddTeammateRepellers(evaluator, ownPoint);
+        if (controlled != owner)
+        {
+            if (control >= safeInPossession) AddBallPathRepellers(evaluator);
+            // Beyond 12 m the pull wins, within it the push: he keeps that distance.
+            SFix weight = new(45, 100);
+            influences.Add(InfluenceSource.FadingPull(controlledPoint, weight, GameDefines.kFormationWebScale * 28, SFix.kOne));
+            influences.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
+        }
+
+        var target = ownPoint + DribbleEvaluator.SumInfluenceVectors(influences, ownPoint, 70000);
+        long x = target.x * ahead > offsideX * ahead - onside ? offsideX - ahead * onside : target.x;
+        var defines = match.Defines;
+        return new(SFixMath.ClampLong(x, -defines.pitchHalfWL, defines.pitchHalfWL),
+            SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
+    }
+
+    /// His place, moved forward: for the helper of the one on the ball, and for attackers on the far wing.
+    void AddFormationAttractor(FixVector3 place, FixVector3 controlledPoint, FixVector3 ownPoint)
+    {
+        const long farWing = 80000;
+        SFix attack = AttackWeight, forward;
+        if (Team.GetPositioning().GetSupportPlayer() == owner)
+        {
+            forward = (SFix.kDotThree + SFix.kDotSeven * attack) * 120000;
+        }
+        else
+        {
+            long away = Math.Abs(-SFixMath.SignLong(controlledPoint.y) * farWing - ownPoint.y);
+            SFix near = SFix.kOne - SFixMath.InverseLerpLong(away, 0, 300000);
+            forward = SFix.Pow(attack, SFix.kOneAndHalf) * 22 * SFixMath.SineEaseBlend(near, SFix.kOne) * 10000;
+        }
+        place += new FixVector3((long)(forward * Team.GetAttackDirection()), 0, 0);
+        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(place, ownPoint), 0, 200000);
+        influences.Add(InfluenceSource.Pull(place, SFix.kDotSeven * (SFix.kDotThree + SFix.kDotSeven * far)));
+    }
+
+    void AddRunAttractor(OffBallRunKind run, FixVector3 ownPoint)
+    {
+        if (run == OffBallRunKind.None) return;
+        var goalLine = new FixVector3(Team.GetAttackDirection() * match.Defines.pitchHalfWL, ownPoint.y / 2, 0);
+        influences.Add(InfluenceSource.Pull(run == OffBallRunKind.ForwardRun ? goalLine : Me.GetCrossRunTarget(), 2));
+    }
+
+    /// Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them less.
+    void AddOpponentRepellers(MatchThreadedEvaluator evaluator, FixVector3 controlledPoint, FixVector3 ownPoint, bool isRunning)
+    {
+        SFix weight = 3 * GetCaution(Me.GetFormationEntry().role);
+        if (isRunning) weight /= 2;
+        nearbyPlayers.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false, nearbyPlayers, 3);
+        foreach (var opponent in nearbyPlayers)
+        {
+            var point = GetPointOf(evaluator, opponent);
+            point += (point - controlledPoint).NormalizedOr(default) * 2;
+            influences.Add(InfluenceSource.FadingPush(point, weight, isRunning ? 2 : 5, SFix.kDotSeven));
+        }
+    }
+
+    /// How much a role keeps away from opponents.
+    static SFix GetCaution(PlayerRole role) => role switch
+    {
+        PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
+        PlayerRole.DM => SFix.kTwo,
+        PlayerRole.CM => new SFix(16, 10),
+        PlayerRole.AM => new SFix(12, 10),
+        _ => SFix.kOne,
+    };
+
+    void AddTeammateRepellers(MatchThreadedEvaluator evaluator, FixVector3 ownPoint)
+    {
+        nearbyPlayers.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(Team, ownPoint, false, nearbyPlayers, 6);
+        foreach (var mate in nearbyPlayers)
+            if (mate != owner)
+                influences.Add(InfluenceSource.FadingPush(GetPointOf(evaluator, mate), SFix.kDotEight,
+                    GameDefines.kFormationWebScale * 14, SFix.kOne));
+    }
+
+    void AddBallPathRepellers(MatchThreadedEvaluator evaluator)
+    {
+        for (uint ms = 200; ms <= 650; ms += 150)
+            influences.Add(InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
+    }
+
+    /// In a tenth of a second, as he sees it.
+    static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
+    {
+        var image = evaluator.GetPlayerImage(player.GetPlayerIndex());
+        return image.position + image.velocity / 10;
+    }
+
+    /// What he makes of a speed that his place asks for: far from the ball he spares himself, the more the more tired he is.
+    public long ChooseRunSpeed(long wanted)
+    {
+        const long topSpeed = GameDefines.kSprintVelocityL;
+        SFix stamina = Me.GetFatigueFactorInv();
+        long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000), far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
+        long distance = FixVector3.Distance(Me.GetPosition(), Opponents.GetControlledPlayer().GetPosition());
+
+        // Defenders ease off while their side has the ball, forwards while it has not.
+        SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);
+        SFix ease = attack + control * (SFix.kOne - 2 * attack) + SFix.kOne - GameplayTuning.BiasedUnitFactor(Me.GetFatigueScaledAiLevel());
+        ease = SFixMath.InverseLerpLong(distance, near, far) * (SFix.kHalf + SFix.kHalf * SFix.Clamp(ease, SFix.kZero, SFix.kOne));
+
+        long speed = wanted <= topSpeed ? wanted : (wanted - topSpeed) / 10 + topSpeed;
+        speed = (long)(SFix.FromInt(speed) * (SFix.kOne - ease));
+        if (wanted >= GameDefines.kDribbleVelocityL) speed = Math.Max(speed, GameDefines.kDribbleVelocityL);
+
+        SFix rested = SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000);
+        rested = SFix.Pow(rested, SFix.kDotEight - SFix.kDotTwo * Me.GetStat(PlayerProperty.MentalWorkrate)) * 12 / 10;
+        SFix limit = SFix.Clamp(rested, SFix.kZero, SFix.kOne) * ease + SFix.kOne - ease;
+        return Math.Min(speed, (long)(limit * topSpeed));
+    }
+}

@@ -1,0 +1,183 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation;
+
+// The buttons of a person who lets the computer play. A press becomes a wish that waits for its moment.
+public sealed partial class AiPlayerController
+{
+    const string kBlueEffect = "Fx_body_buff5_blue", kYellowEffect = "Fx_body_buff5_yellow", kRedEffect = "Fx_body_buff5_red",
+        kGreenEffect = "Fx_body_buff5_green";
+
+    UserCommandMode userCommandMode;
+    /// For how long the wish's button has been up.
+    int userCommandReleaseMs;
+    ButtonFunction userCommandButton;
+    /// Made while the button was held.
+    SwipeDirection userSwipeDirection;
+    bool shortPassCommanded;
+    bool longPassCommanded;
+    bool shotCommanded;
+    bool sprintHeld;
+    bool pressureHeld;
+    bool slidingCommanded;
+
+    bool IsDown(ButtonFunction button) => InputController!.GetButton(button);
+    bool IsPressed(ButtonFunction button) => InputController!.IsNewlyPressed(button);
+
+    public override void ProcessInput()
+    {
+        base.ProcessInput();
+        if (InputController == null) return;
+        if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
+        if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
+    }
+
+    /// Whether buttons mean passes and shots or tackles: the race for the ball decides unless he has it, or the button tells.
+    bool IsAttacking()
+    {
+        const long aboveHead = 15000;
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.IsBallHighAtReach()) return true;
+        SFix value = reachAdvantage - SFix.kOne;
+        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot)) value = SFix.kOne;
+        if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
+            value = -SFix.kOne;
+        if (match.GetBall().CurrentPos().z > aboveHead) value += SFix.kDotTwo;
+        return value >= SFix.kZero;
+    }
+
+    void FollowCommandButton()
+    {
+        if (!IsDown(userCommandButton))
+        {
+            userCommandReleaseMs += GameDefines.kLogicFrameTime;
+            return;
+        }
+        userCommandReleaseMs = 0;
+        if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = InputController!.GetSwipeDirection();
+        if (userSwipeDirection == SwipeDirection.Up && (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_HighPass)))
+            crossIntent = match.Areas.GetPlayerAreaValue(Me, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
+    }
+
+    void ReadUserCommand(bool attacking)
+    {
+        if (IsPressed(e_ButtonFunction_Skill)) ReadSkillButton();
+        else if (attacking) ReadAttack();
+        else ReadDefence();
+    }
+
+    /// A skill stands in for the button that it belongs to.
+    void ReadSkillButton()
+    {
+        userCommandButton = Me.GetSkillComboId();
+        if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot)
+            userCommandMode = UserCommandMode.Ball;
+        else if (userCommandButton is >= e_ButtonFunction_KeeperRush and <= e_ButtonFunction_TeamPressure)
+            userCommandMode = UserCommandMode.Defence;
+    }
+
+    void ReadDefence()
+    {
+        bool stopped = match.IsPlayStopped();
+        bool pressure = IsDown(e_ButtonFunction_Pressure);
+        if (pressure)
+        {
+            ClearWishes();
+            if (IsPressed(e_ButtonFunction_Pressure)) ShowWish(kYellowEffect);
+        }
+        pressureHeld = pressure;
+
+        if (!stopped && (IsPressed(e_ButtonFunction_Sliding) || IsPressed(e_ButtonFunction_Tech3)))
+        {
+            BeginCommand(UserCommandMode.Defence, e_ButtonFunction_Sliding);
+            slidingCommanded = true;
+            ShowWish(kRedEffect);
+        }
+        if (!stopped && IsPressed(e_ButtonFunction_TeamPressure)) BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
+    }
+
+    /// The last of several buttons pressed at once counts.
+    void ReadAttack()
+    {
+        bool mayPass = Me.IsInputReady(InputButton.Pass), mayShoot = Me.IsInputReady(InputButton.Shot);
+        if (IsTaker && Team.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
+
+        if (mayPass && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
+        {
+            BeginKick(e_ButtonFunction_ShortPass, kBlueEffect);
+            shortPassCommanded = true;
+        }
+        if (mayPass && (IsPressed(e_ButtonFunction_LongPass) || IsPressed(e_ButtonFunction_Tech2)))
+        {
+            BeginKick(e_ButtonFunction_LongPass, kYellowEffect);
+            longPassCommanded = true;
+        }
+        if (mayPass && IsPressed(e_ButtonFunction_HighPass)) BeginCommand(UserCommandMode.Ball, e_ButtonFunction_HighPass);
+        if (mayShoot && (IsPressed(e_ButtonFunction_Shot) || IsPressed(e_ButtonFunction_Tech1)))
+        {
+            BeginKick(e_ButtonFunction_Shot, kRedEffect);
+            shotCommanded = true;
+        }
+
+        // Who holds sprint and presses a kick wants the kick.
+        if (userCommandMode != UserCommandMode.None) return;
+        bool sprint = IsDown(e_ButtonFunction_Sprint);
+        if (sprint)
+        {
+            ClearWishes();
+            if (IsPressed(e_ButtonFunction_Sprint)) ShowWish(kGreenEffect);
+        }
+        sprintHeld = sprint;
+    }
+
+    void BeginCommand(UserCommandMode mode, ButtonFunction button)
+    {
+        userCommandMode = mode;
+        userCommandButton = button;
+    }
+
+    void BeginKick(ButtonFunction button, string effect)
+    {
+        BeginCommand(UserCommandMode.Ball, button);
+        // A swipe belongs to the press that it is made in.
+        userSwipeDirection = SwipeDirection.None;
+        ClearWishes();
+        ShowWish(effect);
+    }
+
+    void ClearWishes() =>
+        shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = pressureHeld = slidingCommanded = false;
+
+    /// The player lights up: he has understood.
+    void ShowWish(string effect) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, Team.GetIndex(), Me.GetPlayerIndex(), A: 1000, Text: effect));
+
+    /// It has begun, it was taken back, or its moment has passed.
+    bool IsUserCommandOver()
+    {
+        const int defencePatience = 1000, ballPatience = 2000;
+        const uint outrun = 700;
+        var action = Me.GetCurrentActionType();
+        bool hasBegun = !Me.IsPlannedTouchAhead();
+        if (userCommandMode == UserCommandMode.Defence)
+            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || userCommandReleaseMs > defencePatience;
+        if (userCommandMode != UserCommandMode.Ball) return false;
+        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
+            return true;
+        if (match.IsPlayStopped()) return false;
+        if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
+        return Me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
+            && (userCommandReleaseMs > ballPatience || Me.GetPreviousReachTime() + outrun < Me.GetReachTime()
+                || action == PlayerActionType.Interfere);
+    }
+
+    public override void CancelUserCommand()
+    {
+        userCommandMode = UserCommandMode.None;
+        userCommandReleaseMs = 0;
+        crossIntent = -1;
+        owner?.SetSkillHold(true);
+        userSwipeDirection = SwipeDirection.None;
+        ClearWishes();
+    }
+}

@@ -1,0 +1,66 @@
+namespace Content.Tests;
+
+public sealed class TableBuildTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("tables").FullName;
+
+    string Content => Path.Combine(folder, "content");
+    string Build => Path.Combine(folder, "build");
+
+    public TableBuildTests()
+    {
+        DirectoryInfo root = new(AppContext.BaseDirectory);
+        while (!File.Exists(Path.Combine(root.FullName, "Football.slnx"))) root = root.Parent!;
+        foreach (string source in TableBuild.Sources(Path.Combine(root.FullName, "content")))
+        {
+            if (Path.GetExtension(source) == ".dll") continue;
+            string copy = Path.Combine(folder, Path.GetRelativePath(root.FullName, source));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(source, copy);
+        }
+    }
+
+    public void Dispose() => Directory.Delete(folder, true);
+
+    string[] Faults() =>
+        Assert.Throws<ContentException>(() => TableBuild.Run(Content, Build)).Message.Split(Environment.NewLine);
+
+    /// Devices that play each other compare the file's checksum.
+    [Fact]
+    public void TheSameSourcesGiveTheSameBytes()
+    {
+        TableBuild.Run(Content, Build);
+        byte[] first = File.ReadAllBytes(Path.Combine(Build, "ConfigData.bin"));
+        TableBuild.Run(Content, Build);
+        Assert.Equal(first, File.ReadAllBytes(Path.Combine(Build, "ConfigData.bin")));
+    }
+
+    [Theory]
+    [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
+    [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 names BuffPropID 99")]
+    [InlineData("tables/PlayfieldArea.txt", "0       0       13", "0       0       12", "no tile covers 12, 0")]
+    [InlineData("tables/TeamShirt.txt", "30,70,180", "30,70,blue", "line 7: blue does not fit into BaseColor")]
+    [InlineData("tables/TeamShirt.txt", "every SelectType", "every Selected", "no column Selected")]
+    [InlineData("tables/UserPic.txt", "\n2 ", "\n1 ", "two rows with ID 1")]
+    [InlineData("skills/SkillEvent_1001.xml", "101", "1", "there is no buff 1")]
+    [InlineData("skills/SkillEvent_1001.xml", "OutEvent=\"2\"", "OutEvent=\"7\"", "event 7 leads back to itself")]
+    [InlineData("skills/SkillEvent_1001.xml", "Name=\"press\"", "", "Event  needs Name")]
+    [InlineData("formations/4-4-2.txt", "GK", "CB", "one keeper, and he comes first")]
+    [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
+    [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]
+    [InlineData("squads/redmoor.txt", "100100", "100200", "has a player 100201 too")]
+    public void AFaultIsReportedByName(string file, string text, string instead, string fault)
+    {
+        string path = Path.Combine(Content, file), before = File.ReadAllText(path);
+        File.WriteAllText(path, before.Replace(text, instead));
+        string found = Assert.Single(Faults(), line => line.Contains(fault));
+        Assert.Contains(Path.GetFileNameWithoutExtension(file), found);
+    }
+
+    [Fact]
+    public void AMissingSkillFileIsReportedByName()
+    {
+        File.Delete(Path.Combine(Content, "skills", "TechEvent_998.xml"));
+        Assert.Equal(["skills/TechEvent_998.xml is missing"], Faults());
+    }
+}

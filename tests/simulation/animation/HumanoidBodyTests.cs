@@ -1,0 +1,214 @@
+using System.Runtime.CompilerServices;
+
+namespace Simulation.Tests;
+
+/// One body alone on the grass: no match is played, so what goes wrong here is the body's fault.
+public class HumanoidBodyTests
+{
+    const long metre = 10000;
+
+    static readonly AnimationLibrary library = TestClips.Load(
+    [
+        .. TestClips.Templates(),
+        ("trip_idle_t1", TestClips.Text("trip", frames: 45, properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+        ("trip_walk_t1", TestClips.Text("trip", 5, 3.5, frames: 45, properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+        ("trip_walk_t2", TestClips.Text("trip", 5, frames: 110, properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+    ]);
+
+    /// Runs from point to point and stops at the last.
+    sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
+    {
+        public int Next;
+
+        public override void Step(PlayerCommandList commands)
+        {
+            while (Next < route.Length && (route[Next] - owner!.GetPosition()).Magnitude() < metre) Next++;
+            var goal = route[Math.Min(Next, route.Length - 1)];
+            var way = goal - owner!.GetPosition();
+            var command = commands.AcquireCommand();
+            command.actionType = PlayerActionType.Movement;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = way.NormalizedOr(FixVector3.NegUnitY);
+            command.desiredVelocity = Next < route.Length ? speed : 0;
+            command.desiredLookAt = goal + way;
+            command.isFree = false;
+        }
+    }
+
+    sealed class Figure : MatchPlayerBase
+    {
+        public Figure(PlayerControllerBase controller) : base(1, controller.GetMatch(), new PlayerData(new Config.Table(), 1))
+        {
+            body = new HumanoidBase(this, match, library, 0, 1);
+            defaultController = controller;
+            controller.SetOwner(this);
+            active = true;
+            body.SetPositionAndDirection(default, FixVector3.NegUnitY);
+        }
+
+        public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => new(75, 100);
+    }
+
+    /// Options and chance are all that a lone body asks its match for.
+    static MatchSimulation EmptyPitch()
+    {
+        var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
+        void Set(string field, object value) => typeof(MatchSimulation).GetField(field)!.SetValue(match, value);
+        Set(nameof(match.Options), new MatchOptions { Tables = new Config.Table(), Animations = library, Rig = TestClips.Rig });
+        Set(nameof(match.Random), new SimRandom());
+        return match;
+    }
+
+    static readonly FixVector3 there = new(5 * metre, 20 * metre, 0), back = new(0, -5 * metre, 0);
+
+    [Fact]
+    public void ARunThereAndBackIsTheSameEveryTime()
+    {
+        static ulong Run()
+        {
+            var runner = new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there, back);
+            var figure = new Figure(runner);
+            var was = figure.GetPosition();
+            int turnedAt = 0;
+            for (int step = 1; step <= 1100; step++)
+            {
+                figure.Step(0, 0);
+                var position = figure.GetPosition();
+                // No jumps where one clip follows another, and nobody runs at more than the 5 m/s that were asked for.
+                Assert.InRange((position - was).Magnitude(), 0, 520);
+                was = position;
+                if (runner.Next == 1 && turnedAt == 0) turnedAt = step;
+            }
+            // 20.6 m and 25.5 m at 5 m/s, a second for getting going and one for the turn.
+            Assert.InRange(turnedAt, 380, 480);
+            Assert.Equal(2, runner.Next);
+            Assert.InRange((figure.GetPosition() - back).Magnitude(), 0, metre);
+            Assert.Equal(Gait.Idle, figure.GetMoveState());
+            return StateImage.Of(figure.GetBody()).Checksum();
+        }
+        Assert.Equal(Run(), Run());
+    }
+
+    [Fact]
+    public void StepsThatAreUndoneAreRunAgainAlike()
+    {
+        var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
+        var figure = new Figure(runner);
+        var body = figure.GetBody();
+        // Standing, starting, sprinting, turning and a stumble; each time seven steps are taken back.
+        for (int step = 0; step < 700; step += 7)
+        {
+            if (step == 280) figure.RequestTrip(body.GetStateVectorB(), 1);
+            var before = StateImage.Of(body);
+            int next = runner.Next;
+            body.TakeSnapshot();
+            ulong[] first = Play();
+            body.RestoreSnapshot(true);
+            Assert.Empty(before.DifferencesTo(StateImage.Of(body), "body"));
+            runner.Next = next;
+            Assert.Equal(first, Play());
+            body.DiscardSnapshot(true);
+        }
+
+        ulong[] Play()
+        {
+            var sums = new ulong[7];
+            for (int i = 0; i < sums.Length; i++)
+            {
+                figure.Step(0, 0);
+                sums[i] = StateImage.Of(body).Checksum();
+            }
+            return sums;
+        }
+    }
+
+    [Fact]
+    public void ATripIsPlayedAtOnceOrElseAMilderOne()
+    {
+        var figure = new Figure(new Runner(EmptyPitch(), GameDefines.kWalkVelocity, there));
+        var body = figure.GetBody();
+        for (int i = 0; i < 200; i++) figure.Step(0, 0);
+
+        // No clip falls the hard way: the next milder fall is taken.
+        body.RequestTrip(body.GetStateVectorB(), 3);
+        figure.Step(0, 0);
+        Assert.Equal((PlayerActionType.Trip, 2), (body.GetPlaybackActionKind(), body.GetPlayback().anim.Info.tripType));
+
+        // Who lies is not tripped again, and in the end he gets up and runs on.
+        body.RequestTrip(body.GetStateVectorB(), 2);
+        figure.Step(0, 0);
+        Assert.Equal(1, body.GetCurrentFrame());
+        for (int i = 0; i < 200; i++) figure.Step(0, 0);
+        Assert.Equal((PlayerActionType.Movement, Gait.Walk), (body.GetPlaybackActionKind(), body.GetCurrentGait()));
+    }
+
+    [Fact]
+    public void AClipThatNothingCouldFollowIsFollowedAsSoonAsSomethingCan()
+    {
+        var figure = new Figure(new Silent(EmptyPitch()));
+        for (int i = 0; i < 60; i++) figure.Step(0, 0);
+        Assert.True(figure.GetPlaybackFrame() > figure.GetClipFrameCount());
+        ((Silent)figure.GetActiveController()).Speaks = true;
+        figure.Step(0, 0);
+        Assert.Equal(0, figure.GetPlaybackFrame());
+    }
+
+    sealed class Silent(MatchSimulation match) : PlayerControllerBase(match)
+    {
+        public bool Speaks;
+
+        public override void Step(PlayerCommandList commands)
+        {
+            if (Speaks) commands.AcquireCommand().isFree = false;
+        }
+    }
+
+    [Fact]
+    public void APushMovesTheBodyAndFades()
+    {
+        var figure = new Figure(new Runner(EmptyPitch(), SFix.kOne, default(FixVector3)));
+        figure.ApplyTargetPoint(new(3000, 0, 0));
+        Assert.Equal(new(3000, 0, 0), figure.GetPosition());
+        // Remembered up to 0.1 m, whatever the push was.
+        Assert.InRange(figure.GetBody().GetImpulseMagnitude(), 990, 1000);
+        for (int i = 0; i < 70; i++) figure.Step(0, 0);
+        Assert.Equal(0, figure.GetBody().GetImpulseMagnitude());
+        Assert.InRange(figure.GetPosition().x, 2900, 3100);
+    }
+
+    [Fact]
+    public void PathVelocitiesAtEndsAndBetween()
+    {
+        List<FixVector3> path = [default, new(100, 0, 50), new(300, 0, 0)];
+        Assert.Equal(new(10000, 0, 0), HumanoidBase.GetPathVelocity(path, 1, 0));
+        Assert.Equal(new(15000, 0, 0), HumanoidBase.GetPathVelocity(path, 1, 1));
+        Assert.Equal(new(10000, 0, 0), HumanoidBase.SamplePathAtTime(path, 0));
+        Assert.Equal(new(12500, 0, 0), HumanoidBase.SamplePathAtTime(path, 5));
+        Assert.Equal(new(20000, 0, 0), HumanoidBase.SamplePathAtTime(path, 20));
+        Assert.Equal(default, HumanoidBase.GetPathVelocity([default], 0, 1));
+    }
+
+    [Fact]
+    public void RequestsAreTriedInTheOrderInWhichTheyWereMade()
+    {
+        var list = new PlayerCommandList();
+        for (int round = 0; round < 2; round++)
+        {
+            list.ReleaseAll();
+            foreach (var action in (PlayerActionType[])[PlayerActionType.Shot, PlayerActionType.BallControl, PlayerActionType.Movement])
+            {
+                var command = list.AcquireCommand();
+                command.actionType = action;
+                command.isFree = false;
+            }
+            Assert.Equal([PlayerActionType.Shot, PlayerActionType.BallControl, PlayerActionType.Movement],
+                list.commands.Select(command => command.actionType));
+        }
+        // A clip keeps its request while the list is filled anew.
+        var kept = new PlayerCommand();
+        list.commands[0].kickMotion.power = SFix.kHalf;
+        kept.CopyFrom(list.commands[0]);
+        list.ReleaseAll();
+        Assert.Equal((PlayerActionType.Shot, SFix.kHalf), (kept.actionType, kept.kickMotion.power));
+    }
+}

@@ -1,0 +1,174 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+/// Two sides on the pitch, the ball in play on the centre spot.
+public class SidesTests
+{
+    static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
+    {
+        var options = TestContent.Options() with { UserSide = userSide };
+        var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        match.SetHoldFlag();
+        return match;
+    }
+
+    static void Step(MatchSimulation match, int steps = 1)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    sealed class Log : IMatchView
+    {
+        public readonly List<MatchSignal> signals = [];
+        public void Show(in MatchSignal signal) => signals.Add(signal);
+    }
+
+    static List<MatchSignal> Signals(MatchSimulation match)
+    {
+        var log = new Log();
+        match.View.Deliver(log);
+        return log.signals;
+    }
+
+    [Fact]
+    public void EveryPlayerHasAnIndexOfHisOwnWhateverTheSizeOfTheSides()
+    {
+        var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9] });
+        var indices = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).Select(player => player.GetPlayerIndex());
+        Assert.Equal([0, 5, 8, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21], indices);
+        Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
+    }
+
+    [Fact]
+    public void ASentOffKeeperIsReplacedFromThePitchAndNobodyWaitsForHim()
+    {
+        var match = Match();
+        var team = match.GetTeam(0)!;
+        var keeper = team.FindGoalkeeper()!;
+        var stopper = team.GetPlayerAt(4);
+        stopper.GetPlayerData().SetStat((int)PlayerProperty.KeeperSave, 1, true);
+        Assert.Same(keeper, team.GetControlledPlayer());
+
+        keeper.GiveRedCard(match.GetMatchTimeMs());
+        Step(match);
+        Assert.False(keeper.IsOnPitch());
+        Assert.Same(stopper, team.FindGoalkeeper());
+        Assert.Equal(PlayerRole.GK, stopper.GetAssignedFormationEntry().role);
+        Assert.NotSame(keeper, team.GetControlledPlayer());
+        match.ResetSituation(default);
+        Assert.True(team.GetControlledPlayer().IsOnPitch());
+
+        match.RestartMatch();
+        Assert.Equal(11, team.GetPlayers().Count(player => player.IsOnPitch()));
+        Assert.Same(keeper, team.FindGoalkeeper());
+        Step(match, 3);
+        Assert.True(keeper.IsOnPitch());
+    }
+
+    [Fact]
+    public void WhoeverLeavesDoesSoOnceAndInNoStepThatMayBeUndone()
+    {
+        var match = Match();
+        var player = match.GetTeam(1)!.GetPlayerAt(6);
+        player.GiveRedCard(match.GetMatchTimeMs());
+        player.GetPlayerData().SetInjuryState(2);
+        match.SetPredicting(true);
+        match.SetPredictionAllowed(true);
+        match.TakeSnapshot();
+        Step(match);
+        Assert.True(player.IsOnPitch());
+        Assert.False(match.IsPredictionAllowed());
+
+        match.RestoreSnapshot(true);
+        match.ClearSnapshots();
+        match.SetPredicting(false);
+        Signals(match);
+        Step(match);
+        Assert.False(player.IsOnPitch());
+        // The injury would have stopped play for a substitution.
+        Assert.DoesNotContain(Signals(match), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
+    }
+
+    [Fact]
+    public void ASkillsChangeOfStaminaIsBookedOnce()
+    {
+        var match = Match();
+        var player = match.GetTeam(0)!.GetPlayerAt(5);
+        Signals(match);
+        SFix before = player.GetFatigueFactorInv();
+        player.AddStrengthChange(-20, HeadBarTextType.Yellow);
+        long factor = (long)match.Defines.FatigueSkillDamBias;
+        Assert.Equal(before - (SFix)(20 * factor) / 100, player.GetFatigueFactorInv());
+        Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
+    }
+
+    [Theory]
+    [InlineData(4, 75, 75, 75, 199)]
+    // A fresh keeper is 1.4 times as good as his numbers.
+    [InlineData(0, 77, 0, 50, 135)]
+    public void PlayersSeeTheWorldLate(int place, int markingOrSaving, int agility, int reaction, int delay)
+    {
+        var match = Match(userSide: 0);
+        var player = match.GetTeam(0)!.GetPlayerAt(place);
+        var data = player.GetPlayerData();
+        data.SetStat((int)(place == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking), new SFix(markingOrSaving, 100), true);
+        data.SetStat((int)PlayerProperty.PhyAgility, new SFix(agility, 100), true);
+        data.SetStat((int)PlayerProperty.PhyReaction, new SFix(reaction, 100), true);
+        Assert.Equal(delay, player.GetAiController()!.GetReactionDelay());
+    }
+
+    [Fact]
+    public void GoingBackBringsBackEveryFieldOfASide()
+    {
+        var match = Match(userSide: 0);
+        var team = match.GetTeam(0)!;
+        Step(match, 5);
+        match.TakeSnapshot();
+        var before = StateImage.Of(team);
+
+        var player = team.GetPlayerAt(7);
+        player.CollisionBonus = 1;
+        player.SetInDragClip(true);
+        player.BrainMark = true;
+        player.SetDribbling(true);
+        player.CreditShot();
+        player.AnimationStarted += _ => { };
+        player.SetTouchLevel(3, 100);
+        player.SetTimedSkillEffect(null, 100);
+        player.SetAssignedPlayerId(12);
+        team.RequestReselect();
+        team.SetFocusPlayer(player);
+        team.AddGoal(true);
+        team.AddStaminaDrain(300);
+        team.TakeBall(player, null, BallTouchKind.Accidental);
+        match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
+        Step(match, 40);
+
+        match.RestoreSnapshot(false);
+        Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
+    }
+
+    [Fact]
+    public void OnlyThisMachinesLessonsStopTheClockOfItsOwnIdlePlayer()
+    {
+        var match = Match(userSide: 0);
+        var own = match.GetInputController(0);
+        var remote = match.GetInputController(1);
+        own.AutoMode = true;
+        own.RequestManualMode(true);
+        remote.RequestManualMode(true);
+        for (int i = 0; i < 90; i++)
+        {
+            own.Sample(new InputContext(IsPageOpen: true));
+            remote.Sample(new InputContext(IsPageOpen: true, IsRecorderOn: true));
+        }
+        Assert.True(own.IsManualControl());
+        Assert.False(remote.IsManualControl());
+    }
+}
