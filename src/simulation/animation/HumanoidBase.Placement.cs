@@ -28,7 +28,8 @@ public partial class HumanoidBase
         int idle = FindIdleClip();
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
-        clip.GetRootPoints().CopyInto(currentAnim.positions);
+        // Hips sink and rise in a clip; the body's place stays on the ground.
+        foreach (var point in clip.GetRootPoints()) currentAnim.positions.Add(point.FlattenZ());
         // Players who are placed together must not breathe in step.
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
 

@@ -3,7 +3,7 @@ namespace Simulation;
 /// What a kick loses because the kicker, his clip or the moment are not perfect.
 public partial class MatchHumanoid
 {
-    protected FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
+    internal FixVector3 ApplyKickErrors(FixVector3 velocity, PlayerActionType action)
     {
         velocity = CapKickPower(action, velocity);
         SFix difficulty = currentAnim.anim.Info.touchDifficultyFactor * action switch
@@ -30,7 +30,7 @@ public partial class MatchHumanoid
     }
 
     /// What is too fast for the clip and for a body that was pushed becomes lift.
-    protected FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
+    internal FixVector3 CapKickPower(PlayerActionType action, FixVector3 velocity)
     {
         SFix cap = action is PlayerActionType.HighPass or PlayerActionType.CrossPass ? 42 : 30;
         SFix clipPower = currentAnim.anim.Info.touchMaxPowerFactor;

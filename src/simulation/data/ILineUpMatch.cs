@@ -8,4 +8,7 @@ public interface ILineUpMatch
 
     /// Football seconds that pass in each second played.
     int MatchTimeSpeed { get; }
+
+    /// How long a match with extra time is played.
+    int MatchSeconds { get; }
 }

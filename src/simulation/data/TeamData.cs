@@ -255,11 +255,12 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     }
 
     /// Minutes and ratings of all, and the best of them: of two equal ones the stronger, then the first.
-    public void GameOver(int wintype, ulong matchEndTime, int matchSeconds = 300)
+    public void GameOver(int wintype, ulong matchEndTime)
     {
         winType = wintype;
         MvpType = MvpIndex = MvpPower = 0;
         MvpScore = 0;
+        int matchSeconds = match?.MatchSeconds ?? 300;
         for (int i = 0; i < playerData.Count; i++)
         {
             PlayerData player = playerData[i];

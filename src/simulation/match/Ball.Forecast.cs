@@ -51,7 +51,15 @@ public sealed partial class Ball
         int side = shooter.GetTeamIndex();
         if (!match.GetStatistics().ShotForGoalJudge(side, true)) return;
         shooter.CreditShotOnTarget();
-        match.SetPendingShot(shooter, side);
+
+        // Now it is the keeper's.
+        PlayerPairEvent pending = match.OpenPairEvent();
+        pending.isFree = false;
+        pending.shooter = shooter;
+        pending.shotTime = match.GetMatchTimeMs();
+        pending.sideCounter = match.GetStatistics().GetGoalCount(side);
+        pending.side = side;
+        pending.keeper = null;
     }
 
     void CalculatePrediction(bool full)

@@ -36,10 +36,7 @@ public sealed partial class Ball
         if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
             match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
 
-        position = predictedPoints[0];
-        this.velocity = velocity;
-        CalculatePrediction(true);
-
+        SetMomentum(velocity);
         for (int side = 0; side < 2; side++)
         {
             MatchTeam team = match.GetTeam(side)!;
@@ -49,6 +46,14 @@ public sealed partial class Ball
         }
         ResetModelPower();
         ClearAddSkill();
+    }
+
+    /// A new velocity that nobody gave the ball: no touch is counted.
+    public void SetMomentum(FixVector3 velocity)
+    {
+        position = predictedPoints[0];
+        this.velocity = velocity;
+        CalculatePrediction(true);
     }
 
     /// Whether he may touch the ball now. Carried skills are used up by asking.

@@ -14,6 +14,7 @@ public sealed partial class MatchSimulation
     /// Time in which the clock ran.
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
+    int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
     /// The shown match time: starts at its period's start and runs on.
     public ulong GetPeriodStartTime() => matchClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;

@@ -14,7 +14,7 @@ public sealed partial class MatchTeam
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
     /// Written when a cross is looked for: 0 none, 1 and 2 the two wings.
-    public int CrossZone { get; set; }
+    [Scratch] public int CrossZone { get; set; }
 
     public MatchPlayer? GetBallHolder() => ballHolder;
     public MatchPlayer? GetFocusPlayer() => focusPlayer;

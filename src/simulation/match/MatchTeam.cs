@@ -149,5 +149,6 @@ public sealed partial class MatchTeam : ISnapshots
         foreach (var slot in controlSlots) slot.Teardown();
         controlSlots.Clear();
         tacticRoutines.Release();
+        teamData.Match = null;
     }
 }

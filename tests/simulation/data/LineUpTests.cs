@@ -6,6 +6,7 @@ public class LineUpTests
     {
         public ulong GetMatchClock() => clock;
         public int MatchTimeSpeed => 24;
+        public int MatchSeconds => 600;
     }
 
     static SFix Raw(long value) => SFix.FromRaw(value);
@@ -238,6 +239,20 @@ public class LineUpTests
         Assert.Equal((2, "shirt_red"), (team.ShirtID, team.Shirt));
         team.SetTeamShirtPool([5, 6, 1]);
         Assert.Equal((5, "shirt_green"), (team.ShirtID, team.Shirt));
+    }
+
+    /// In a match twice as long each goal counts half; of two equal players the stronger is the best.
+    [Fact]
+    public void TheBestPlayerIsChosen()
+    {
+        TeamData team = TestContent.LineUp();
+        team.Match = new Match(600000);
+        foreach (int i in new[] { 9, 10 }) team.GetPlayerData(i).AddGoalCount(1);
+        team.GetPlayerData(10).Power = team.GetPlayerData(9).Power + 1;
+        team.GameOver(0, 600000);
+        team.GiveMvp();
+        Assert.Equal((1, 10, 7.4f), (team.MvpType, team.MvpIndex, team.MvpScore));
+        Assert.True(team.GetPlayerData(10).MVP);
     }
 
     [Fact]

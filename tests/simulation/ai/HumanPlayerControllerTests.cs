@@ -1,0 +1,125 @@
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+/// A person with one footballer, the ball at his feet, and nothing else moving.
+public class HumanPlayerControllerTests
+{
+    readonly MatchSimulation match = new(TestContent.Options() with { UserSide = 0 },
+        TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+    readonly MatchPlayer player;
+    readonly HumanPlayerController controller;
+
+    public HumanPlayerControllerTests()
+    {
+        // Long enough for the person to have taken the player over.
+        match.SetHoldFlag();
+        Step(35);
+        player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
+        controller = player.GetHumanController()!;
+        PutAt(100000, 0);
+    }
+
+    void Step(int steps)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    void PutAt(long x, long y)
+    {
+        player.PlaceAndFace(new FixVector3(x, y, 0), new FixVector3(530000, 0, 0));
+        match.GetBall().ResetSituation(new FixVector3(x + 5000, y, 0).ToSVector3());
+        Step(1);
+    }
+
+    void Hold(ButtonFunction? button, int ms, SwipeDirection swipe = SwipeDirection.None)
+    {
+        for (int passed = 0; passed < ms; passed += 10)
+        {
+            var input = new FrameInput { joystickX = 10000, swipe = passed == 0 ? SwipeDirection.None : swipe };
+            if (button is { } down) input.Press(down);
+            match.GetInputController(0).SetInput(input);
+            match.GetInputController(0).Sample(default);
+            controller.ProcessInput();
+        }
+    }
+
+    List<PlayerCommand> Ask()
+    {
+        var list = new PlayerCommandList();
+        controller.Step(list);
+        return list.commands.FindAll(command => !command.isFree);
+    }
+
+    PlayerActionType[] Kicks() => Ask().Select(command => command.actionType)
+        .Where(action => action is >= PlayerActionType.ShortPass and <= PlayerActionType.ChipShot).ToArray();
+
+    [Theory]
+    [InlineData(e_ButtonFunction_ShortPass, SwipeDirection.None, 10, 0, PlayerActionType.ShortPass)]
+    [InlineData(e_ButtonFunction_ShortPass, SwipeDirection.Up, 10, 0, PlayerActionType.HighPass)]
+    [InlineData(e_ButtonFunction_ShortPass, SwipeDirection.Up, 45, 28, PlayerActionType.CrossPass)]
+    [InlineData(e_ButtonFunction_HighPass, SwipeDirection.None, 10, 0, PlayerActionType.HighPass)]
+    [InlineData(e_ButtonFunction_LongPass, SwipeDirection.None, 10, 0, PlayerActionType.ThroughPass)]
+    [InlineData(e_ButtonFunction_LongPass, SwipeDirection.Up, 10, 0, PlayerActionType.ChipPass)]
+    [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, 10, 0, PlayerActionType.Shot)]
+    [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, -20, 0, PlayerActionType.HighPass, PlayerActionType.ThroughPass)]
+    public void AButtonThatIsLetGoBecomesAKick(ButtonFunction button, SwipeDirection swipe, int x, int y, params PlayerActionType[] kicks)
+    {
+        PutAt(x * 10000, y * 10000);
+        Hold(null, 400);
+        Hold(button, 300, swipe);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal(kicks, Kicks());
+    }
+
+    [Fact]
+    public void NobodyChargesForEver()
+    {
+        Hold(null, 400);
+        Hold(e_ButtonFunction_LongPass, 800);
+        Assert.Empty(Kicks());
+        Hold(e_ButtonFunction_LongPass, 10);
+        Assert.Equal([PlayerActionType.ThroughPass], Kicks());
+    }
+
+    [Fact]
+    public void TheLongerTheButtonIsHeldTheHarderThePass()
+    {
+        Hold(null, 400);
+        Hold(e_ButtonFunction_ShortPass, 790);
+        Assert.Equal(790, controller.ChargeMs);
+        Hold(null, 10);
+        Assert.Equal(SFix.Pow(SFix.FromRaw(64240), SFix.kDotSeven), Ask()[0].kickMotion.power);
+
+        controller.CancelUserCommand();
+        Hold(null, 10);
+        Hold(e_ButtonFunction_ShortPass, 60);
+        Hold(null, 10);
+        Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
+    }
+
+    [Theory]
+    [InlineData(null, 5000)]
+    [InlineData(e_ButtonFunction_Sprint, 8000)]
+    [InlineData(e_ButtonFunction_Pressure, 8000)]
+    [InlineData(e_ButtonFunction_Dribble, 3500)]
+    public void ButtonsChooseTheGait(ButtonFunction? button, int millimetresPerSecond)
+    {
+        Hold(button, 10);
+        Assert.Equal(new SFix(millimetresPerSecond, 1000), controller.GetMoveSpeed());
+    }
+
+    [Fact]
+    public void TheStickHasADeadZone()
+    {
+        match.GetInputController(0).SetInput(new FrameInput());
+        match.GetInputController(0).Sample(default);
+        Assert.Equal(default, controller.GetMoveSpeed());
+    }
+}

@@ -1,0 +1,97 @@
+namespace Simulation.Tests;
+
+/// A footballer's body between two sides that stand where the line-ups put them.
+public class MatchHumanoidTests
+{
+    static MatchSimulation Match()
+    {
+        var match = new MatchSimulation(TestContent.Options(), TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        match.SetHoldFlag();
+        match.ApplyFrameInput();
+        match.Step();
+        return match;
+    }
+
+    /// Does what he is told at the end of every clip.
+    sealed class Stand(MatchSimulation match) : PlayerControllerBase(match)
+    {
+        public override void Step(PlayerCommandList commands) => commands.AcquireCommand().isFree = false;
+    }
+
+    static MatchHumanoid TakeOver(MatchSimulation match, MatchPlayer player, FixVector3 position, FixVector3 lookAt)
+    {
+        player.SetOverrideController(new Stand(match));
+        player.PlaceAndFace(position, lookAt);
+        return player.GetMatchHumanoid();
+    }
+
+    [Fact]
+    public void AKeeperCarriesTheBallInHisHandsBackIntoHisBox()
+    {
+        var match = Match();
+        var keeper = match.GetTeam(0)!.GetPlayerAt(0);
+        long side = match.GetTeam(0)!.GetAttackDirection();
+        // Half a metre outside at the front, a metre and a half at the side.
+        var outside = new FixVector3(-side * (530000 - 165000), 215000, 0);
+        var body = TakeOver(match, keeper, outside, default);
+        body.StartHoldingIdle();
+        Assert.Equal(keeper, match.GetHolder());
+
+        for (int i = 0; i < 400; i++)
+        {
+            match.ApplyFrameInput();
+            body.Process(0, 0);
+            match.GetBall().Process();
+            var ball = match.GetBall().CurrentPos();
+            // In front of the chest, not under the grass and not in somebody else's hands.
+            Assert.InRange((ball - keeper.GetPosition()).FlattenZ().Magnitude(), 0, 8000);
+            Assert.InRange(ball.z, 6000, 15000);
+        }
+        var inside = match.GetBall().CurrentPos();
+        Assert.InRange(inside.y, 0, 202000);
+        Assert.InRange(inside.x * side, -530000, -368000);
+        Assert.Equal(keeper, match.GetHolder());
+    }
+
+    [Theory]
+    [InlineData(PlayerActionType.ShortPass, 29, 29, 0)]
+    [InlineData(PlayerActionType.ShortPass, 35, 30, 1.25)]
+    [InlineData(PlayerActionType.HighPass, 41, 41, 0)]
+    // Ten metres a second too many and more give no further lift.
+    [InlineData(PlayerActionType.Shot, 60, 30, 2.5)]
+    public void WhatIsTooFastForAFootBecomesLift(PlayerActionType action, int wanted, int forward, double lift)
+    {
+        var match = Match();
+        match.GetBall().ResetSituation(default);
+        var body = TakeOver(match, match.GetTeam(0)!.GetPlayerAt(5), new(20000, 0, 0), default);
+        var kick = body.CapKickPower(action, new(wanted * 10000, 0, 0));
+        Assert.InRange(kick.x, forward * 10000 - 20, forward * 10000 + 20);
+        Assert.InRange(kick.z, lift * 10000 - 20, lift * 10000 + 20);
+    }
+
+    [Fact]
+    public void ADribblerTouchesABallThatSlipsAwayButNotOneJustPlayed()
+    {
+        Assert.True(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 5000, 7000));
+        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(SFix.kDotTwo, 0, 5000, 7000));
+        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, SFix.kDotTwo, 5000, 7000));
+        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 5000, 6000));
+        Assert.False(MatchHumanoid.NeedsDribbleCatchUp(0, 0, 6500, 7000));
+    }
+
+    [Fact]
+    public void HitBoxesFollowTheBody()
+    {
+        var match = Match();
+        var body = TakeOver(match, match.GetTeam(0)!.GetPlayerAt(5), new(100000, 50000, 0), default);
+        body.Process(0, 0);
+        body.UpdateHitBoxes();
+        var head = body.GetHitBoxBounds("head")!;
+        var foot = body.GetHitBoxBounds("left_foot")!;
+        Assert.InRange(head.Min.z, 13000, 17500);
+        Assert.InRange(head.Max.z, 16000, 20500);
+        Assert.InRange(foot.Min.z, -1000, 1500);
+        Assert.InRange((head.GetCenter() - body.GetPosition()).FlattenZ().Magnitude(), 0, 4000);
+        Assert.Null(body.GetHitBoxBounds("tail"));
+    }
+}

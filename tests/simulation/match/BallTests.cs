@@ -1,0 +1,197 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+
+namespace Simulation.Tests;
+
+/// The ball alone on an empty pitch.
+public class BallTests
+{
+    /// A match in which nobody plays: the ball only asks it for pitch, clock and whether it lies in the goal.
+    static MatchSimulation EmptyMatch(bool ballInGoal = false)
+    {
+        var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
+        var defines = (GameDefines)RuntimeHelpers.GetUninitializedObject(typeof(GameDefines));
+        typeof(GameDefines).GetMethod("SetPitchSize", BindingFlags.NonPublic | BindingFlags.Instance)!
+            .Invoke(defines, [new MatchOptions { Tables = null!, Animations = null!, Rig = null! }]);
+        Set(match, "Defines", defines);
+        Set(match, "ballInGoal", ballInGoal);
+        return match;
+    }
+
+    static void Set(object target, string field, object value) =>
+        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(target, value);
+
+    /// Coordinates in ten-thousandths; z is the height of the ball's middle.
+    static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)
+    {
+        var ball = new Ball(EmptyMatch(ballInGoal));
+        ball.ResetSituation(default);
+        ball.SetPosition(new FixVector3(x, y, z));
+        ball.Process();
+        ball.SetPosition(new FixVector3(x, y, z));
+        ball.Process();
+        ball.SetMomentum(velocity);
+        return ball;
+    }
+
+    [Fact]
+    public void ABallAtRestTremblesInTheSamePatternForEver()
+    {
+        var ball = new Ball(EmptyMatch());
+        ball.ResetSituation(default);
+        ball.Process();
+        Assert.Equal(-979, ball.GetMovementL().z);
+        Assert.Equal(1590, ball.PredictL(10).z);
+        for (int i = 0; i < 60; i++) ball.Process();
+
+        var heights = new HashSet<long>();
+        for (int i = 0; i < 6; i++)
+        {
+            ball.Process();
+            heights.Add(ball.CurrentPos().z);
+            Assert.Equal(0, ball.CurrentPos().x);
+            Assert.Equal(0, ball.CurrentPos().y);
+        }
+        Assert.Superset(new HashSet<long> { 1606, 1604, 1592 }, heights);
+    }
+
+    [Theory]
+    [InlineData(100000, 20000, 0, 0)]
+    [InlineData(250000, 30000, 120000, 30)]
+    [InlineData(60000, -90000, 40000, -20)]
+    public void TheBallGoesWhereItWasForeseen(long x, long y, long z, int spin)
+    {
+        Ball ball = Kicked(-200000, 0, 1599, default);
+        ball.SetRotation(0, 0, spin, SFix.kOne, false);
+        ball.SetMomentum(new FixVector3(x, y, z));
+        var path = new FixVector3[Ball.kPathPoints];
+        for (int second = 0; second < 2; second++)
+        {
+            ball.GetPredictionArray(path);
+            for (int k = 1; k < 250; k++)
+            {
+                ball.Process();
+                Assert.Equal(path[k], ball.CurrentPos());
+            }
+        }
+    }
+
+    /// Every machine must compute the same flight. The sum was taken from this very code; a change of it is a change of play.
+    [Fact]
+    public void TheFlightOfACurvedShotNeverChanges()
+    {
+        Ball ball = Kicked(0, 0, 1599, default);
+        ball.SetRotation(10, 0, 40, SFix.kOne, false);
+        ball.SetMomentum(new FixVector3(240000, 30000, 90000));
+        ulong sum = 0;
+        long highest = 0;
+        for (int i = 0; i < 500; i++)
+        {
+            ball.Process();
+            FixVector3 point = ball.CurrentPos();
+            highest = Math.Max(highest, point.z);
+            sum = (sum * 31 + (ulong)point.x) * 31 + (ulong)(point.y * 7 + point.z);
+        }
+        Assert.InRange(highest, 25000, 45000);
+        Assert.Equal(1438972014110762558UL, sum);
+    }
+
+    [Fact]
+    public void ARollingBallSlowsDownAndStops()
+    {
+        Ball ball = Kicked(0, 0, 1599, new FixVector3(100000, 0, 0));
+        long speed = long.MaxValue;
+        for (int i = 0; i < 1500; i++)
+        {
+            ball.Process();
+            Assert.InRange(ball.GetMovementL().x, 0, speed);
+            speed = ball.GetMovementL().x;
+        }
+        Assert.Equal(0, speed);
+        Assert.InRange(ball.CurrentPos().x, 120000, 170000);
+    }
+
+    [Fact]
+    public void AHighBallKnowsWhereItLands()
+    {
+        Ball ball = Kicked(0, 0, 1599, new FixVector3(50000, 0, 100000));
+        FixVector3 landing = Assert.Single(ball.groundPoints);
+        Assert.Equal(0, landing.z);
+        Assert.InRange(landing.x, 60000, 110000);
+        ball.SetMomentum(new FixVector3(50000, 0, 0));
+        Assert.Empty(ball.groundPoints);
+    }
+
+    // Wood, boards and nets. The goal line lies at 530000, the posts at 37070, the bar at 25000.
+
+    [Fact]
+    public void ThePostThrowsTheBallBackWithFourFifthsOfItsSpeed()
+    {
+        Ball ball = Kicked(526000, 37070, 1599, new FixVector3(100000, 0, 0));
+        for (int i = 0; i < 4; i++) ball.Process();
+        Assert.InRange(ball.GetMovementL().x, -80000, -75000);
+        Assert.True(ball.PredictL(1000).x < 500000, "the path ahead knows of the post");
+    }
+
+    [Fact]
+    public void TheBarKeepsTheSidewaysSpeed()
+    {
+        Ball ball = Kicked(530000, 0, 15000, new FixVector3(0, 30000, 150000));
+        for (int i = 0; i < 8; i++) ball.Process();
+        Assert.InRange(ball.GetMovementL().z, -125000, -110000);
+        Assert.InRange(ball.GetMovementL().y, 29000, 30000);
+    }
+
+    [Theory]
+    [InlineData(35000, 0)]
+    [InlineData(15000, 45000)]
+    public void OverTheBarAndBesideThePostNothingIsHit(long z, long y)
+    {
+        Ball ball = Kicked(515000, y, z, new FixVector3(200000, 0, 10000));
+        for (int i = 0; i < 15; i++) ball.Process();
+        Assert.True(ball.CurrentPos().x > 535000);
+        Assert.True(ball.GetMovementL().x > 190000);
+    }
+
+    [Fact]
+    public void TheBoardsSwallowMostOfTheSpeed()
+    {
+        Ball ball = Kicked(0, 390000, 1599, new FixVector3(10000, 100000, 0));
+        for (int i = 0; i < 12; i++) ball.Process();
+        Assert.InRange(ball.GetMovementL().y, -40000, -33000);
+        Assert.InRange(ball.GetMovementL().x, 3300, 4000);
+    }
+
+    [Fact]
+    public void TheNetCatchesAGoal()
+    {
+        Ball ball = Kicked(535000, 0, 10000, new FixVector3(250000, 0, 0), ballInGoal: true);
+        bool touched = false;
+        for (int i = 0; i < 100; i++)
+        {
+            ball.Process();
+            touched |= ball.BallTouchesNet;
+        }
+        Assert.True(touched);
+        Assert.InRange(ball.CurrentPos().x, 530000, 575000);
+    }
+
+    [Fact]
+    public void EverythingComesBackWithASnapshot()
+    {
+        Ball ball = Kicked(0, 0, 1599, new FixVector3(120000, 40000, 90000));
+        for (int i = 0; i < 420; i++) ball.Process();
+        ball.SetMomentum(new FixVector3(-50000, 10000, 100000));
+        ball.TakeSnapshot();
+        var before = StateImage.Of(ball);
+        ball.CollisionNeg = 7;
+        ball.SetRotation(1, 2, 3, SFix.kHalf, true);
+        for (int i = 0; i < 30; i++) ball.Process();
+        ball.ResetSituation(new SVector3(5, 5, 0));
+        ball.AddModelPower(null!, 5, 2, 100);
+        ball.AddSkill(3, null!, null!);
+        Assert.NotEmpty(before.DifferencesTo(StateImage.Of(ball), "ball"));
+        ball.RestoreSnapshot(false);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(ball), "ball"));
+    }
+}

@@ -1,0 +1,221 @@
+namespace Simulation.Tests;
+
+/// Restarts of a real match, with hands that put the ball where the test wants it.
+public class MatchRefereeTests
+{
+    sealed class Game : IMatchView
+    {
+        public readonly MatchSimulation match;
+        public readonly List<MatchSignal> signals = [];
+
+        public Game(Func<MatchOptions, MatchOptions>? change = null)
+        {
+            MatchOptions options = TestContent.Options() with { TickRate = 30 };
+            match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        }
+
+        public MatchReferee Referee => match.GetReferee();
+        public RestartState Restart => Referee.GetRestartState();
+        public ulong Now => match.GetMatchTimeMs();
+
+        public void Show(in MatchSignal signal) => signals.Add(signal);
+
+        public void Step()
+        {
+            Assert.True(match.AdvanceTimeBudget());
+            match.ApplyFrameInput();
+            match.Step();
+            match.View.Deliver(this);
+        }
+
+        public void StepUntil(Func<bool> reached, int most = 2000)
+        {
+            for (int i = 0; i < most && !reached(); i++) Step();
+            Assert.True(reached());
+        }
+
+        /// Plays on from the opening kick-off. The last touch belongs to this side.
+        public Game Play(int touchedBy = 0)
+        {
+            StepUntil(match.IsHoldFlagSet, 400);
+            Referee.ResumePlay();
+            for (int i = 0; i < 45; i++) Step();
+            match.GetTeam(touchedBy)!.TakeBall(match.GetTeam(touchedBy)!.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
+            return this;
+        }
+
+        public void PutBall(long x, long y) => match.GetBall().ResetSituation(new FixVector3(x, y, 0).ToSVector3());
+
+        /// The moment in which the taker's foot meets the ball.
+        public void Take()
+        {
+            MatchPlayer taker = Restart.taker!;
+            taker.GetPlayback().contactFrame = 1;
+            taker.GetPlayback().clockMark = Now;
+        }
+
+        /// A slide from behind into a man who runs away with the ball.
+        public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0)
+        {
+            victim.SetBodyPosition(new FixVector3(x, 10000, 0));
+            offender.SetBodyPosition(victim.GetPosition() - victim.GetFacing());
+            offender.GetPlayback().actionType = PlayerActionType.Sliding;
+            offender.GetPlayback().contactFrame = -1;
+            Referee.JudgeContactFoul(victim, offender, 3);
+        }
+
+        public int Count(MatchSignalKind kind) => signals.Count(signal => signal.Kind == kind);
+    }
+
+    // Side 0 defends the goal at negative x in the first half.
+    [Theory]
+    [InlineData(SetPieceType.ThrowIn, 0, 100000, 331000, 1, 100000, 330000)]
+    [InlineData(SetPieceType.ThrowIn, 1, 529000, -331000, 0, 524000, -330000)]
+    [InlineData(SetPieceType.Corner, 0, -532000, 200000, 1, -530000, 330000)]
+    [InlineData(SetPieceType.Corner, 1, 532000, -200000, 0, 530000, -330000)]
+    [InlineData(SetPieceType.GoalKick, 0, 532000, 200000, 1, 487600, 0)]
+    [InlineData(SetPieceType.GoalKick, 1, -532000, 200000, 0, -487600, 0)]
+    public void ABallThatLeavesThePitchComesBack(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX, long spotY)
+    {
+        Game game = new Game().Play(touchedBy);
+        game.PutBall(x, y);
+        game.StepUntil(() => game.Restart.active, 3);
+        Assert.Equal(kind, game.Restart.kind);
+        Assert.Equal(takerSide, game.Restart.takerSide);
+        Assert.Equal(new FixVector3(spotX, spotY, 0), game.Restart.position);
+        ExpectRestart(game, 1000, 1000);
+    }
+
+    /// From the award to the touch with which play runs again.
+    static void ExpectRestart(Game game, ulong toStart, ulong toBegin)
+    {
+        RestartState restart = game.Restart;
+        ulong award = restart.awardTime;
+        Assert.False(game.match.IsHoldFlagSet());
+        Assert.Equal(award + toStart, restart.startTime);
+        Assert.Equal(restart.startTime + toBegin, restart.beginTime);
+
+        game.StepUntil(() => game.Now > restart.startTime);
+        FixVector3 ball = game.match.GetBall().CurrentPos();
+        Assert.InRange(FixVector3.Distance(restart.position, ball.FlattenZ()), 0, 1);
+        Assert.NotNull(restart.taker);
+        Assert.Equal(restart.takerSide, restart.taker.GetTeamIndex());
+        Assert.False(game.match.IsHoldFlagSet());
+
+        game.StepUntil(() => game.Now > restart.beginTime);
+        Assert.True(game.match.IsHoldFlagSet() && game.match.IsPlayStopped() && restart.active);
+        Assert.Equal(restart.kind, game.match.GetSetPieceType());
+        game.Take();
+        game.StepUntil(() => !restart.active, 3);
+        Assert.True(game.match.IsClockRunning());
+    }
+
+    [Theory]
+    [InlineData(0, SetPieceType.FreeKick)]
+    [InlineData(-450000, SetPieceType.FreeKick)]
+    [InlineData(450000, SetPieceType.Penalty)]
+    public void AFoulBringsAFreeKickOrAPenalty(long x, SetPieceType kind)
+    {
+        Game game = new Game().Play();
+        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
+        MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
+        game.Foul(offender, victim, x);
+        game.StepUntil(() => game.Restart.active, 400);
+        Assert.Equal(kind, game.Restart.kind);
+        Assert.Equal(0, game.Restart.takerSide);
+        Assert.Equal(kind == SetPieceType.Penalty ? 420000 : x, game.Restart.position.x);
+        Assert.Equal(1, game.match.GetStatistics().GetFoul(1));
+        ExpectRestart(game, 1000, 1000);
+    }
+
+    /// The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next whistle.
+    [Fact]
+    public void AdvantageForgivesTheFoulButNotTheCard()
+    {
+        var game = new Game(options => options with { MatchRule = options.MatchRule | MatchRuleFlags.FoulCard });
+        game.Play();
+        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
+        MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
+        game.Foul(offender, victim);
+        Assert.InRange(game.Referee.GetFoulSeverity(), 2, 3);
+        for (int i = 0; i < 310; i++)
+        {
+            game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
+            game.Step();
+        }
+        Assert.Equal(0, game.Referee.GetFoulSeverity());
+        Assert.False(game.Restart.active);
+        Assert.Equal(0, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
+
+        game.PutBall(0, 340000);
+        for (int i = 0; i < 5; i++) game.Step();
+        Assert.Equal(SetPieceType.ThrowIn, game.Restart.kind);
+        Assert.Equal(1, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
+    }
+
+    [Fact]
+    public void AfterAGoalTheOtherSideKicksOff()
+    {
+        Game game = new Game().Play();
+        game.PutBall(529000, 0);
+        game.match.GetBall().SetMomentum(new FixVector3(250000, 0, 20000));
+        game.StepUntil(() => game.Restart.active, 30);
+        Assert.Equal(1, game.match.GetStatistics().GetGoalCount(0));
+        Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.afterGoal));
+        Assert.Equal(game.Restart.awardTime + 3000, game.Restart.startTime);
+        Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
+    }
+
+    [Fact]
+    public void AHalfEndsWithThreeWhistlesAndTheOtherSidesKickOff()
+    {
+        var game = new Game(options => options with { MatchTime = 16, MatchTimeNormal = 12 });
+        game.Play(1);
+        game.PutBall(0, 0);
+        game.signals.Clear();
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 1000);
+        Assert.Equal(3, Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.Whistle).A);
+        Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
+    }
+
+    /// What a step that was only guessed decides must not be heard, booked or remembered.
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void AGuessedStepAwardsNothing(bool foul)
+    {
+        Game game = new Game().Play();
+        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
+        MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
+        game.Referee.TakeSnapshot();
+        var before = StateImage.Of(game.Referee);
+        game.signals.Clear();
+
+        game.match.SetPredictionAllowed(true);
+        game.match.SetPredicting(true);
+        if (foul) game.Foul(offender, victim);
+        else game.PutBall(0, 340000);
+        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step();
+        Assert.False(game.match.IsPredictionAllowed());
+        Assert.False(game.Restart.active);
+        Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
+        Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
+
+        game.Referee.RestoreSnapshot(false);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(game.Referee), "referee"));
+        Assert.Equal(0, game.Referee.GetFoulSeverity());
+    }
+
+    [Fact]
+    public void ARestartWithoutATakerOnThePitchFindsAnother()
+    {
+        Game game = new Game().Play();
+        game.PutBall(0, 340000);
+        game.StepUntil(() => game.match.IsPlayStopped(), 400);
+        MatchPlayer first = game.Restart.taker!;
+        first.LeaveMatch();
+        game.Step();
+        Assert.NotSame(first, game.Restart.taker);
+        Assert.Equal(first.GetTeamIndex(), game.Restart.taker!.GetTeamIndex());
+    }
+}
