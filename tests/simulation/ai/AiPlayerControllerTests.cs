@@ -131,10 +131,8 @@ public class AiPlayerControllerTests
         situation.Place(1, 4, -2, -0.5);
         situation.Place(1, 3, 30, 0);
         situation.Place(1, 0, 52, 0);
-        for (int i = 0; i < 12; i++) situation.Step();
+        situation.Step(12);
         var controller = OnBall(situation, carrier, false);
-        controller.ProcessInput();
-        situation.Look();
         var pass = Decide(controller).FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
         Assert.NotNull(pass);
         Assert.Same(free, pass.kickMotion.receiver);
@@ -146,9 +144,7 @@ public class AiPlayerControllerTests
     {
         var situation = new Situation();
         var striker = situation.Place(0, 9, 42, 2);
-        for (int i = 0; i < 12; i++) situation.Step();
-        var cc = OnBall(situation, striker, false);
-        if (cc != null) throw new Exception(string.Join(" | ", Decide(cc).Select(c => c.actionType + " " + c.kickMotion.kickDirection + " " + c.kickMotion.receiver?.GetPlayerIndex())) + $" reach {striker.GetReachTime()} goal {striker.GetMoveLimits().goalCloseness} owner {situation.Match.GetPossessionPlayer()?.GetPlayerIndex()} hold {situation.Match.IsClockRunning()} {striker.GetPosition()}");
+        situation.Step(12);
         var shot = Decide(OnBall(situation, striker, false)).FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
         Assert.NotNull(shot);
         Assert.InRange(shot.kickMotion.kickDirection.x, 6000, 10000);

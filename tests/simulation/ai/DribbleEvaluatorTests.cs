@@ -145,17 +145,17 @@ public class DribbleEvaluatorTests
     }
 
     [Fact]
-    public void WhenAimAndReceiverCancelOutHeKicksWhereHeFaces()
+    public void APassThatLeadsNowhereGoesWhereHeFaces()
     {
         var situation = new Situation();
         var passer = situation.Place(0, 6, 0, 0);
-        for (int place = 0; place < 11; place++)
-            if (place != 6) situation.Place(0, place, -20, 0);
-        situation.Ball(0, 0);
-        // Aimed one way with no help in power, helped half the way to somebody straight behind: the two directions are opposite.
-        var motion = new PlayerPairMotion { aimDirection = FixVector3.UnitX, power = 1, autoDirection = SFix.kOne, autoPower = SFix.kZero };
-        DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, PlayerActionType.HighPass, motion, null, false);
-        Assert.InRange(motion.kickDirection.Magnitude(), 9990, 10001);
+        situation.Ball(5, 0);
+        // He will stand right on the ball.
+        var receiver = situation.Place(0, 9, 5, 0);
+        receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
+        var direction = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
+        Assert.InRange(direction.x, 9900, 10000);
+        Assert.Equal(0, direction.y);
     }
 
     [Fact]

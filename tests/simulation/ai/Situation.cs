@@ -28,9 +28,9 @@ sealed class Situation
         return player;
     }
 
-    public void Ball(double x, double y, double height = 0.16)
+    public void Ball(double x, double y)
     {
-        Match.GetBall().SetPosition(Point(x, y).WithZ((long)(height * 10000)));
+        Match.GetBall().ResetSituation(Point(x, y).ToSVector3());
         Match.GetBall().Process();
     }
 
