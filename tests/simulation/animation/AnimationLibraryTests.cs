@@ -31,7 +31,7 @@ public class AnimationLibraryTests
         Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
     }
 
-    /// One bad file once stopped the whole game.
+    /// One bad file must not cost the game all the others.
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
     {
@@ -176,7 +176,7 @@ public class AnimationLibraryTests
         Assert.Equal(["holds"], Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
         Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
         Assert.Equal(["plain", "second", "trip"], Left(query => query.specialVar1 = 3));
-        // The second number once counted only when the first was asked for.
+        // Each number counts by itself.
         Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 5));
         Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));
