@@ -50,13 +50,6 @@ public sealed partial class MatchSimulation
 
     public PlayerPairEvent? GetPairEvent() => pairEvent;
 
-    /// The ball counts a shot on target.
-    public PlayerPairEvent OpenPairEvent()
-    {
-        pairEvent ??= new PlayerPairEvent();
-        return pairEvent;
-    }
-
     /// A player took the ball, play stopped, or time passed.
     public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
     {
