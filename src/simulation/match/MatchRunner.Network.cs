@@ -41,12 +41,8 @@ public sealed partial class MatchRunner
 
         for (int side = 0; side < 2; side++)
         {
-            int place = 2 * predictedFrames + side;
-            if (place == predictedInputs.Count) predictedInputs.Add(new FrameInput());
-            var controller = RemoteController(side);
-            controller.TakeSnapshot();
-            controller.GetInput(predictedInputs[place], false);
-            controller.SetInput(predictedInputs[place]);
+            RemoteController(side).TakeSnapshot();
+            GuessInput(side, predictedFrames);
         }
         predictedFrames++;
         return FrameMode.Predict;
@@ -215,31 +211,38 @@ public sealed partial class MatchRunner
             }
             Match.DiscardSnapshot(true);
         }
-        RemoteController(0).RewriteSnapshot(1, default);
-        RemoteController(1).RewriteSnapshot(1, default);
+        RemoteController(0).RewriteSnapshot(1);
+        RemoteController(1).RewriteSnapshot(1);
         return true;
     }
 
-    /// What is guessed further on builds on the mended orders.
+    /// What is guessed further on builds on the mended orders: everybody goes on with them.
     void CarryOrdersOn()
     {
+        RemoteController(0).RestoreSnapshot(true);
+        RemoteController(1).RestoreSnapshot(true);
         for (int frame = 0; frame < predictedFrames; frame++)
         {
-            if (frame == 0)
+            for (int side = 0; side < 2; side++)
             {
-                for (int side = 0; side < 2; side++)
-                {
-                    RemoteController(side).RestoreSnapshot(true);
-                    RemoteController(side).Sample(default);
-                }
+                GuessInput(side, frame);
+                RemoteController(side).Sample(default);
             }
             bool partial = frame == predictedFrames - 1 && frameStep > 0;
             int steps = partial ? frameStep : kStepsPerInput;
             for (int i = 1; i <= steps; i++) Match.CheckSlotInputRecords(frame * kStepsPerInput + i);
-            if (partial) continue;
-            RemoteController(0).RewriteSnapshot(frame + 1, default);
-            RemoteController(1).RewriteSnapshot(frame + 1, default);
+            RemoteController(0).RewriteSnapshot(frame + 1);
+            RemoteController(1).RewriteSnapshot(frame + 1);
         }
+    }
+
+    /// A side keeps doing what it does.
+    void GuessInput(int side, int frame)
+    {
+        int place = 2 * frame + side;
+        if (place == predictedInputs.Count) predictedInputs.Add(new FrameInput());
+        RemoteController(side).GetInput(predictedInputs[place], false);
+        RemoteController(side).SetInput(predictedInputs[place]);
     }
 
     /// The match stands where the real inputs begin to matter and goes on from there.

@@ -73,6 +73,6 @@ public class MatchRunnerTests
             var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true });
             return new MatchRunner(match, new Line(100000, late));
         }
-        AssertSame(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
+        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 }

@@ -108,7 +108,9 @@ public class MatchSimulationTests
     {
         var match = TestMatch.InPlay();
         var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
-        match.SetPendingShot(Player(match, 0, 9), 0);
+        var shot = match.OpenPairEvent();
+        shot.isFree = false;
+        shot.shooter = Player(match, 0, 9);
         match.UpdatePairEvent(keeper, SetPieceType.None);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
         match.SetBallHolder(keeper);

@@ -41,3 +41,9 @@ sealed class SignalLog : IMatchView
     public List<MatchSignal> Signals { get; } = [];
     public void Show(in MatchSignal signal) => Signals.Add(signal);
 }
+
+static class Same
+{
+    /// The whole message, not its first fifty letters.
+    public static void Matches(string? difference) => Assert.True(difference == null, difference);
+}

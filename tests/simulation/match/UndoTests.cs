@@ -22,8 +22,8 @@ public class UndoTests
 
     [Fact]
     public void AMatchWithStepsTakenBackStaysTheSame() =>
-        AssertSame(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 60000));
+        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 60000));
 
     [Fact]
-    public void OneSeedGivesOneMatch() => AssertSame(UndoCheck.FindDifference(Runner(), Runner(), 60000));
+    public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 60000));
 }

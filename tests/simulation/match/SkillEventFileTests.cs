@@ -3,7 +3,7 @@ using System.Xml;
 
 namespace Simulation.Tests;
 
-public class SkillFileTests
+public class SkillEventFileTests
 {
     static List<SkillDefine>? Parse(string events, MatchPlayer? player = null)
     {
