@@ -31,6 +31,16 @@ public class AnimationLibraryTests
         Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
     }
 
+    /// Many threads read the files; two devices must still agree on every number and every bit.
+    [Fact]
+    public void LoadingTwiceGivesTheSameClips()
+    {
+        AnimationLibrary again = TestClips.Load([.. TestClips.Templates()]);
+        static IEnumerable<object> State(AnimClip clip) =>
+            [clip.GetName(), clip.Info.difficulty, clip.Info.endVelocityClass, .. clip.GetRootPoints(), clip.GetTracks()[1].RotationAt(3)];
+        Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
+    }
+
     /// One bad file must not cost the game all the others.
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
