@@ -15,11 +15,36 @@ static class ClipBuild
         string folder = Path.Combine(build, "Animations");
         Directory.CreateDirectory(folder);
         ClipFile[] clips = Make(content);
+        // What is missing is told, and stops the build as soon as the match chooses its clips itself.
+        ClipCheck check = Check(content, clips, out Faults faults);
+        foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
         HashSet<string> made = [.. clips.Select(c => c.Name + ".txt")];
         foreach (string old in Directory.EnumerateFiles(folder))
             if (!made.Contains(Path.GetFileName(old))) File.Delete(old);
         foreach (ClipFile clip in clips) File.WriteAllText(Path.Combine(folder, clip.Name + ".txt"), clip.Text());
-        Console.WriteLine($"{clips.Length} clips");
+        double[] touches = [.. check.Touches.Select(t => t.Distance).Order()];
+        Console.WriteLine(FormattableString.Invariant(
+            $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest {touches[^1]:0.00} m"));
+    }
+
+    static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
+    {
+        string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
+        faults = new();
+        return new(new(rig.Split('\n')), rig, ClipPlan.Read(Path.Combine(content, "clips", "list.txt")), clips, faults);
+    }
+
+    /// Everything that the check measures.
+    public static void Report(string content)
+    {
+        ClipCheck check = Check(content, Make(content), out Faults faults);
+        foreach (var (clip, limb, distance) in check.Touches.OrderBy(t => t.Distance))
+            Console.WriteLine(FormattableString.Invariant($"touch {distance:0.00} m  {clip}, {limb}"));
+        foreach (var (clip, slip, where) in check.Slips.OrderBy(t => t.Slip).Where(t => t.Slip > 0.03))
+            Console.WriteLine(FormattableString.Invariant($"slip {slip:0.00} m  {clip}, {where}"));
+        foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
+            Console.WriteLine(FormattableString.Invariant($"join {gap:0.00} m  {clip}"));
+        foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
     }
 
     /// One moment of a clip as a key pose, to start a new one from.

@@ -29,7 +29,7 @@ sealed class Runner
         for (int i = 0; i + 1 < landings.Length; i++)
         {
             double land = landings[i], next = landings[i + 1];
-            double leave = land + (next - land) * Contact(_path.Speed(land + 6)) / Stride.Period;
+            double leave = land + (next - land) * Contact(_path.Speed(land + 0.4 * (next - land))) / Stride.Period;
             if (lift is { } early && land < early && early < next) leave = Math.Min(leave, early);
             falls.Add(new(left, land, leave, next));
         }

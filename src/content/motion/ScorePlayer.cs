@@ -106,7 +106,7 @@ sealed class ScorePlayer
                 double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
                 (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
                 key.Heel = n[0];
-                key.Yaw = n.Length > 1 ? n[1] : before.Yaw;
+                key.Yaw = n.Length > 1 && _score.Aim == 0 ? n[1] : before.Yaw;
             }
             else if (text[0] is '%' or '@')
             {
@@ -329,16 +329,35 @@ sealed class ScorePlayer
             Pin(pose, limb, spot, yaw, heel, false);
             return;
         }
-        // A free foot keeps off the grass.
+        // A foot leaves its place gently and comes down gently; in between it keeps off the grass.
         Joint ankle = First(limb) + 2;
         Placed at = _figure.Place(pose);
-        double room = 0.05;
-        if (a.Pinned) room = Math.Min(room, 0.015 * (frame - a.Frame));
-        if (b.Pinned) room = Math.Min(room, 0.015 * (b.Frame - frame));
-        if (a.Touch || b.Touch || _lying.Count > 0 && frame > _lying.Min - 12) room = Math.Min(room, 0.01);
+        Point place = at[ankle];
         Turn foot = at.Facing(ankle);
-        double low = at[ankle].Z + Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z);
-        if (low < room) _figure.Leg(pose, limb % 2 == 0, at[ankle] + new Point(0, 0, room - low), foot);
+        double gentle = Math.Min(6, 0.45 * (b.Frame - a.Frame));
+        double room = 0.05;
+        if (a.Pinned)
+        {
+            room = Math.Min(room, 0.015 * (frame - a.Frame));
+            Near(a, Ease.Smooth(1 - (frame - a.Frame) / gentle));
+        }
+        if (b.Pinned)
+        {
+            room = Math.Min(room, 0.015 * (b.Frame - frame));
+            Near(b, Ease.Smooth(1 - (b.Frame - frame) / gentle));
+        }
+        if (a.Touch || b.Touch || _lying.Count > 0 && frame > _lying.Min - 12) room = Math.Min(room, 0.01);
+        double low = place.Z + Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z);
+        if (low < room) place += new Point(0, 0, room - low);
+        _figure.Leg(pose, limb % 2 == 0, place, foot);
+
+        void Near(LimbKey key, double share)
+        {
+            if (share <= 0) return;
+            (Point stand, Turn flat) = Figure.Stand(key.Spot, key.Yaw, key.Heel);
+            place = Point.Mix(place, stand, share);
+            foot = Turn.Mix(foot, flat, share);
+        }
     }
 
     void Arm(Pose pose, int limb, double frame)

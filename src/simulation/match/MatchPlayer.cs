@@ -74,7 +74,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
         controller.CreateBrains();
 
         var entry = GetFormationEntry();
-        var place = FixVector3.FromSVector3(entry.position) * 25;
+        var position = entry.position;
+        if (entry.role == PlayerRole.None)
+        {
+            MatchDebugLog.LogError("没有找到 FormationEntry  ID  = " + playerIndex);
+            position = GameDefines.GetDefaultRolePosition((PlayerRole)playerData.Currole);
+        }
+        var place = FixVector3.FromSVector3(position) * 25;
         long side = -team.GetDefendedSide();
         body.SetPositionAndDirection(new FixVector3(place.x * side, place.y * side, 0), default);
         SetAssignedFormationEntry(entry);

@@ -95,6 +95,8 @@ public sealed partial class MatchReferee : ISnapshots
     bool WatchPlay()
     {
         lastBallPosition = match.GetBall().CurrentPos();
+        // A guess that stopped here was wrong, or its restart is over.
+        if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         if (IsPeriodOver() && !IsAttackInProgress())
         {
             if (MustWait()) return false;

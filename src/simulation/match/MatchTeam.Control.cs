@@ -166,7 +166,7 @@ public sealed partial class MatchTeam
         if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());
     }
 
-    bool HasOpponentPassed()
+    internal bool HasOpponentPassed()
     {
         if (!match.IsClockRunning() || match.GetPreviousOwnerId() < 0) return false;
         var from = match.GetPreviousOwner();

@@ -49,7 +49,7 @@ public class AnimClipTests
 
     static Func<FixVector3, FixVector3, bool> CloseTo2(int most) => (a, b) => FixVector3.Distance(a, b) <= most;
 
-    /// Each of these once went unnoticed until a match tripped over the clip, or stopped all loading.
+    /// Unnoticed, each of these would trip up a match much later.
     [Theory]
     [InlineData("0,-0.05,0,24", "x,-0.05,0,24", "\"x\" is no number")]
     [InlineData("player,0,0,0,0", "player,a,0,0,0", "wrong key frame number: a")]

@@ -31,7 +31,17 @@ public class AnimationLibraryTests
         Assert.Equal("000_idlelevel1", withTemplates.Value.GetClips()[^1].GetName());
     }
 
-    /// One bad file once stopped the whole game.
+    /// Many threads read the files; two devices must still agree on every number and every bit.
+    [Fact]
+    public void LoadingTwiceGivesTheSameClips()
+    {
+        AnimationLibrary again = TestClips.Load([.. TestClips.Templates()]);
+        static IEnumerable<object> State(AnimClip clip) =>
+            [clip.GetName(), clip.Info.difficulty, clip.Info.endVelocityClass, .. clip.GetRootPoints(), clip.GetTracks()[1].RotationAt(3)];
+        Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
+    }
+
+    /// One bad file must not cost the game all the others.
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
     {
@@ -176,7 +186,7 @@ public class AnimationLibraryTests
         Assert.Equal(["holds"], Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
         Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
         Assert.Equal(["plain", "second", "trip"], Left(query => query.specialVar1 = 3));
-        // The second number once counted only when the first was asked for.
+        // Each number counts by itself.
         Assert.Equal(["plain", "first", "trip"], Left(query => query.specialVar2 = 3));
         Assert.Equal(["plain", "first", "second", "trip"], Left(query => query.specialVar2 = 5));
         Assert.Equal(["plain", "first", "second"], Left(query => query.useTripType = true));

@@ -155,6 +155,46 @@ public class SidesTests
     }
 
     [Fact]
+    public void APlaceThatTheFormationForgotIsTheOneOfHisRole()
+    {
+        var lineUp = TestContent.LineUp();
+        lineUp.SetFormationEntry(9, new FormationEntry());
+        var match = new MatchSimulation(TestContent.Options(), lineUp, TestContent.LineUp("bluehaven"));
+        var player = match.GetTeam(0)!.GetPlayerAt(9);
+        var place = GameDefines.GetDefaultRolePosition((PlayerRole)player.GetPlayerData().Currole);
+        Assert.NotEqual(default, place);
+        Assert.Equal(FixVector3.FromSVector3(place) * 25, player.GetPosition());
+    }
+
+    [Fact]
+    public void AStoryMayNameATakerWhoIsNotOnThePitch()
+    {
+        var story = new StoryMatchConfig { StartTakerPosition = 7 };
+        var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9], MatchBG = story });
+        var team = match.GetTeam(0)!;
+        Assert.Equal(0, team.GetStoryTakerDatabaseId(7));
+        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, team.GetStoryTakerDatabaseId(3));
+        Assert.Contains(team.ChooseSetPieceTaker(SetPieceType.KickOff), team.GetPlayers());
+    }
+
+    [Theory]
+    [InlineData(0, 5, true)]
+    [InlineData(5, 0, true)]
+    [InlineData(5, 5, false)]
+    [InlineData(12, 5, false)]
+    [InlineData(-1, 5, false)]
+    public void APassAmongTheOpponentsIsSeenFromAndToEveryone(int from, int to, bool isPass)
+    {
+        var match = Match(userSide: 1);
+        Set("previousOwnerId", from);
+        Set("ballOwner", match.FindPlayerById(to)!);
+        Assert.Equal(isPass, match.GetTeam(1)!.HasOpponentPassed());
+
+        void Set(string field, object value) => typeof(MatchSimulation)
+            .GetField(field, System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!.SetValue(match, value);
+    }
+
+    [Fact]
     public void OnlyThisMachinesLessonsStopTheClockOfItsOwnIdlePlayer()
     {
         var match = Match(userSide: 0);

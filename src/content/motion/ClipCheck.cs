@@ -1,0 +1,232 @@
+using Simulation;
+
+namespace Content;
+
+/// Asks of the finished clips what the match will ask of them, through its own clip library, and names what is missing.
+sealed class ClipCheck
+{
+    readonly Figure _figure;
+    readonly List<ClipPlan> _plans;
+    readonly Dictionary<string, ClipFile> _clips;
+    readonly AnimationLibrary _library = new();
+    readonly Faults _faults;
+
+    /// How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.
+    public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
+    /// How far planted feet slip, by clip.
+    public readonly List<(string Clip, double Slip, string Where)> Slips = [];
+
+    public ClipCheck(Figure figure, string rig, List<ClipPlan> plans, IEnumerable<ClipFile> clips, Faults faults)
+    {
+        (_figure, _plans, _faults) = (figure, plans, faults);
+        (string Name, string Text)[] texts = [.. clips.Select(c => (c.Name, c.Text())).OrderBy(c => c.Name, StringComparer.Ordinal)];
+        _clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
+        _library.LoadClips(texts, Rig.Parse(rig));
+        foreach (ClipProblem problem in _library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
+        foreach (ClipPlan plan in plans)
+        {
+            ClipFile clip = _clips[plan.Name];
+            Names(plan);
+            Ends(plan, clip);
+            Touch(plan, clip);
+            Slip(clip);
+        }
+        Running();
+        Carrying();
+        Acting();
+    }
+
+    void Names(ClipPlan plan)
+    {
+        string name = plan.Name;
+        void Never(bool wrong, string why) { if (wrong) _faults.Add($"{name}: {why}"); }
+        Never(name.Contains("trip") != (plan.Type == "trip"), "only trips have \"trip\" in their names, and all of them");
+        Never(name.Contains("head") != (plan.Ball == "high"), "\"head\" is for clips that take high balls only");
+        Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" takes any ball at any distance");
+        Never(plan.Type == "deflect" && (name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090")),
+            "this name switches the rating of saves off");
+        Never(plan.Frames < 24, "too short to be taken over");
+        Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
+    }
+
+    /// Speeds, turn, and whether the next clip can take over.
+    void Ends(ClipPlan plan, ClipFile clip)
+    {
+        int last = clip.Frames - 1;
+        double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
+        void Near(double value, double wanted, double off, string what)
+        {
+            if (Math.Abs(value - wanted) > off) _faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
+        }
+        Near(Speed(0), plan.Start, 0.0101, "starts at");
+        Near(Speed(last - 1), plan.End, 0.0101, "ends at");
+        double turn = plan.Kick != null ? 0 : plan.Turn;
+        Near(Apart(clip.At(0)[Joint.Body].Yaw, plan.Body), 0, 0.5, "faces at the start");
+        Near(Apart(clip.At(last)[Joint.Body].Yaw, turn + plan.Body), 0, 0.5, "faces at the end");
+        if (plan.End > 0)
+        {
+            Point way = clip.Root[last] - clip.Root[last - 1];
+            Near(Apart(Math.Atan2(way.X, -way.Y) / Ease.Radians, turn), 0, 1, "turns past");
+        }
+
+        // The next clip begins with the foot that has come down last.
+        Pose end = Home(clip.At(last), turn), mirrored = end.Mirrored();
+        string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
+        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(_clips[$"templates_{gait}_b000"].At(0), 0));
+        // A dribble is taken over at any frame that fits.
+        string dribble = plan.End switch { 0 => "idle", 7 => "sprint", _ => "walk" };
+        if (plan.Type == "ballcontrol")
+            for (int f = 0; f <= 18; f++)
+            {
+                Pose next = Home(_clips[$"ballcontrol_{dribble}_000"].At(f), 0);
+                gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
+            }
+        if (plan.Body == 0) Joins.Add((plan.Name, gap));
+    }
+
+    /// How far the ankles are from where the next clip begins.
+    public readonly List<(string Clip, double Gap)> Joins = [];
+
+    static double Apart(double a, double b) => Math.Abs(Math.IEEERemainder(a - b, 360));
+
+    static Pose Home(Pose pose, double turn)
+    {
+        Pose home = pose.Copy();
+        home.Root = new(0, 0, pose.Root.Z);
+        home[Joint.Body] = Turn.AboutZ(-turn) * pose[Joint.Body];
+        return home;
+    }
+
+    double Gap(Pose a, Pose b)
+    {
+        Placed x = _figure.Place(a), y = _figure.Place(b);
+        return Math.Max((x[Joint.LeftAnkle] - y[Joint.LeftAnkle]).Length, (x[Joint.RightAnkle] - y[Joint.RightAnkle]).Length);
+    }
+
+    void Touch(ClipPlan plan, ClipFile clip)
+    {
+        if (plan.Touch < 0) return;
+        Pose pose = clip.At(plan.Touch);
+        Placed at = _figure.Place(pose);
+        Point ball = clip.Ball.Values.First();
+        bool hands = plan.Type == "deflect" || plan.Name == "shortpass_idle_hands";
+        var (limb, distance) = _figure.Boxes.Select(box =>
+        {
+            var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
+            Point local = at.Facing(bone).Inverse * (ball - at[bone]) - box.Centre;
+            Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2), Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
+            return (box.Name, outside.Length);
+        }).Where(b => hands ? b.Name.Contains("lowerarm") : plan.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot")).MinBy(b => b.Length);
+        Touches.Add((plan.Name, limb, distance));
+        string node = Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length) is var nearest ? Figure.Nodes[nearest] : "";
+        string wanted = hands ? "elbow" : plan.Ball == "high" ? "neck" : "ankle";
+        if (!node.Contains(wanted) && !(wanted == "ankle" && node.Contains("knee"))) _faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
+    }
+
+    /// A foot whose sole lies on the grass must not move.
+    void Slip(ClipFile clip)
+    {
+        double worst = 0;
+        string where = "";
+        foreach (bool left in new[] { true, false })
+        {
+            Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
+            Point? toeDown = null, heelDown = null;
+            for (int f = 0; f < clip.Frames; f++)
+            {
+                Placed at = _figure.Place(clip.At(f));
+                Point toe = at[ankle] + at.Facing(ankle) * Figure.Toe, heel = at[ankle] + at.Facing(ankle) * Figure.Heel;
+                toeDown = Down(toe, toeDown, "toe");
+                heelDown = Down(heel, heelDown, "heel");
+
+                Point? Down(Point now, Point? since, string part)
+                {
+                    if (now.Z > 0.006) return null;
+                    if (since is not { } first) return now;
+                    double slip = (now - first).Flat.Length;
+                    if (slip > worst) (worst, where) = (slip, $"{(left ? "left" : "right")} {part} until {f}");
+                    return first;
+                }
+            }
+        }
+        Slips.Add((clip.Name, worst, where));
+    }
+
+    static FixVector3 Direction(double degrees)
+    {
+        Point way = Point.Heading(degrees);
+        return new((long)Math.Round(way.X * 10000), (long)Math.Round(way.Y * 10000), 0);
+    }
+
+    readonly List<int> _found = [];
+
+    bool Finds(PlayerDecisionFlags query)
+    {
+        _found.Clear();
+        _library.QueryClips(_found, query);
+        return _found.Count > 0;
+    }
+
+    static readonly (Gait Gait, string Name, int[] Facings)[] Gaits =
+    [
+        (Gait.Idle, "standing", [0]),
+        (Gait.Dribble, "at 3.5 m/s", [0, 45, -45, 90, -90, 135, -135]),
+        (Gait.Walk, "at 5 m/s", [0, 45, -45, 90, -90]),
+        (Gait.Sprint, "sprinting", [0]),
+    ];
+
+    /// Wherever a body faces and wherever it is to go, there is a next step.
+    void Running()
+    {
+        foreach (var (gait, name, facings) in Gaits)
+            foreach (int facing in facings)
+            {
+                bool any = Finds(new()
+                {
+                    useActionType = true, actionType = PlayerActionType.Movement,
+                    useGait = true, exactGait = true, bracketStartSpeed = true, gait = gait,
+                    useDirection = true, strictDirection = true, checkTurnDirection = true, direction = Direction(facing),
+                });
+                if (!any) _faults.Add($"no movement {name}, facing {facing}");
+                foreach (Gait wanted in Enum.GetValues<Gait>())
+                    if (any && Math.Abs(wanted - gait) <= 1 && !_found.Any(i => AnimationLibrary.GetSpeedBand(_library.GetClip(i).GetEndSpeedRaw()) == wanted))
+                        _faults.Add($"no movement {name}, facing {facing}, to {wanted}");
+            }
+        foreach (int level in new[] { 1, 2 })
+            if (!_library.GetClips().Any(c => c.Info.idleLevel == level)) _faults.Add($"no clip of idle level {level}");
+    }
+
+    /// Whoever holds the ball can stand, walk, throw and punt.
+    void Carrying()
+    {
+        foreach (PlayerActionType action in new[] { PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass })
+            foreach (string hand in new[] { "right_elbow", "left_elbow" })
+                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, exactGait = true, gait = Gait.Idle, incomingRetainState = hand }))
+                    _faults.Add($"no {action} with the ball in the hands");
+        foreach (AnimClip clip in _library.GetClips())
+        {
+            string state = clip.Info.outgoingSpecialState;
+            if (state != "" && !_library.GetClips().Any(c => c.Info.incomingSpecialState == state && c.GetActionType() == AnimActionType.movement))
+                _faults.Add($"{clip.GetName()}: no movement takes over from \"{state}\"");
+        }
+    }
+
+    /// Every action, from every gait, for a ball to every side.
+    void Acting()
+    {
+        PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot];
+        PlayerActionType[] others = [PlayerActionType.BallControl, PlayerActionType.Trap, PlayerActionType.Interfere, PlayerActionType.Deflect, PlayerActionType.Sliding, PlayerActionType.Trip];
+        foreach (var (gait, name, _) in Gaits)
+        {
+            // Whoever acts at a jog is taken for running, a keeper for standing.
+            Gait start(PlayerActionType action) => gait == Gait.Dribble ? action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk : gait;
+            foreach (PlayerActionType action in others)
+                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action) }))
+                    _faults.Add($"no {action} {name}");
+            foreach (PlayerActionType action in kicks)
+                for (int way = 0; way < 16; way++)
+                    if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action), useBallDirection = true, ballDirection = Direction(way * 22.5) }))
+                        _faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
+        }
+    }
+}

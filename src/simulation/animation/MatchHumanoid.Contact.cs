@@ -1,0 +1,548 @@
+namespace Simulation;
+
+// The clip and the moment of entering it with which the body really meets the ball on its predicted path. Clips are tried in
+// their order of preference; the first contact that reaches the ball wins. All vectors here are seen from the body (forward
+// -y, left +x), turned by `selectionHeading`, unless something else is said. Lengths: 10000 = 1 m.
+public partial class MatchHumanoid
+{
+    const int entryFrameStep = 2;
+
+    [Scratch] readonly List<ContactCandidate> touchCandidates = new(10);
+    [Scratch] readonly List<int> scratchClipIndices = new(10);
+    [Scratch] readonly List<FixVector3> bestTouchPath = new(200);
+    [Scratch] readonly FixSegment scratchSegment = new();
+
+    /// What the search for a clip has found so far.
+    struct ContactSearch
+    {
+        public int clip;
+        public ContactCandidate contact;
+        public int entryFrame;
+        public bool accepted;
+        public bool playFaster;
+        /// A keeper facing a shot may still dive past it.
+        public bool missArmed;
+        public bool missFixed;
+        public long missDistance;
+        /// Some clip could have saved the shot that has to go in.
+        public bool saveWasPossible;
+    }
+
+    int ChooseBallContactClip(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss, ref ContactPlan plan)
+    {
+        MatchPlayer owner = GetPlayer();
+        MatchPlayer? holder = match.GetHolder();
+        plan.entryFrame = 0;
+        plan.turnValue = SFix.kZero;
+        if (holder != null && holder != owner) return -1;
+
+        FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
+        SampleAnkles();
+        long poseThreshold = command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
+        bestTouchPath.Clear();
+
+        bool isKeeper = owner.GetFormationEntry().role == PlayerRole.GK;
+        bool ballComesDown = match.GetBall().groundPoints.Count > 0 && !isKeeper;
+        bool matchesPose = MatchesPose(command.actionType);
+        var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
+
+        for (int i = 0; i < candidateClips.Count && !search.accepted; i++)
+        {
+            AnimClip clip = library.GetClip(candidateClips[i]);
+            string name = clip.GetName();
+            if (IsSameFootRetouch(clip) && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs) continue;
+            if (!ballComesDown && (name.Contains("header") || name.Contains("chest"))) continue;
+
+            AnimationExtensionTable table = clip.BallPoints;
+            BuildSearchOrder(scratchClipIndices, table.GetCount());
+            bool heads = name.Contains("head");
+            int ballFrame = clip.Info.contactFrame;
+            int endFrame = matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
+            int startFrame = command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
+                ? Math.Max(0, ballFrame - 20)
+                : 0;
+
+            for (int entry = startFrame; entry < endFrame; entry += entryFrameStep)
+            {
+                if (matchesPose)
+                {
+                    entry = FindPoseMatchFrame(clip, entry, poseThreshold);
+                    if (entry >= endFrame) break;
+                }
+                CollectContactCandidates(clip, table, command.actionType, entry);
+                if (touchCandidates.Count == 0) continue;
+                JudgeContacts(ref search, candidateClips[i], clip, entry, command, desiredVelocity, lookDirection, kickRequested,
+                    mustMiss, matchesPose, ref plan.turnValue);
+                if (search.accepted) break;
+            }
+        }
+
+        bool missed = !search.accepted;
+        if (missed && !search.missFixed && !search.missArmed) return -1;
+        if (search.clip == -1) return -1;
+        FillPlan(ref plan, search, missed, command, desiredVelocity, lookDirection, matchesPose);
+        owner.SetHandsClipActive(missed && search.saveWasPossible);
+        return search.clip;
+    }
+
+    /// These clips are entered where their feet stand as the body's do; all others from their first frame.
+    static bool MatchesPose(PlayerActionType action) =>
+        action is PlayerActionType.BallControl or PlayerActionType.Trap or PlayerActionType.ShortPass or PlayerActionType.ThroughPass
+            or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot;
+
+    bool IsShotOnOwnGoal()
+    {
+        MatchPlayer owner = GetPlayer();
+        if (!owner.GetActiveController().SaveAlert) return false;
+        FixVector3 ball = match.GetBall().PredictL((int)owner.GetReachTime());
+        return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
+    }
+
+    void JudgeContacts(ref ContactSearch search, int index, AnimClip clip, int entry, PlayerCommand command, FixVector3 desiredVelocity,
+        FixVector3 lookDirection, bool kickRequested, bool mustMiss, bool matchesPose, ref SFix turnValue)
+    {
+        MatchPlayer owner = GetPlayer();
+        PlayerActionType action = command.actionType;
+        List<FixVector3> clipPoints = clip.GetRootPoints();
+        FixVector3 reference, endVelocity = default;
+        if (matchesPose)
+        {
+            reference = ContactReferencePoint(clip, entry, clipPoints);
+        }
+        else
+        {
+            EvaluateClipForCommand(clip, command, desiredVelocity, lookDirection, fittedPoints, out turnValue, entry, true,
+                clip.Info.contactFrame * 10 + 30);
+            reference = default;
+            endVelocity = ToBodyFrame(GetEndVelocity(fittedPoints)).FlattenZ();
+        }
+        SFix endHeading = SFixMath.Wrap(-SFix.kPi, SFix.kPi, clip.GetEndMoveDirection() + turnValue);
+        FixVector3 entryVelocity = ToBodyFrame(motion.velocity).FlattenZ();
+
+        for (int i = 0; i < touchCandidates.Count; i++)
+        {
+            ContactCandidate contact = touchCandidates[i];
+            FixVector3 limb = contact.contactPoint - contact.rootAtContact;
+            FixVector3 touch = matchesPose ? reference : ToBodyFrame(fittedPoints[contact.contactFrame - entry]) + limb;
+            FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, touch);
+            FixVector3 contactVelocity = GetPathVelocity(clipPoints, contact.contactFrame, 0);
+            SFix weight = SFix.Pow((SFix)contact.contactFrame / 15, SFix.kDotSeven);
+            if (weight > 1) weight = 1 + (weight - 1) / 2;
+            FixVector3 followVelocity = matchesPose ? contactVelocity : endVelocity;
+
+            SFix outcome = SFix.kZero;
+            if (contact.heightOkAtContact)
+                outcome = Judge(ball, contact.ballVelAtContact);
+            bool playFaster = false;
+            if (!mustMiss && outcome < 1 && clip.GetActionType() is AnimActionType.trap or AnimActionType.deflect
+                or AnimActionType.shortpass or AnimActionType.shot or AnimActionType.highpass)
+            {
+                FixVector3 earlyBall = SnapToBallPath(contact.ballPosAtPlayTime, contact.ballVelAtPlayTime, touch);
+                SFix early = contact.heightOkAtPlayTime ? Judge(earlyBall, contact.ballVelAtPlayTime) : SFix.kZero;
+                if (early == 1)
+                {
+                    playFaster = true;
+                    outcome = 1;
+                }
+                else if (action != PlayerActionType.Deflect)
+                {
+                    outcome = SFix.kZero;
+                }
+            }
+
+            if (outcome >= 1 || match.GetHolder() == owner)
+            {
+                if (!mustMiss)
+                {
+                    search.clip = index;
+                    search.contact = contact;
+                    search.entryFrame = entry;
+                    search.playFaster = playFaster;
+                    search.accepted = true;
+                    return;
+                }
+                if (clip.Info.failedSave == 0) search.saveWasPossible = true;
+            }
+            else if (search.missArmed)
+            {
+                ConsiderMiss(ref search, index, clip, entry, contact, action, outcome, ball, touch);
+            }
+
+            SFix Judge(FixVector3 ballPoint, FixVector3 ballVelocity)
+            {
+                SFix reach = SFix.kDotThree, slack = SFix.kZero;
+                AdjustContactTolerance(command, action, ref reach, ref slack, ballPoint.z, kickRequested, contact.contactFrame);
+                FixVector3 ideal = touch - limb + IdealBallOffset(contactVelocity, contact.contactYaw, ballPoint.z);
+                return EvaluateBallControl(clip, action, command.touchOutcome, entryVelocity, contactVelocity, followVelocity,
+                    ballVelocity.FlattenZ(), ballPoint.FlattenZ(), touch.FlattenZ(), ideal.FlattenZ(), endHeading, reach * weight, slack);
+            }
+        }
+    }
+
+    /// A keeper whom no clip brings to the shot dives where he comes nearest to it.
+    void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact, PlayerActionType action,
+        SFix outcome, FixVector3 ball, FixVector3 touch)
+    {
+        if (clip.Info.failedSave < 1 || action != PlayerActionType.Deflect) return;
+        if (outcome == SFix.kDotFive)
+        {
+            search.missFixed = true;
+        }
+        else if (search.missFixed)
+        {
+            return;
+        }
+        else if (outcome == SFix.kDotOne)
+        {
+            search.missArmed = false;
+            return;
+        }
+        else
+        {
+            if (outcome < SFix.kDotTwo) return;
+            scratchSegment.SetPoint(0, ball);
+            scratchSegment.SetPoint(1, ball + contact.ballVelAtContact);
+            long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
+            if (distance > 9999 || search.missDistance != 0 && distance >= search.missDistance) return;
+            search.missDistance = distance;
+            if (outcome < SFix.kDotThree) return;
+        }
+        fittedPoints.CopyInto(bestTouchPath);
+        search.clip = index;
+        search.contact = contact;
+        search.entryFrame = entry;
+    }
+
+    void FillPlan(ref ContactPlan plan, in ContactSearch search, bool missed, PlayerCommand command, FixVector3 desiredVelocity,
+        FixVector3 lookDirection, bool matchesPose)
+    {
+        MatchPlayer owner = GetPlayer();
+        AnimClip clip = library.GetClip(search.clip);
+        ContactCandidate contact = search.contact;
+        int entry = search.entryFrame;
+        ulong now = match.GetMatchTimeMs();
+        FixVector3 limb = (contact.contactPoint - contact.rootAtContact).FlattenZ();
+
+        plan.contactFrame = contact.contactFrame;
+        plan.entryFrame = entry;
+        plan.fitValue = 1000;
+        plan.timeScaled = search.playFaster;
+        touchOnFixedPath = missed;
+        if (missed)
+        {
+            bestTouchPath.CopyInto(fittedPoints);
+            plan.contactTime = now + (ulong)contact.contactFrame * 10;
+        }
+        else
+        {
+            SFix steps = (SFix)(contact.contactFrame - entry + 1) * owner.GetInverseAgilityFactor();
+            if (search.playFaster) steps *= GameDefines.kAnimPlaySpeedFactor;
+            long delay = Math.Max(10, (long)steps * 10);
+            plan.contactTime = now + (ulong)delay;
+            plan.fitTarget = PredictBall((uint)delay);
+        }
+
+        if (!matchesPose)
+        {
+            EvaluateClipForCommand(clip, command, desiredVelocity, lookDirection, fittedPoints, out plan.turnValue, 0, false, -1);
+        }
+        else
+        {
+            List<FixVector3> clipPoints = clip.GetRootPoints();
+            long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
+            long bodySpeed = (long)(motion.speed * 10000);
+            fittedPoints.Clear();
+            BuildBoostedPath(clip, fittedPoints, clipPoints, bodySpeed, bodySpeed - clipSpeed, entry, clip.Info.contactFrame,
+                clip.GetFrameCount());
+        }
+
+        FixVector3 limbOnPitch = motion.position + fittedPoints[contact.contactFrame - entry] + ToPitchFrame(limb);
+        if (missed)
+        {
+            plan.fitTarget = limbOnPitch.WithZ(contact.contactPoint.z);
+            plan.fitOffset = plan.contactCorrection = default;
+            return;
+        }
+        clip.BallPoints.TryGetFirstEntry(out FixVector3 firstBallPoint, out _);
+        long limbHeight = (long)(owner.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
+        plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - limbHeight);
+        plan.contactCorrection = GetContactCorrection(command.actionType, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
+    }
+
+    /// Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are not.
+    FixVector3 GetContactCorrection(PlayerActionType action, FixVector3 offset, long ballHeight)
+    {
+        if (action == PlayerActionType.Deflect || ballHeight > 14999) return offset;
+        MatchPlayer owner = GetPlayer();
+        if (match.GetHolder() == owner) return default;
+
+        SFix miss = (SFix)offset.Magnitude() / 10000;
+        SFix damping = contactCorrectionDamping;
+        if (action != PlayerActionType.BallControl) damping *= SFix.kDotEight;
+        if (ballHeight > 5000) damping *= SFix.kDotSeven;
+        if (ballHeight > 10000) damping *= SFix.kDotSeven;
+        SFix extra = action == PlayerActionType.Interfere ? SFix.kDotOne : SFix.kZero;
+        SFix length = SFix.Max(SFix.Clamp(miss - (contactCorrectionDeadZone + extra), 0, 100) * (1 - damping),
+            miss - contactCorrectionMinCut);
+        FixVector3 correction = offset.NormalizedOr(FixVector3.Zero) * length;
+        SFix space = SFixMath.InverseLerpLong(owner.GetDistanceToNearestOpponent(), 6000, 12000);
+        return correction * (SFix.kDotSeven + SFix.kDotThree * space);
+    }
+
+    /// The point of the ball's short way around a moment that lies nearest to the limb.
+    FixVector3 SnapToBallPath(FixVector3 ball, FixVector3 velocity, FixVector3 limb)
+    {
+        FixVector3 before = ball - velocity * 6 / 1000;
+        FixVector3 after = ball + velocity * 3 / 1000;
+        scratchSegment.SetPoint(0, before);
+        scratchSegment.SetPoint(1, after);
+        SFix t = SFix.Clamp(scratchSegment.ProjectionParameter(limb), 0, 1);
+        return before + (after - before) * t;
+    }
+
+    static FixVector3 IdealBallOffset(FixVector3 rootVelocity, SFix yaw, long ballHeight)
+    {
+        SFix speed = (SFix)rootVelocity.Magnitude() / 10000;
+        FixVector3 offset = FixVector3.FromSVector3(BallBodyContact.GetDribbleBallOffset(speed, yaw, (SFix)ballHeight / 10000));
+        if (AnimationLibrary.GetSpeedClassA(speed) == 0) return offset;
+        SFix heading = AnimClip.ToHeading(rootVelocity.NormalizedOr(FixVector3.NegUnitY).HeadingAngle(), true);
+        return offset.RotateXY(heading);
+    }
+
+    void AdjustContactTolerance(PlayerCommand command, PlayerActionType action, ref SFix reach, ref SFix slack, long ballHeight,
+        bool reducedReach, int contactFrame)
+    {
+        MatchPlayer owner = GetPlayer();
+        switch (action)
+        {
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
+                reach *= new SFix(13, 10);
+                slack += new SFix(15, 100);
+                break;
+            case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
+                reach *= new SFix(14, 10);
+                slack += SFix.kDotTwo;
+                break;
+            case PlayerActionType.Deflect:
+            {
+                SFix skill = 1 + (owner.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
+                reach *= new SFix(12, 10) * skill;
+                slack = (slack + SFix.kDotTwo) * skill;
+                break;
+            }
+        }
+        if (action != PlayerActionType.Deflect && ballHeight > 15000)
+        {
+            reach *= new SFix(13, 10);
+            slack += SFix.kOneFourth;
+        }
+        if (command.specialMoves != SpecialMoveCommand.None)
+        {
+            reach *= new SFix(15, 10);
+            slack += new SFix(15, 10);
+        }
+        if (reducedReach && action is PlayerActionType.BallControl or PlayerActionType.Trap) reach *= SFix.kDotThree;
+
+        // Fresh from his last touch he has less time for the next.
+        SFix hurry = SFixMath.SineEaseBlend(
+            owner.GetTimerRemainingFraction(600, false, match.GetMatchTimeMs() + (ulong)contactFrame * 10), 1);
+        if (hurry <= 0) return;
+        SFix calm = 1 - hurry * new SFix(97, 100) * (1 - owner.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne);
+        reach *= calm;
+        slack *= calm;
+    }
+
+    // Does the body reach the ball with this clip?
+
+    /// 1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1 and 0.2
+    /// when it is too early.
+    SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
+        FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
+        FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
+    {
+        string name = clip.GetName();
+        SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
+            * reachRadiusFactor + reachRadiusBase;
+        if (name.Contains("walk") && name.Contains("ballcontrol") && !name.Contains("000")) radius *= new SFix(23, 10);
+        if (action == PlayerActionType.BallControl && name.Contains("000_far")) radius *= SFix.kHalf;
+
+        // A running body cannot outrun the ball but can wait for it: balls behind the limb count as nearer.
+        FixVector3 way = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
+        FixVector3 back = way.NormalizedOr(FixVector3.Zero);
+        SFix ahead = (SFix)FixVector3.Dot(back, FixVector3.NegUnitY) / 10000;
+        SFix length = SFix.Sqrt(SFixMath.InverseLerpLong(way.Magnitude(), 0, 80000))
+            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
+        FixVector3 lag = back * length;
+        if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
+
+        rejectedTouchCount++;
+        if (clip.GetActionType() == AnimActionType.ballcontrol && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk
+            && name.Contains("close") && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
+            return 1;
+        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || name.Contains("000")) return SFix.kZero;
+        return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
+    }
+
+    /// `reach`, larger the better ball, limb and pace suit each other.
+    static SFix ScoreBallControl(SFix reach, FixVector3 entryVelocity, FixVector3 contactVelocity, FixVector3 ballVelocity,
+        FixVector3 ball, FixVector3 contact, FixVector3 ideal)
+    {
+        FixVector3 point = contact + ballVelocity.NormalizedOr(FixVector3.Zero) / 10;
+        SFix nearBall = 1 - SFixMath.SineEaseBlend(
+            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ball) / 10000, 0, SFix.kDotSeven), SFix.kDotSeven);
+        SFix nearIdeal = 1 - SFixMath.SineEaseBlend(
+            SFixMath.InverseLerp((SFix)FixVector3.Distance(point, ideal) / 10000, 0, SFix.kDotSeven), SFix.kDotFour);
+        SFix meanSpeed = (SFix)((entryVelocity + contactVelocity).Magnitude() / 2) / 10000;
+        SFix slowness = 1 - SFixMath.InverseLerp(meanSpeed, GameDefines.kIdleVelocity, GameDefines.kSprintVelocity);
+        return reach * (1 + nearBall + SFix.kDotSix * nearIdeal + SFix.kDotEight * nearBall * nearIdeal + slowness);
+    }
+
+    static SFix ClassifyMissedControl(FixVector3 entryVelocity, FixVector3 ball, FixVector3 contact, SFix endHeading)
+    {
+        bool stands = AnimationLibrary.GetSpeedClassA((SFix)entryVelocity.Magnitude() / 10000) == 0;
+        FixVector3 course = stands ? FixVector3.NegUnitY.RotateXY(endHeading) : entryVelocity.NormalizedOr(FixVector3.NegUnitY);
+        if (SFixMath.SignLong(GroundCross(course, ball)) != SFixMath.SignLong(GroundCross(course, contact))) return SFix.kZero;
+
+        bool late = FixVector3.Dot(course, ball) < 0 && FixVector3.Dot(course, contact) > 0;
+        bool far = ball.Magnitude() > 20000;
+        if (!late) return far ? SFix.kDotTwo : SFix.kDotOne;
+        if (FixVector3.Distance(ball, contact) <= (far ? 20000 : 3000)) return SFix.kDotFive;
+        return far ? SFix.kDotFour : SFix.kDotThree;
+    }
+
+    static long GroundCross(FixVector3 a, FixVector3 b) => a.x * b.y - a.y * b.x;
+
+    // Where the limb and the ball are at each moment of touch that the clip offers
+
+    void CollectContactCandidates(AnimClip clip, AnimationExtensionTable table, PlayerActionType action, int entry)
+    {
+        MatchPlayer owner = GetPlayer();
+        SFix pace = owner.GetInverseAgilityFactor();
+        SFix tallness = owner.GetPlayerData().Height / GameDefines.kDefaultPlayerHeight;
+        bool holdsBall = match.GetHolder() == owner;
+        touchCandidates.Clear();
+
+        FixQuaternion rotation = FixQuaternion.identity;
+        FixVector3 startRoot = default;
+        clip.SampleTrack("player", entry, ref rotation, ref startRoot);
+        foreach (int order in scratchClipIndices)
+        {
+            table.TryGetEntryAt(order, out FixVector3 point, out int frame);
+            long contactMs = (long)((SFix)((frame - entry) * 10) * pace);
+            if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
+            long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;
+
+            FixVector3 root = default;
+            rotation = FixQuaternion.identity;
+            clip.SampleTrack("player", frame, ref rotation, ref root);
+            rotation.ToEulerAngles(out _, out _, out SFix yaw);
+            FixVector3 limb = point - root;
+            FixVector3 contactPoint = root * pace + limb;
+            contactPoint = contactPoint.WithZ((long)((SFix)contactPoint.z / 10000 * tallness * 10000));
+            FixVector3 travel = (root - startRoot).FlattenZ() * pace;
+
+            var contact = new ContactCandidate
+            {
+                ballPosAtContact = BallFromBody(contactMs, out FixVector3 ballVelocity),
+                ballVelAtContact = ballVelocity,
+                ballPosAtPlayTime = BallFromBody(playMs, out FixVector3 earlyVelocity),
+                ballVelAtPlayTime = earlyVelocity,
+                contactPoint = contactPoint,
+                contactFromStart = travel + limb,
+                rootAtContact = root.FlattenZ() * pace,
+                rootTravelToContact = travel,
+                contactFrame = frame,
+                contactYaw = yaw,
+            };
+            if (action == PlayerActionType.Deflect && clip.GetStartSpeedRaw() <= 17998
+                && (contact.ballPosAtContact - contactPoint).SqrMagnitude() > 1600000000
+                && (contact.ballPosAtPlayTime - contactPoint).SqrMagnitude() > 1600000000) return;
+
+            contact.heightOkAtContact = IsContactHeightOk(contact.ballPosAtContact, contactPoint, action, clip);
+            contact.heightOkAtPlayTime = IsContactHeightOk(contact.ballPosAtPlayTime, contactPoint, action, clip);
+            if (contact.heightOkAtContact || contact.heightOkAtPlayTime || clip.Info.failedSave > 1) touchCandidates.Add(contact);
+        }
+    }
+
+    FixVector3 BallFromBody(long ms, out FixVector3 velocity)
+    {
+        FixVector3 ball = PredictBall((uint)ms);
+        velocity = ToBodyFrame((PredictBall((uint)ms + 10) - ball) * 100);
+        return ToBodyFrame(ball - motion.position);
+    }
+
+    bool IsBallOutAt(int frames)
+    {
+        FixVector3 ball = match.GetBall().PredictL(frames * 10);
+        return Math.Abs(ball.x) > match.Defines.pitchHalfWL + 599 || Math.Abs(ball.y) > match.Defines.pitchHalfHL + 599;
+    }
+
+    bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)
+    {
+        if (clip.GetName().Contains("header") && contact.z - ball.z > 2000) return false;
+        SFix ballHeight = (SFix)ball.z / 10000, contactHeight = (SFix)contact.z / 10000;
+        SFix gap = SFix.Abs(ballHeight - contactHeight);
+        gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);
+        gap *= 1 - SFix.Clamp((ballHeight - new SFix(11, 100)) * SFix.kDotFour, 0, SFix.kDotThree);
+        if (action == PlayerActionType.Deflect) gap *= SFix.kDotEight;
+        if (match.GetHolder() == GetPlayer()) gap = 0;
+        if (ball.z <= 4999 && clip.Info.baseAnim) gap = SFix.Max(gap - new SFix(15, 100), 0);
+        return gap < new SFix(22, 100);
+    }
+
+    /// Where the limb is at the touch when the body enters the clip at its own speed.
+    FixVector3 ContactReferencePoint(AnimClip clip, int entry, List<FixVector3> clipPoints)
+    {
+        ContactCandidate first = touchCandidates[0];
+        FixVector3 travel = first.rootTravelToContact;
+        if (travel != FixVector3.Zero)
+        {
+            long clipSpeed = GetPathVelocity(clipPoints, entry, 1).Magnitude();
+            long bodySpeed = (long)(motion.speed * 10000);
+            int frames = (int)(Math.Min(9, clip.Info.contactFrame - entry) * GetPlayer().GetInverseAgilityFactor());
+            travel = travel.Extend((bodySpeed - clipSpeed) * frames * 2 / 300);
+        }
+        return first.contactPoint - first.rootAtContact + travel;
+    }
+
+    // Poses
+
+    void SampleAnkles()
+    {
+        if (ankleSampleValid) return;
+        ankleSampleValid = true;
+        AnimClip clip = currentAnim.anim;
+        int frame = currentAnim.frame;
+        Rig rig = match.Options.Rig;
+        leftAnklePosition = BallBodyContact.GetAnklePosition(rig, true, clip, frame);
+        leftAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, true, clip, frame);
+        rightAnklePosition = BallBodyContact.GetAnklePosition(rig, false, clip, frame);
+        rightAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, false, clip, frame);
+    }
+
+    /// The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is none.
+    int FindPoseMatchFrame(AnimClip clip, int frame, long threshold)
+    {
+        for (; frame < clip.Info.contactFrame; frame += entryFrameStep)
+        {
+            long place = (leftAnklePosition - clip.GetAnklePosition(true, frame)).SqrMagnitude()
+                + (rightAnklePosition - clip.GetAnklePosition(false, frame)).SqrMagnitude();
+            long speed = (leftAnkleVelocity - clip.GetAnkleVelocity(true, frame)).SqrMagnitude()
+                + (rightAnkleVelocity - clip.GetAnkleVelocity(false, frame)).SqrMagnitude();
+            if (place / 2 + speed / 2 < threshold) return frame;
+        }
+        return frame;
+    }
+
+    bool IsSameFootRetouch(AnimClip clip) => clip.Info.steps == 1 && clip.Foot == lastTouchFoot;
+
+    /// The middle contact first, then back to the first, then on to the last.
+    static void BuildSearchOrder(List<int> order, int count)
+    {
+        order.Clear();
+        if (count == 0) return;
+        for (int i = count / 2; i >= 0; i--) order.Add(i);
+        for (int i = count / 2 + 1; i < count; i++) order.Add(i);
+    }
+}

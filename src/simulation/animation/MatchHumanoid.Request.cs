@@ -1,0 +1,345 @@
+namespace Simulation;
+
+// A request for an action: may it replace what the body does, which clips can do it, and which of them does it best.
+public partial class MatchHumanoid
+{
+    /// An interrupted clip younger than this has not moved the body enough to count.
+    const int freshClipFrames = 12;
+
+    static readonly SFix directionTolerance = SFix.kDotThree * SFix.kPi;
+
+    public override bool SelectAnim(PlayerCommand command, InterruptionReason reason, bool kickRequested)
+    {
+        if (!CanAcceptRequest(command, reason)) return false;
+        if (reason != InterruptionReason.Interruption || currentAnim.frame > freshClipFrames) ApplyClipStartState();
+
+        BuildClipQuery(command);
+        candidateClips.Clear();
+        library.QueryClips(candidateClips, clipQuery);
+        if (candidateClips.Count == 0)
+        {
+            if (command.actionType != PlayerActionType.Movement) return false;
+            candidateClips.Add(FindIdleClip());
+        }
+
+        if (command.hasDesiredDirection) KeepClipsOfDirection(command);
+        OrderCandidates(command);
+
+        fittedPoints.Clear();
+        if (candidateClips.Count == 0)
+        {
+            if (command.actionType != PlayerActionType.Movement) return false;
+            candidateClips.Add(FindIdleClip());
+        }
+
+        FixVector3 lookDirection = FixVector3.NegUnitY;
+        if (command.hasDesiredLookAt)
+        {
+            FixVector3 bodySoon = motion.position + motion.velocity / 10;
+            lookDirection = (command.desiredLookAt - bodySoon).NormalizedOr(FixVector3.Zero);
+            lookDirection = lookDirection == FixVector3.Zero ? FixVector3.NegUnitY : ToBodyFrame(lookDirection);
+        }
+
+        var plan = ContactPlan.None;
+        int chosen;
+        if (command.actionType is PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special
+            or PlayerActionType.Charge)
+        {
+            chosen = candidateClips[0];
+            EvaluateClipForCommand(library.GetClip(chosen), command, command.desiredDirection * command.desiredVelocity, lookDirection,
+                fittedPoints, out plan.turnValue, 0, true, -1);
+        }
+        else
+        {
+            chosen = ChooseBallActionClip(command, kickRequested, lookDirection, ref plan);
+        }
+        if (chosen == -1) return false;
+        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(library.GetClip(chosen), command)) return false;
+
+        Start(command, chosen, reason, plan);
+        return true;
+    }
+
+    void Start(PlayerCommand command, int chosen, InterruptionReason reason, in ContactPlan plan)
+    {
+        MatchPlayer owner = GetPlayer();
+        SpecialMoveCommand ending = currentAnim.command.specialMoves;
+        if (ending != SpecialMoveCommand.None
+            && ((ending & SpecialMoveCommand.PowerDribble) == 0 || currentAnim.command.actionType == PlayerActionType.BallControl))
+            owner.OnAnimationEnd(ending);
+
+        StartClip(command, chosen, reason, plan);
+        owner.SetInDragClip(currentAnim.anim.GetName().Contains("trip"));
+        if (command.specialMoves != SpecialMoveCommand.None) owner.OnAnimationStart(command.specialMoves);
+        if (match.GetPossessionPlayer() == owner)
+            team.TacticRoutines.TryStartBehaviour(owner, (int)command.actionType, command.kickMotion.receiver);
+    }
+
+    /// The same movement again is not worth a new clip.
+    bool ContinuesAsBefore(AnimClip next, PlayerCommand command)
+    {
+        if (currentAnim.positions.Count < 2 || fittedPoints.Count < 2 || currentAnim.actionType != command.actionType) return false;
+        AnimClip running = currentAnim.anim;
+        Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
+        if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
+        if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
+        SFix difference = SnapToListedAngle(running.GetEndMoveDirection()) - SnapToListedAngle(next.GetEndMoveDirection());
+        return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
+    }
+
+    FixVector3 ToBodyFrame(FixVector3 direction) => direction.RotateXY(-selectionHeading);
+    FixVector3 ToPitchFrame(FixVector3 direction) => direction.RotateXY(selectionHeading);
+
+    void KeepClipsOfDirection(PlayerCommand command)
+    {
+        MatchPlayer owner = GetPlayer();
+        SetDesiredMove(ToBodyFrame(command.desiredDirection), AnimationLibrary.GetSpeedClassA(command.desiredVelocity));
+        SetFacingVector(command.desiredLookAt);
+
+        switch (command.actionType)
+        {
+            case PlayerActionType.Movement:
+            {
+                bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
+                break;
+            }
+            case PlayerActionType.BallControl or PlayerActionType.FakeShot:
+            {
+                bool exact = !owner.IsReachTooSlow(true);
+                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                break;
+            }
+            case PlayerActionType.Trap:
+            {
+                bool exact = !(owner.IsReachTooSlow(false) || IsBallHighOrRising());
+                KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
+                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
+                break;
+            }
+            case PlayerActionType.Interfere:
+            {
+                bool exact = command.bestDirectionOnly == TriState.True;
+                KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1, -1);
+                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
+                break;
+            }
+        }
+    }
+
+    bool IsKeeperWithoutControl()
+    {
+        MatchPlayer owner = GetPlayer();
+        return owner.GetFormationEntry().role == PlayerRole.GK && match.GetControlSide() != owner.GetTeamIndex();
+    }
+
+    /// Later passes weigh more: each keeps the order of its equals.
+    void OrderCandidates(PlayerCommand command)
+    {
+        if (candidateClips.Count == 0) return;
+
+        SetTagAndValue("priority", SFix.kZero);
+        SortClipsByKey(candidateClips, candidateClips.Count, clipVariableCriterion);
+
+        int idleLevel = GetWantedIdleLevel(command.actionType);
+        SetTagAndValue("idlelevel", idleLevel);
+        SortClipsByKey(candidateClips, candidateClips.Count, clipVariableCriterion);
+        if (library.GetClip(candidateClips[0]).Info.idleLevel > 0)
+        {
+            for (int i = candidateClips.Count - 1; i > 0; i--)
+                if (library.GetClip(candidateClips[i]).Info.idleLevel == 0) candidateClips.RemoveAt(i);
+        }
+        if (idleLevel == 2)
+        {
+            int other = match.Random.RandomInt(0, candidateClips.Count);
+            if (other != 0) (candidateClips[0], candidateClips[other]) = (candidateClips[other], candidateClips[0]);
+        }
+
+        sortFootSide = motion.footSide;
+        SortClipsByKey(candidateClips, candidateClips.Count, leadFootCriterion);
+        if (command.actionType != PlayerActionType.BallControl)
+        {
+            wantedLocalFacing = motion.snappedLocalFacing;
+            SortClipsByKey(candidateClips, candidateClips.Count, startFacingCriterion);
+        }
+        sortGait = motion.gait;
+        SortClipsByKey(candidateClips, candidateClips.Count, speedBandCriterion);
+        if (command.hasBumpDirection)
+        {
+            localBumpDirection = ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection));
+            SortClipsByKey(candidateClips, candidateClips.Count, bumpDirectionCriterion);
+        }
+        if (command.actionType != PlayerActionType.Movement)
+        {
+            SortClipsByKey(candidateClips, candidateClips.Count, baseAnimCriterion);
+            if (command.actionType == PlayerActionType.Deflect)
+                SortClipsByKey(candidateClips, candidateClips.Count, retainStateCriterion);
+        }
+    }
+
+    int GetWantedIdleLevel(PlayerActionType action)
+    {
+        MatchPlayer owner = GetPlayer();
+        int level = match.IsHoldFlagSet() || match.IsPlayStopped() ? 0 : 2;
+        if (action == PlayerActionType.Sliding && ((int)owner.GetTimedMoveCommand() & 0x10) == 0) level = 1;
+        if (match.GetPeriodStartTime() == 0 && match.GetPossessionPlayer() != owner) return 2;
+        bool keeperWatchesBall = IsKeeperWithoutControl()
+            && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
+        return keeperWatchesBall ? level : 1;
+    }
+
+    FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
+    FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
+
+    bool CanAcceptRequest(PlayerCommand command, InterruptionReason reason)
+    {
+        MatchPlayer owner = GetPlayer();
+        PlayerActionType wanted = command.actionType;
+        bool playsBall = wanted is not (PlayerActionType.Sliding or PlayerActionType.Charge or PlayerActionType.Movement
+            or PlayerActionType.Trip or PlayerActionType.Special);
+        if (wanted is not (PlayerActionType.Sliding or PlayerActionType.Charge)
+            && owner.GetFormationEntry().role == PlayerRole.GK && owner.GetActiveController().SaveAlert)
+            return true;
+        if (playsBall && !IsBallWithinReach(wanted)) return false;
+        if (reason != InterruptionReason.Interruption) return true;
+
+        PlayerActionType running = currentAnim.actionType;
+        bool pastEnd = currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
+        long playDistance = FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position);
+        FixVector3 wantedVelocity = command.desiredDirection * command.desiredVelocity;
+
+        if (running != PlayerActionType.Movement && wanted == PlayerActionType.Movement) return false;
+        if (running == PlayerActionType.Movement && wanted == PlayerActionType.Movement)
+        {
+            if (owner.CanPlayBall()) return false;
+            bool mayBeFar = owner.GetFormationEntry().role == PlayerRole.GK || IsStandingMovementClip();
+            if (playDistance > 120000 && !mayBeFar) return false;
+            if (pastEnd || interruptCooldown > 0) return false;
+        }
+        if (running == PlayerActionType.Movement && wanted == PlayerActionType.BallControl
+            && AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
+            && AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Walk
+            && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100))
+        {
+            if (playDistance > 120000 || owner.CanPlayBall()) return false;
+            if (pastEnd) return false;
+        }
+        if (running == PlayerActionType.BallControl && wanted == PlayerActionType.BallControl
+            && currentAnim.frame > ballControlRequeueMaxFrame) return false;
+        if (running == PlayerActionType.BallControl && wanted == PlayerActionType.Trap) return false;
+        if (running == PlayerActionType.Trap && wanted == PlayerActionType.Trap
+            && currentAnim.contactFrame < currentAnim.frame + trapRequeueMinFrames) return false;
+        if (currentAnim.command.actionType == wanted && (currentAnim.endVelocity - wantedVelocity).Magnitude() < 15000) return false;
+
+        if (running == wanted
+            && wanted is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap)
+        {
+            FixVector3 runningChange = currentAnim.endVelocity - motion.velocity;
+            FixVector3 wantedChange = wantedVelocity - motion.velocity;
+            long alike = FixVector3.Dot(wantedChange, runningChange);
+            long difference = (wantedChange - runningChange).Magnitude();
+            if (alike > 0 && difference < 40000) return false;
+            if (alike > 8000 || difference < 20000) return false;
+        }
+        if (running == PlayerActionType.Movement && wanted == PlayerActionType.BallControl
+            && match.GetMatchTimeMs() - owner.GetBallTakenTime() <= 599
+            && owner.GetTouchKind() == BallTouchKind.IntentionalKicked && owner.CanPlayBall()
+            && (wantedVelocity - motion.velocity).Magnitude() < 10000) return false;
+        return true;
+    }
+
+    /// Ball actions need a ball that the body can still get to.
+    bool IsBallWithinReach(PlayerActionType action)
+    {
+        MatchPlayer owner = GetPlayer();
+        if (FixVector3.Distance(PredictBallOnGround(200), motion.position) > 100000) return false;
+        if (action == PlayerActionType.Deflect) return true;
+
+        uint lead = action == PlayerActionType.ShortPass ? 100u : 80u;
+        FixVector3 ballSoon = PredictBallOnGround(lead);
+        if ((ballSoon - motion.position).SqrMagnitude() > 100000000)
+        {
+            FixVector3 sprint = owner.GetVelocity().NormalizedOr(FixVector3.Zero) * owner.GetSprintSpeed() * lead / 1000;
+            FixVector3 sprintPoint = owner.GetPosition() + sprint;
+            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - owner.GetPosition()).SqrMagnitude()) return false;
+        }
+        return match.GetHolder() == owner
+            || FixVector3.Distance(PredictBall(1000), match.GetBall().PredictL(1000)) <= 20000;
+    }
+
+    void BuildClipQuery(PlayerCommand command)
+    {
+        MatchPlayer owner = GetPlayer();
+        PlayerActionType action = command.actionType;
+        AnimClip running = currentAnim.anim;
+        bool holdsBall = match.GetHolder() == owner;
+        PlayerDecisionFlags query = clipQuery;
+        query.Reset();
+
+        query.useActionType = true;
+        query.actionType = (command.specialMoves & SpecialMoveCommand.Charge) != 0 ? PlayerActionType.Charge : action switch
+        {
+            PlayerActionType.ThroughPass => PlayerActionType.ShortPass,
+            PlayerActionType.ChipPass or PlayerActionType.ChipShot => PlayerActionType.HighPass,
+            _ => action,
+        };
+        query.nextFoot = motion.footSide == FootSide.Left ? FootSide.Right : FootSide.Left;
+        bool kicks = command.kickMotion.kickPower != SFix.kZero;
+        query.useBallDirection = kicks;
+        if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);
+
+        if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0)
+        {
+            query.useGait = query.useEndGait = true;
+            query.gait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
+            query.endGait = Gait.Sprint;
+            command.desiredVelocity = GameDefines.kSprintVelocity;
+        }
+        else if ((command.specialMoves & SpecialMoveCommand.CrossOver) == 0)
+        {
+            query.useGait = true;
+            query.gait = currentAnim.frame > running.GetFrameCount() / 2
+                ? (Gait)AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
+                : motion.gait;
+        }
+        query.excludeSprint = owner.GetAuxState();
+        if (query.gait == Gait.Dribble && action != PlayerActionType.Movement)
+            query.gait = action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
+
+        query.exactGait = action is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.FakeShot;
+        if (!query.exactGait && action != PlayerActionType.Deflect)
+        {
+            query.strictIdleStart = true;
+            query.noSprintFromDribble = query.bracketStartSpeed = action is not (PlayerActionType.ShortPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot);
+        }
+        query.useDirection = true;
+        query.direction = motion.snappedLocalFacing;
+        query.strictDirection = action == PlayerActionType.Movement;
+        query.checkTurnDirection =
+            action is not (PlayerActionType.Movement or PlayerActionType.Deflect or PlayerActionType.BallControl);
+
+        if (command.hasDesiredLookAt && running.Info.outgoingSpecialState == "" && !holdsBall)
+        {
+            query.useTargetOffset = true;
+            query.targetOffset = ToBodyFrame((command.desiredLookAt - motion.position).NormalizedOr(motion.facing));
+        }
+        query.touchOutcome = command.touchOutcome;
+        if (action is PlayerActionType.Trap or PlayerActionType.Deflect or PlayerActionType.Interfere
+            || kicks && PredictBall(0).z > 10000)
+        {
+            query.useIncomingBallDirection = true;
+            query.incomingBallDirection = ToBodyFrame(PredictBall(180) - PredictBall(120)).NormalizedOr(FixVector3.Zero);
+        }
+        query.allowLastDitch = owner.IsReachTooSlow(true);
+        query.useTripType = action == PlayerActionType.Trip;
+        query.tripType = command.tripType;
+        query.incomingSpecialState = running.Info.outgoingSpecialState;
+        if (holdsBall) query.incomingRetainState = running.Info.outgoingRetainState;
+        if (command.hasSpecialVar1) query.specialVar1 = command.specialVar1;
+        if (command.hasSpecialVar2) query.specialVar2 = command.specialVar2;
+        if (running.Info.outgoingSpecialState != "") query.gait = Gait.Idle;
+    }
+}

@@ -1,0 +1,141 @@
+namespace Simulation.Tests;
+
+public class PlayerControllerTests
+{
+    /// Lets a test see and set what only controllers know.
+    sealed class Probe : PlayerController
+    {
+        public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
+
+        public BallTouchOutcome Rate() => RateDeflectTouch();
+        public void See() => evaluator = match.GetEvaluatorAtTime(0);
+        public void TakeOver() => (takeOverTime, takeOverFadeMs) = (match.GetMatchTimeMs(), 300);
+        public void Intend(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
+    }
+
+    static void Step(MatchSimulation match, int steps = 1)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            match.AdvanceTimeBudget();
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    static MatchSimulation Playing()
+    {
+        var match = new MatchSimulation(TestContent.Options() with { TickRate = 30 }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        Step(match, 302);
+        match.GetReferee().ResumePlay();
+        Step(match, 45);
+        return match;
+    }
+
+    [Fact]
+    public void TheHelpAfterATakeOverFadesAndAStoppageEndsIt()
+    {
+        MatchSimulation match = Playing();
+        var probe = new Probe(match, match.GetTeam(0)!.GetPlayerAt(5));
+        Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
+        probe.TakeOver();
+        Assert.Equal(SFix.kOne, probe.GetTakeOverFade());
+        Step(match, 15);
+        Assert.Equal(SFix.kHalf, probe.GetTakeOverFade());
+        match.ClearHoldFlag();
+        Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
+        match.SetHoldFlag();
+        Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
+    }
+
+    /// A ball that lies still was rated like the hardest shot.
+    [Fact]
+    public void ATiredKeeperPicksUpADeadBall()
+    {
+        MatchSimulation match = Playing();
+        MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        MatchTeam opponents = match.GetTeam(1)!;
+        opponents.TakeBall(opponents.GetPlayerAt(10), null, BallTouchKind.IntentionalKicked);
+        keeper.AddFatigueFactorInv(keeper.GetFatigueFactorInvMax() * new SFix(3, 10) - keeper.GetFatigueFactorInv());
+        FixVector3 spot = keeper.GetPosition().FlattenZ();
+        match.GetBall().ResetSituation(spot.ToSVector3());
+        match.GetBall().Process();
+        var probe = new Probe(match, keeper);
+        Assert.NotEqual(BallTouchOutcome.Miss, probe.Rate());
+    }
+
+    [Fact]
+    public void TheAlertOfAKeeperIsUndoneWithHisStep()
+    {
+        MatchSimulation match = Playing();
+        var probe = new Probe(match, match.GetTeam(0)!.FindGoalkeeper()!) { SaveAlert = true };
+        probe.Intend(new FixVector3(6000, 8000, 0), 35000);
+        probe.TakeSnapshot();
+        var before = StateImage.Of(probe);
+        probe.Reset();
+        probe.UpdateBallSituation();
+        probe.RestoreSnapshot(false);
+        Assert.True(probe.SaveAlert);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(probe), "controller"));
+    }
+
+    /// Whoever has the ball in his hands runs where he wants, with the speed he wants, but never faster than a sprint.
+    [Theory]
+    [InlineData(50000, 327680)]
+    [InlineData(90000, 524288)]
+    public void WithTheBallInHandNothingBendsARun(long wanted, long speed)
+    {
+        MatchSimulation match = Playing();
+        MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(7);
+        match.SetBallHolder(player);
+        Step(match);
+        var probe = new Probe(match, player);
+        probe.See();
+        probe.RefreshReachInfo();
+        probe.UpdateBallSituation();
+        probe.Intend(FixVector3.UnitX, wanted);
+        var commands = new PlayerCommandList();
+        probe.BuildMovementCommand(commands, false, false, false);
+        PlayerCommand command = Assert.Single(commands.commands);
+        Assert.Equal(FixVector3.UnitX, command.desiredDirection);
+        Assert.Equal(speed, command.desiredVelocity.rawValue);
+        Assert.InRange(FixVector3.Distance(command.desiredLookAt, player.GetPosition()), 99000, 101000);
+    }
+
+    /// A keeper who does what his brain says ends on the line that halves the angle of his goal.
+    [Theory]
+    [InlineData(-350000, 0)]
+    [InlineData(-400000, 150000)]
+    [InlineData(-300000, -250000)]
+    public void KeepersHalveTheAngleOfTheirGoal(long x, long y)
+    {
+        MatchSimulation match = Playing();
+        MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        MatchPlayer striker = match.GetTeam(1)!.GetPlayerAt(10);
+        var spot = new FixVector3(x, y, 0);
+        match.SetBallHolder(striker);
+        for (int i = 0; i < 3; i++)
+        {
+            striker.SetBodyPosition(spot);
+            match.GetBall().ResetSituation(spot.ToSVector3());
+            Step(match);
+        }
+        striker.SetBodyPosition(spot);
+
+        var brain = new GoalkeeperBrain(keeper.GetAiController()!);
+        for (int i = 0; i < 1000; i++)
+        {
+            FixVector3 direction = default;
+            long speed = 0;
+            brain.AssessShot(match.GetEvaluatorAtTime(0));
+            Assert.False(brain.IsShotOnGoal());
+            brain.Decide(match.GetEvaluatorAtTime(0), ref direction, ref speed);
+            keeper.SetBodyPosition(keeper.GetPosition().FlattenZ() + direction * speed / 100 / 10000);
+        }
+        FixVector3 way = keeper.GetPosition() - spot;
+        SFix left = (new FixVector3(-530000, 37070, 0) - spot).AngleTo(way);
+        SFix right = way.AngleTo(new FixVector3(-530000, -37070, 0) - spot);
+        Assert.InRange(SFix.Abs(left - right).rawValue, 0, SFix.kOneRaw / 50);
+        Assert.InRange(FixVector3.Distance(keeper.GetPosition(), new FixVector3(-530000, 0, 0)), 15000, 200000);
+    }
+}
