@@ -120,7 +120,8 @@ public class PlayerControllerTests
             match.GetBall().ResetSituation(spot.ToSVector3());
             Step(match);
         }
-        striker.SetBodyPosition(spot);
+        striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
+        match.GetTeam(1)!.SetControlledPlayer(striker);
 
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
         for (int i = 0; i < 1000; i++)

@@ -40,7 +40,8 @@ public class MatchRefereeTests
             StepUntil(match.IsHoldFlagSet, 400);
             Referee.ResumePlay();
             for (int i = 0; i < 45; i++) Step();
-            match.GetTeam(touchedBy)!.TakeBall(match.GetTeam(touchedBy)!.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
+            MatchTeam team = match.GetTeam(touchedBy)!;
+            team.TakeBall(team.GetPlayers()[^1], null, BallTouchKind.IntentionalKicked);
             return this;
         }
 
@@ -132,12 +133,17 @@ public class MatchRefereeTests
     [Fact]
     public void AdvantageForgivesTheFoulButNotTheCard()
     {
-        var game = new Game(options => options with { MatchRule = options.MatchRule | MatchRuleFlags.FoulCard });
+        // So few that nobody else fouls in the meantime.
+        var game = new Game(options => options with
+        {
+            MatchRule = options.MatchRule | MatchRuleFlags.FoulCard, MatchPlayer1 = [1, 7, 9], MatchPlayer2 = [1, 4],
+        });
         game.Play();
-        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
-        MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
+        MatchPlayer victim = game.match.GetTeam(0)!.GetPlayers().Last(player => player != game.match.GetPossessionPlayer());
+        MatchPlayer offender = game.match.GetTeam(1)!.GetPlayers()[^1];
         game.Foul(offender, victim);
         Assert.InRange(game.Referee.GetFoulSeverity(), 2, 3);
+        offender.SetBodyPosition(new FixVector3(400000, -200000, 0));
         for (int i = 0; i < 310; i++)
         {
             game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
