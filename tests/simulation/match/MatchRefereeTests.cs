@@ -65,6 +65,13 @@ public class MatchRefereeTests
             Referee.JudgeContactFoul(victim, offender, 3);
         }
 
+        /// No advantage any more: a keeper of the other side has the ball before him.
+        public void LoseBall(int side)
+        {
+            FixVector3 keeper = match.GetTeam(1 - side)!.FindGoalkeeper()!.GetPosition();
+            PutBall(keeper.x, keeper.y);
+        }
+
         public int Count(MatchSignalKind kind) => signals.Count(signal => signal.Kind == kind);
     }
 
@@ -121,6 +128,7 @@ public class MatchRefereeTests
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.Foul(offender, victim, x);
+        game.LoseBall(0);
         game.StepUntil(() => game.Restart.active, 400);
         Assert.Equal(kind, game.Restart.kind);
         Assert.Equal(0, game.Restart.takerSide);
@@ -193,21 +201,28 @@ public class MatchRefereeTests
         Game game = new Game().Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
-        game.Referee.TakeSnapshot();
+        game.match.TakeSnapshot();
         var before = StateImage.Of(game.Referee);
         game.signals.Clear();
 
         game.match.SetPredictionAllowed(true);
         game.match.SetPredicting(true);
-        if (foul) game.Foul(offender, victim);
-        else game.PutBall(0, 340000);
+        if (foul)
+        {
+            game.Foul(offender, victim);
+            game.LoseBall(0);
+        }
+        else
+        {
+            game.PutBall(0, 340000);
+        }
         for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step();
         Assert.False(game.match.IsPredictionAllowed());
         Assert.False(game.Restart.active);
         Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
         Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
 
-        game.Referee.RestoreSnapshot(false);
+        game.match.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(game.Referee), "referee"));
         Assert.Equal(0, game.Referee.GetFoulSeverity());
     }
