@@ -7,6 +7,9 @@ public partial class TeamTacticRoutineManager : ISnapshots
 
     public TeamTacticRoutineManager(MatchTeam team) => this.team = team;
 
+    /// The routines that this side can play.
+    public List<TacticRoutineEntry> Routines { get; } = new();
+
     public void Step() => Missing.Body();
     public void TryStartBehaviour(MatchPlayer player, int kind, MatchPlayer? target) => Missing.Body();
     public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy) => Missing.Body();
