@@ -77,7 +77,8 @@ public sealed partial class TeamTacticRoutineManager
                 if (id == routine.id) skill.Activate(finisher, info.power);
         if (row.SlowMotion.Count > 1)
             match.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
-        ReleaseSteps();
+        chain.Clear();
+        pendingStep = null;
 
         MatchPlayer? AddParticipant(KeyStepInfo step, SFix energy)
         {

@@ -56,7 +56,6 @@ public sealed partial class TeamTacticRoutineManager
         for (int i = 0; i < chain.Count; i++)
         {
             if (chain[i].playerId != playerId) continue;
-            chain[i].Reset();
             chain.RemoveAt(i);
             return;
         }
@@ -68,30 +67,31 @@ public sealed partial class TeamTacticRoutineManager
         var data = player.GetPlayerData();
         if (pendingStep?.playerId == data.DatabaseID)
         {
-            if (energy > pendingStep.energy) pendingStep.energy = energy;
-            pendingStep.position = player.GetPosition();
-            pendingStep.areaIndex = player.PitchAreaId;
-            if (pendingStep.skillId == 0) pendingStep.skillId = skillId;
+            pendingStep = pendingStep with
+            {
+                energy = energy > pendingStep.energy ? energy : pendingStep.energy,
+                position = player.GetPosition(),
+                areaIndex = player.PitchAreaId,
+                skillId = pendingStep.skillId == 0 ? skillId : pendingStep.skillId,
+            };
             return false;
         }
-        pendingStep?.Reset();
-        pendingStep = match.Pools.ActionStates.Acquire();
-        pendingStep.playerName = data.LastName;
-        pendingStep.headIcon = data.HeadIcon;
-        pendingStep.playerId = data.DatabaseID;
-        pendingStep.position = player.GetPosition();
-        pendingStep.areaIndex = player.PitchAreaId;
-        pendingStep.stepTime = match.GetMatchClock();
-        pendingStep.actionType = action;
-        pendingStep.stepKind = kind;
-        pendingStep.energy = energy;
-        pendingStep.skillId = skillId;
-        if (target != null)
+        pendingStep = new()
         {
-            pendingStep.targetPlayerId = target.GetPlayerData().DatabaseID;
-            pendingStep.targetAreaIndex = target.PitchAreaId;
-            pendingStep.targetRoleId = target.GetFormationEntry().roleId;
-        }
+            playerName = data.LastName,
+            headIcon = data.HeadIcon,
+            playerId = data.DatabaseID,
+            position = player.GetPosition(),
+            areaIndex = player.PitchAreaId,
+            targetPlayerId = target?.GetPlayerData().DatabaseID ?? 0,
+            targetAreaIndex = target?.PitchAreaId ?? 0,
+            targetRoleId = target?.GetFormationEntry().roleId ?? 0,
+            stepTime = match.GetMatchClock(),
+            actionType = action,
+            stepKind = kind,
+            energy = energy,
+            skillId = skillId,
+        };
         viewChanged = true;
         return true;
     }
@@ -103,7 +103,6 @@ public sealed partial class TeamTacticRoutineManager
         TrimChain(GetChainCapacity() - 1);
         bool counts = pendingStep.position.x * team.GetDefendedSide() < 0 && (chain.Count == 0 || chain[^1].playerId != pendingStep.playerId);
         if (counts) chain.Add(pendingStep);
-        else pendingStep.Reset();
         pendingStep = null;
         viewChanged = true;
     }
@@ -114,7 +113,6 @@ public sealed partial class TeamTacticRoutineManager
     {
         int surplus = chain.Count - Math.Max(length, 0);
         if (surplus <= 0) return;
-        for (int i = 0; i < surplus; i++) chain[i].Reset();
         chain.RemoveRange(0, surplus);
         viewChanged = true;
     }

@@ -67,8 +67,8 @@ public sealed partial class TeamTacticRoutineManager
     public void TakeSnapshot()
     {
         var r = snapshots.Push();
-        CopySteps(chain, r.chain);
-        r.pendingStep = CopyStep(pendingStep, r.pendingStep);
+        chain.CopyInto(r.chain);
+        r.pendingStep = pendingStep;
         r.evaluateRequested = evaluateRequested;
         r.stepCountdown = stepCountdown;
         r.dribbleCounted = dribbleCounted;
@@ -84,8 +84,8 @@ public sealed partial class TeamTacticRoutineManager
     public void RestoreSnapshot(bool oldest)
     {
         var r = snapshots.Peek(oldest);
-        CopySteps(r.chain, chain);
-        pendingStep = CopyStep(r.pendingStep, pendingStep);
+        r.chain.CopyInto(chain);
+        pendingStep = r.pendingStep;
         evaluateRequested = r.evaluateRequested;
         stepCountdown = r.stepCountdown;
         dribbleCounted = r.dribbleCounted;
@@ -108,22 +108,5 @@ public sealed partial class TeamTacticRoutineManager
     {
         snapshots.Clear();
         foreach (var (_, skill) in strategySkills) skill.ClearSnapshots();
-    }
-
-    void CopySteps(List<KeyStepInfo> source, List<KeyStepInfo> target)
-    {
-        foreach (var step in target) step.Reset();
-        target.Clear();
-        foreach (var step in source) target.Add(CopyStep(step, null)!);
-    }
-
-    /// `old` is no longer needed.
-    KeyStepInfo? CopyStep(KeyStepInfo? source, KeyStepInfo? old)
-    {
-        old?.Reset();
-        if (source == null) return null;
-        var copy = match.Pools.ActionStates.Acquire();
-        copy.CopyFrom(source);
-        return copy;
     }
 }

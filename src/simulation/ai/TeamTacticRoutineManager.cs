@@ -84,34 +84,20 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
     void ResetChain()
     {
         viewChanged |= chain.Count > 0 || availableLevel != 0;
-        ReleaseSteps();
+        chain.Clear();
+        pendingStep = null;
         dribbleCounted = false;
         watchedPlayer = null;
         dribbleStart = default;
         availableLevel = 0;
     }
 
-    void ReleaseSteps()
-    {
-        foreach (var step in chain) step.Reset();
-        chain.Clear();
-        pendingStep?.Reset();
-        pendingStep = null;
-    }
-
-    /// The view gets copies: by the time it sees them, play has gone on.
     void ShowChain()
     {
         if (!viewChanged) return;
         viewChanged = false;
-        if (Routines.Count == 0) return;
-        var steps = new KeyStepInfo[chain.Count];
-        for (int i = 0; i < steps.Length; i++)
-        {
-            steps[i] = new KeyStepInfo();
-            steps[i].CopyFrom(chain[i]);
-        }
-        match.View.Show(new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: steps));
+        if (Routines.Count > 0)
+            match.View.Show(new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
     }
 
     /// Before a match that begins anew.
@@ -131,7 +117,8 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
     void ForgetAttack()
     {
         viewChanged |= chain.Count > 0 || availableLevel != 0;
-        ReleaseSteps();
+        chain.Clear();
+        pendingStep = null;
         tacticBuffs.Clear();
         buffStepBonus = 0;
         availableLevel = 0;
