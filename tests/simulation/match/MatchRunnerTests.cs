@@ -9,13 +9,7 @@ public class MatchRunnerTests
     {
         var match = TestMatch.New(o => o with { TickRate = rate, MatchTime = 20, MatchTimeNormal = 20, Seed = 3 });
         match.GetTeam(1)!.GetTeamData().SetPauseApplyCount(1);
-        var runner = new MatchRunner(match);
-        for (int i = 0; i < 100; i++)
-        {
-            // This is about periods, pauses and the end; who takes a free kick is tested elsewhere.
-            if (match.IsPlayStopped()) match.GetReferee().ResumePlay();
-            runner.RunUntil(match.GetMatchTimeMs() + 2000);
-        }
+        new MatchRunner(match).RunUntil(200000);
         Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
         Assert.InRange(match.GetMatchClock(), 20000UL, 60000UL);
         Assert.NotEqual(-1, match.GetStatistics().WinTeamID);
