@@ -4,7 +4,8 @@ static class Program
 {
     static int Main(string[] arguments)
     {
-        Console.WriteLine("The match is still being built.");
-        return 0;
+        if (arguments is ["simulate", ..]) return SimulateCommand.Run(arguments[1..]);
+        Console.Error.WriteLine("There is no window yet. ./play simulate plays matches without one.");
+        return 1;
     }
 }

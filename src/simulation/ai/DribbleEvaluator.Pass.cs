@@ -62,8 +62,10 @@ public static partial class DribbleEvaluator
             motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
         }
 
-        var direction = (toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection))
-            .NormalizedOr(passer.GetFacing());
+        var direction = toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
+        // Aim and receiver cancel out.
+        if (direction.FlattenZ() == default) direction = passer.GetFacing();
+        direction = direction.Normalized();
         SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
         ComputeKick(action, command, pass, out motion.kickDirection, out motion.kickPower);

@@ -5,6 +5,8 @@ public partial class PlayerSkillHub : ISnapshots
 {
     public PlayerSkillHub(MatchPlayer owner, MatchSimulation match) { }
 
+    public PlayerEffectManager Effects { get; } = new();
+
     public void AddBuff(int buffId, EventFileKind source, MatchPlayer sourcePlayer, int skillId, string tag, SFix value) => Missing.Body();
     /// Where a skill wants the player in the formation, as an offset; zero: nowhere else.
     public SVector3 GetTargetPoint() => Missing.Value<SVector3>();

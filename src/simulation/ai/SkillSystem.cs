@@ -5,6 +5,9 @@ namespace Simulation;
 public abstract partial class SkillSystem : ISnapshots
 {
     public int skillId;
+    /// What it counts as in a tactic routine.
+    public SkillPlayKind playKind;
+    public PlayerActionType actionType;
 
     public virtual void Step() => Missing.Body();
     /// The skill keeps its owner from using that button.
@@ -37,4 +40,13 @@ public partial class SkillComboTrigger : SkillSystem
     public SkillComboTrigger(int skillId, MatchPlayer owner) => this.skillId = skillId;
 
     public ButtonFunction GetButtonFunction() => Missing.Value<ButtonFunction>();
+}
+
+/// A skill of a whole side; a tactic routine fires it for the player who completed the routine.
+public partial class SkillActionSet : SkillSystem
+{
+    public SkillActionSet(int skillId, MatchTeam team) => this.skillId = skillId;
+
+    /// `value`: energy of the routine.
+    public void Activate(MatchPlayer player, SFix value) => Missing.Body();
 }

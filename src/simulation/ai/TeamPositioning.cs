@@ -1,36 +1,161 @@
 namespace Simulation;
 
 /// The shape of a side: where each player belongs, who presses, who runs, who marks, and how it stands at a restart.
-public partial class TeamPositioning : ISnapshots
+/// Lengths: 10000 = 1 m. "Depth" counts towards the own goal: x times the sign of the end that the side defends.
+public sealed partial class TeamPositioning : ISnapshots
 {
-    readonly MatchTeam team;
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly MatchTeam team;
 
-    public TeamPositioning(MatchTeam team) => this.team = team;
+    MatchPlayer? setPieceTaker;
+    SetPieceType setPieceKind;
 
-    public void Step() => Missing.Body();
-    public void Clear() => Missing.Body();
-    public void Dispose() => Missing.Body();
-    public void RefreshTactics() => Missing.Body();
-    public void AssignPresser() => Missing.Body();
-    public void AssignMarkers() => Missing.Body();
-    public void ReassignFormationSlots() => Missing.Body();
+    // How the side stands against the other one in this step.
+    bool canPlayBall;
+    bool playsBallAlone;
+    bool opponentCanPlayBall;
+    bool opponentPlaysBallAlone;
+    bool inControl;
+    SFix rawControlRatio;
+    SFix controlRatio;
+    int reachTime;
+    int opponentReachTime;
 
-    public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned) => Missing.Value<FixVector3>();
-    public void SoftClampToLine(ref FixVector3 target) => Missing.Body();
-    public long GetDefensiveLineX() => Missing.Value<long>();
-    public MatchPlayer? GetSupportPlayer() => Missing.Value<MatchPlayer?>();
-    public MatchPlayer? GetPresser() => Missing.Value<MatchPlayer?>();
-    public ulong GetPressUntil() => Missing.Value<ulong>();
+    long defensiveLineX;
+    /// A team-mate close ahead of the controlled player.
+    MatchPlayer? supportPlayer;
+
+    /// The opponents of this step, the most dangerous first.
+    [Scratch] readonly List<ThreatEntry> threats = new(GameDefines.kPlayerNum);
+    [Scratch] readonly List<MatchPlayer> scratchPlayers = new(22);
+
+    readonly record struct ThreatEntry(MatchPlayer player, SFix weight) : IComparable<ThreatEntry>
+    {
+        public int CompareTo(ThreatEntry other) => other.weight.CompareTo(weight);
+    }
+
+    public TeamPositioning(MatchTeam team)
+    {
+        this.team = team;
+        match = team.GetMatch();
+        depthScale = match.Options.IsSmallPitch ? new SFix(95, 100) : new SFix(45, 100);
+        LoadTacticValues();
+        LoadRoleTacticOffsets();
+        RefreshTactics();
+    }
+
+    long DefendedSide => team.GetDefendedSide();
+    long HalfLength => match.Defines.pitchHalfWL;
+    long HalfWidth => match.Defines.pitchHalfHL;
+
+    public SetPieceType GetSetPieceKind() => setPieceKind;
+    public MatchPlayer? GetSetPieceTaker() => setPieceTaker;
+    public long GetDefensiveLineX() => defensiveLineX;
+    public MatchPlayer? GetSupportPlayer() => supportPlayer;
+    public MatchPlayer? GetPresser() => presser;
+    public ulong GetPressUntil() => pressUntil;
+    /// Nothing ever makes a keeper hold on.
     public ulong GetRestartHoldUntil() => 0;
-    public SetPieceType GetSetPieceKind() => Missing.Value<SetPieceType>();
-    public MatchPlayer? GetSetPieceTaker() => Missing.Value<MatchPlayer?>();
-    public void SetSetPieceTakerById(int databaseId) => Missing.Body();
-    public void SetSpecialRolePlayer(MatchPlayer? player) => Missing.Body();
-    /// awardedSide: 0 or 1; (None, -1, None) drops the arrangement.
-    public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option) => Missing.Body();
 
-    public void TakeSnapshot() => Missing.Body();
-    public void RestoreSnapshot(bool oldest) => Missing.Body();
-    public void DiscardSnapshot(bool oldest) => Missing.Body();
-    public void ClearSnapshots() => Missing.Body();
+    /// Only while play runs.
+    public void Step()
+    {
+        const ulong tacticsPeriod = 1000, supportPeriod = 1500, pressPeriod = 500;
+        ulong now = match.GetMatchTimeMs();
+        if (now % tacticsPeriod == 0) RefreshTactics();
+        UpdateTeamState();
+        UpdateDefensiveLine();
+        RankThreats();
+        UpdateInducedRun();
+        UpdateCrossRuns();
+        if (now % supportPeriod == 0) UpdateSupportPlayer();
+        if (now % pressPeriod == 0 && !inControl && !team.IsUserTeam() && IsPressDue()) AssignPresser();
+    }
+
+    void UpdateTeamState()
+    {
+        var opponent = team.GetOpponent();
+        canPlayBall = team.CanPlayBall();
+        playsBallAlone = team.CanPlayBallAlone();
+        opponentCanPlayBall = opponent.CanPlayBall();
+        opponentPlaysBallAlone = opponent.CanPlayBallAlone();
+        inControl = match.GetControlSide() == team.GetIndex();
+        rawControlRatio = team.GetRawControlRatio();
+        controlRatio = team.GetSmoothedControlRatio();
+        reachTime = team.GetMinReachTime();
+        opponentReachTime = opponent.GetMinReachTime();
+    }
+
+    /// Behind the ball and behind whoever runs with it, but not far behind the own second last man.
+    void UpdateDefensiveLine()
+    {
+        const long margin = 40000, goalArea = 60000;
+        const int ahead = 700;
+        long side = DefendedSide, end = HalfLength;
+        long highest = (long)((30 + 20 * urgency) * 10000);
+        long gap = (long)((20 + 10 * (SFix.kOne - urgency)) * 10000);
+
+        var ball = match.GetBall();
+        long ballDepth = ball.PredictL(0).x * side;
+        SFix nearGoal = SFixMath.InverseLerpLong(ballDepth, end - (gap + highest), end - goalArea);
+        long line = Math.Max((long)(SFix.FromInt(ballDepth) + SFix.FromInt(gap) * (SFix.kOne - nearGoal)), end - highest);
+        line = Math.Max(line, ball.PredictL(ahead).x * side);
+
+        var opponent = team.GetOpponent().GetControlledPlayer();
+        long opponentDepth = opponent.GetPosition().x * side + margin, run = opponent.GetVelocity().x * side;
+        if (opponentDepth + 15 * run / 100 > line) line = opponentDepth + run / 10;
+
+        long lastMan = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), team.GetIndex(), 0) * side;
+        defensiveLineX = side * Math.Max(line, lastMan - margin);
+    }
+
+    /// Near the middle of the own goal and near the ball they are dangerous, a little more so when they are about to play it.
+    void RankThreats()
+    {
+        long length = 2 * HalfLength;
+        var focus = new FixVector3(DefendedSide * (HalfLength - 20000), 0, 0) * 8 / 10 + match.GetBall().PredictL(100).FlattenZ() * 2 / 10;
+        var opponent = team.GetOpponent();
+        threats.Clear();
+        foreach (var player in opponent.GetPlayers())
+        {
+            if (!player.IsOnPitch()) continue;
+            SFix near = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(player.GetPosition(), focus), 0, length);
+            SFix weight = near * new SFix(95, 100);
+            if (player == opponent.GetControlledPlayer()) weight += new SFix(5, 100);
+            threats.Add(new(player, weight));
+        }
+        StableSort.Sort(threats);
+    }
+
+    void UpdateSupportPlayer()
+    {
+        const long ahead = 15000;
+        var controlled = team.GetControlledPlayer();
+        var point = controlled.GetPosition().FlattenZ() - new FixVector3(DefendedSide * ahead, 0, 0);
+        supportPlayer = DribbleEvaluator.FindNearestTeamPlayer(team, point, false, controlled);
+    }
+
+    /// Keeps a run from dropping behind the defensive line: from 2 m before it on, it gives way more and more.
+    public void SoftClampToLine(ref FixVector3 target)
+    {
+        const long zone = 20000;
+        long side = DefendedSide, start = defensiveLineX * side - zone, beyond = target.x * side - start;
+        if (beyond <= 0) return;
+        SFix share = SFix.Clamp(SFix.FromInt(beyond) / (SFix.FromInt(zone) * 2), SFix.kZero, SFix.kOne);
+        target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * share) * side);
+    }
+
+    /// Before every restart.
+    public void Clear()
+    {
+        setPieceTaker = specialRolePlayer = presser = supportPlayer = null;
+        setPieceKind = SetPieceType.None;
+        defensiveLineX = 0;
+        canPlayBall = playsBallAlone = opponentCanPlayBall = opponentPlaysBallAlone = inControl = false;
+        pressUntil = 0;
+        urgency = SFix.kHalf;
+        rawControlRatio = controlRatio = SFix.kOne;
+        reachTime = opponentReachTime = 100;
+        runBudget = runRefillTimer = runCooldown = 0;
+    }
 }

@@ -9,8 +9,8 @@ public sealed partial class AnimClip
         Foot = Foot == FootSide.Right ? FootSide.Left : FootSide.Right;
 
         foreach (AnimClipTrack left in tracks)
-            if (left.name.StartsWith("left", StringComparison.Ordinal) && FindTrack(left.name.Replace("left", "right")) is { } right)
-                left.SwapKeys(right);
+            if (left.name.StartsWith("left", StringComparison.Ordinal)
+                && FindTrack(left.name.Replace("left", "right")) is { } right) left.SwapKeys(right);
 
         tracks[0].ChangePositions(static position => position.WithX(-position.x));
         foreach (AnimClipTrack track in tracks)

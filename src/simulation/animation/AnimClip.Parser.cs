@@ -183,7 +183,9 @@ public sealed partial class AnimClip
         TryParseInt(text, out int value) ? value : throw new FormatException($"{property}: \"{text}\" is no whole number.");
 
     static bool ParseBool(string property, string text) =>
-        bool.TryParse(text, out bool value) ? value : throw new FormatException($"{property}: \"{text}\" is neither true nor false.");
+        bool.TryParse(text, out bool value)
+            ? value
+            : throw new FormatException($"{property}: \"{text}\" is neither true nor false.");
 
     static FixVector3 ParseDirection(string text) =>
         FixVector3.FromSVector3(StringParseUtil.VectorFromString(text).GetNormalized(default));

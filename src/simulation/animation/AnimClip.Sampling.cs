@@ -82,7 +82,8 @@ public sealed partial class AnimClip
             return;
         }
         // The first key whose time is not before the wanted one.
-        int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + 10 * SFix.kOneRaw - 1) / (10 * SFix.kOneRaw)));
+        const long rawPerFrame = msPerFrame * SFix.kOneRaw;
+        int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + rawPerFrame - 1) / rawPerFrame));
         if (next == 0 || next == count || atEnd)
         {
             next = Math.Min(next, count - 1);

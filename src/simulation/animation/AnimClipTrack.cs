@@ -64,7 +64,8 @@ public sealed class AnimClipTrack
 
     public void ChangePositions(Converter<FixVector3, FixVector3> change) => positions = Array.ConvertAll(positions, change);
 
-    public void ChangeRotations(Converter<FixQuaternion, FixQuaternion> change) => rotations = Array.ConvertAll(rotations, change);
+    public void ChangeRotations(Converter<FixQuaternion, FixQuaternion> change) =>
+        rotations = Array.ConvertAll(rotations, change);
 
     public void SwapKeys(AnimClipTrack other)
     {

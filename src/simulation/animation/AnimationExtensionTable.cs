@@ -45,8 +45,9 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         {
             if (!int.TryParse(items[group], NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int frame))
                 MatchDebugLog.Log("wrong animation extension key: " + items[group]);
-            SetKey(frame, FixQuaternion.identity,
-                FixVector3.FromSFix(Coordinate(items, group + 1), Coordinate(items, group + 2), Coordinate(items, group + 3)), default);
+            var position = FixVector3.FromSFix(
+                Coordinate(items, group + 1), Coordinate(items, group + 2), Coordinate(items, group + 3));
+            SetKey(frame, FixQuaternion.identity, position, default);
         }
     }
 

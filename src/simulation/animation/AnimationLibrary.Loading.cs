@@ -104,7 +104,7 @@ public sealed partial class AnimationLibrary
         {
             AnimClipTrack? missing = pattern.Find(track => template.FindTrack(track.name) == null);
             if (missing != null)
-                problems.Add(new(template.GetName(), $"Track \"{missing.name}\" is missing, so nothing can be joined to it.", true));
+                problems.Add(new(template.GetName(), $"Track \"{missing.name}\" is missing: nothing can be joined.", true));
             return missing != null;
         });
         return templates;

@@ -70,8 +70,9 @@ public sealed partial class AnimationLibrary
         FixVector3 change = (endVelocity - startVelocity) * 4;
         // Every bone but the body blends alike.
         var weights = new Dictionary<int, SFix>();
-        SFix WeightAt(int frame) =>
-            weights.TryGetValue(frame, out SFix weight) ? weight : weights[frame] = BlendWeight(Progress(frame), speedLevel, change);
+        SFix WeightAt(int frame) => weights.TryGetValue(frame, out SFix weight)
+            ? weight
+            : weights[frame] = BlendWeight(Progress(frame), speedLevel, change);
 
         List<AnimClipTrack> tracks = clip.GetTracks();
         for (int t = 0; t < tracks.Count; t++)
@@ -121,8 +122,8 @@ public sealed partial class AnimationLibrary
                 previous = frame;
                 SFix weight = WeightAt(frame), rest = SFix.kOne - weight;
                 root += startVelocity * passed / 100 * rest + endVelocity * passed / 100 * weight;
-                long height = (long)(SFix.FromInt(start.SampleRoot(frame).z) * rest + SFix.FromInt(end.SampleRoot(frame).z) * weight);
-                positions[i] = root.WithZ(height);
+                SFix height = SFix.FromInt(start.SampleRoot(frame).z) * rest + SFix.FromInt(end.SampleRoot(frame).z) * weight;
+                positions[i] = root.WithZ((long)height);
             }
             return positions;
         }

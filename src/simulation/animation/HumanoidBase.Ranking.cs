@@ -2,8 +2,6 @@ namespace Simulation;
 
 public partial class HumanoidBase
 {
-    readonly record struct RankedClip(long Key, int Index);
-
     // What clips are compared with. Written before each choice, so no step inherits it.
     [Scratch] internal FootSide sortFootSide;
     [Scratch] internal Gait sortGait;
@@ -23,7 +21,8 @@ public partial class HumanoidBase
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 
-    [Scratch] RankedClip[] sortScratchA = new RankedClip[1000], sortScratchB = new RankedClip[1000];
+    [Scratch] long[] sortKeys = new long[1000];
+    [Scratch] int[] sortClips = new int[1000];
 
     /// Forward, then an eighth, a quarter and three eighths of a turn to both sides.
     static readonly FixVector3[] directionSet =
@@ -57,35 +56,25 @@ public partial class HumanoidBase
     /// earlier ones break its ties.
     public void SortClipsByKey(List<int> list, int count, ClipRankCriterion criterion)
     {
+        // With its place below it no key equals another, and any way of sorting keeps the order.
+        const int placeBits = 16;
         RankClips(list, criterion);
-        for (int width = 1; width < count; width *= 2)
-        {
-            for (int start = 0; start < count; start += 2 * width)
-                MergeRuns(start, Math.Min(start + width, count), Math.Min(start + 2 * width, count));
-            (sortScratchA, sortScratchB) = (sortScratchB, sortScratchA);
-        }
+        var keys = sortKeys.AsSpan(0, count);
+        for (int i = 0; i < count; i++) keys[i] = keys[i] << placeBits | (uint)i;
+        keys.Sort();
         list.Clear();
-        for (int i = 0; i < count; i++) list.Add(sortScratchA[i].Index);
+        foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
     }
 
     void RankClips(List<int> list, ClipRankCriterion criterion)
     {
-        if (sortScratchA.Length < list.Count)
+        if (sortKeys.Length < list.Count)
         {
-            sortScratchA = new RankedClip[2 * list.Count];
-            sortScratchB = new RankedClip[2 * list.Count];
+            sortKeys = new long[2 * list.Count];
+            sortClips = new int[2 * list.Count];
         }
-        for (int i = 0; i < list.Count; i++) sortScratchA[i] = new(criterion.GetKey(list[i]), list[i]);
-    }
-
-    void MergeRuns(int low, int middle, int high)
-    {
-        int left = low, right = middle;
-        for (int k = low; k < high; k++)
-        {
-            bool takeRight = left >= middle || right < high && sortScratchA[left].Key > sortScratchA[right].Key;
-            sortScratchB[k] = takeRight ? sortScratchA[right++] : sortScratchA[left++];
-        }
+        list.CopyTo(sortClips);
+        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.GetKey(sortClips[i]);
     }
 
     /// Officials and standing clips are sorted this way. Where clips are equal, the steps of this very procedure decide
@@ -94,21 +83,22 @@ public partial class HumanoidBase
     {
         RankClips(list, criterion);
         QuickSort(0, list.Count - 1);
-        for (int i = 0; i < list.Count; i++) list[i] = sortScratchA[i].Index;
+        for (int i = 0; i < list.Count; i++) list[i] = sortClips[i];
     }
 
     void QuickSort(int low, int high)
     {
         if (low >= high) return;
-        var ranked = sortScratchA;
-        long pivot = ranked[low + (high - low) / 2].Key;
+        var keys = sortKeys;
+        long pivot = keys[low + (high - low) / 2];
         int i = low, j = high;
         while (true)
         {
-            while (i < high && ranked[i].Key < pivot) i++;
-            while (j > low && pivot < ranked[j].Key) j--;
+            while (i < high && keys[i] < pivot) i++;
+            while (j > low && pivot < keys[j]) j--;
             if (i > j) break;
-            (ranked[i], ranked[j]) = (ranked[j], ranked[i]);
+            (keys[i], keys[j]) = (keys[j], keys[i]);
+            (sortClips[i], sortClips[j]) = (sortClips[j], sortClips[i]);
             i++;
             j--;
         }

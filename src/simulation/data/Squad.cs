@@ -15,6 +15,8 @@ public sealed class Squad
     public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
     public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(about["Shirts"]);
+    /// Name of the formation that the club likes to play.
+    public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
 
     public static Squad Parse(string text)
     {

@@ -92,7 +92,8 @@ public static partial class BallBodyContact
         }
         else
         {
-            SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
+            SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000);
+            time *= player.GetInverseAgilityFactor();
             time += lead * straight + lead * wish;
             time += new SFix(1, 1000) * 80;
             time *= new SFix(35, 100) + SFix.kDotOne * player.GetStat(PlayerProperty.TechDribble);

@@ -14,8 +14,8 @@ public static partial class BallBodyContact
         SVector3 heading = state.direction.ToSVector3();
         SVector3 runDirection = AnimationLibrary.GetSpeedClassA(runSpeed) == Gait.Idle ? heading : run.GetNormalized(heading);
 
-        SFix power = GetKickPower(out SFix runFit, out SFix ballSpeed, runDirection, runSpeed, run, positionOffset, playback, player,
-            match.GetBall());
+        SFix power = GetKickPower(out SFix runFit, out SFix ballSpeed, runDirection, runSpeed, run, positionOffset, playback,
+            player, match.GetBall());
         SFix restraint = SFix.kOne - kick.kickPower;
         SFix error = GetKickError(runFit, runSpeed, positionOffset, ballSpeed, ref restraint, player);
         SFix elevation = GetElevation(match, player, restraint);
@@ -65,8 +65,8 @@ public static partial class BallBodyContact
     }
 
     /// In m/s. Hardest with a run-up a fifth of a half turn beside the ball's way.
-    static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed, SVector3 runVelocity,
-        SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
+    static SFix GetKickPower(out SFix runFit, out SFix ballSpeedFactor, SVector3 runDirection, SFix runSpeed,
+        SVector3 runVelocity, SVector3 positionOffset, ClipPlayback playback, MatchPlayer player, Ball ball)
     {
         PlayerPairMotion kick = playback.command.kickMotion;
         SFix best = SFix.kDotTwo * SFix.kPi;
@@ -132,7 +132,8 @@ public static partial class BallBodyContact
         SFix aside = toCentre.AngleTo(playback.command.kickMotion.aimDirection);
         int turn = SFixMath.Sign(aside);
         aside = SFix.Abs(aside);
-        var post = new FixVector3(match.Defines.pitchHalfWL * team.GetAttackDirection(), turn * side * match.Defines.goalHalfWidthL, 0);
+        GameDefines pitch = match.Defines;
+        var post = new FixVector3(pitch.pitchHalfWL * team.GetAttackDirection(), turn * side * pitch.goalHalfWidthL, 0);
         FixVector3 toPost = (post - ball).NormalizedOr(default);
         SFix skill = GetShotSkill(player);
 
@@ -195,7 +196,8 @@ public static partial class BallBodyContact
 
         SFix angle = SFix.Abs(passer.GetFacing().AngleTo(playback.command.kickMotion.kickDirection));
         SFix turn = -SFixMath.InverseLerp(angle, SFix.kPi / 4, SFix.kPi * 3 / 4) * SFix.kDotOne;
-        SFix pace = -SFixMath.InverseLerp(SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity), 0, 4) * SFix.kDotOne;
+        SFix haste = SFix.Abs(passer.GetMoveStateVelocity() - GameDefines.kDribbleVelocity);
+        SFix pace = -SFixMath.InverseLerp(haste, 0, 4) * SFix.kDotOne;
         SFix cross = Skill(PlayerProperty.TechCrossing) * SFix.kDotTwo;
         SFix curve = Skill(PlayerProperty.TechCurve) * new SFix(16, 100);
         SFix setPiece = match.IsPlayStopped() ? Skill(PlayerProperty.TechKick) * SFix.kDotTwo : default;

@@ -3,8 +3,6 @@ namespace Simulation;
 /// Joins a player's clip to the ball: where the parts of his body are, and what their touch does to the ball.
 public static partial class BallBodyContact
 {
-    static readonly FixVector3 fullSize = FixVector3.One;
-
     /// Where a bone is at a frame. The root position comes back as the clip moves it: all of it, or with `heightOnly` just
     /// its height; `inPlace` keeps the root on its spot and the body straight.
     public static SFixMatrix GetNodeMatrix(Rig rig, string node, AnimClip clip, int frame, SFix heading,
@@ -44,7 +42,10 @@ public static partial class BallBodyContact
             return SFixMatrix.SetTRS(rootPosition.ToSVector3(), scale.ToSVector3(), rotation.ToSFixQuaternion());
         }
         if (node.name == "body")
-            rotation = (FixQuaternion.SetAngleAxis(heading, SVector3.SV001) * (inPlace ? FixQuaternion.identity : rotation)).Normalized();
+        {
+            if (inPlace) rotation = FixQuaternion.identity;
+            rotation = (FixQuaternion.SetAngleAxis(heading, SVector3.SV001) * rotation).Normalized();
+        }
         return SFixMatrix.SetTRS(node.offset.ToSVector3(), SVector3.SVOne, rotation.ToSFixQuaternion());
     }
 
@@ -52,7 +53,8 @@ public static partial class BallBodyContact
     public static FixVector3 GetAnklePosition(Rig rig, bool left, AnimClip clip, int frame)
     {
         FixVector3 root = default;
-        return PositionOf(GetNodeMatrix(rig, left ? "left_ankle" : "right_ankle", clip, frame, default, ref root, fullSize, false, true));
+        string ankle = left ? "left_ankle" : "right_ankle";
+        return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
     /// The way over two frames, divided by three; at the ends of the clip the last two frames it has.

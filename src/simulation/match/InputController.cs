@@ -344,13 +344,13 @@ public class InputController : ISnapshots
         prevButtons.CopyTo(s.prevButtons, 0);
     }
 
-    /// Puts today's input in place of what was recorded at position `n` from the oldest, then goes on by one sample.
-    public void RewriteSnapshot(int n, in InputContext context)
+    /// Puts today's state in place of what was recorded at position `n` from the oldest.
+    public void RewriteSnapshot(int n)
     {
         var s = snapshots.GetAt(n);
         CopyTo(s);
-        buttons.CopyTo(s.prevButtons, 0);
-        Sample(context);
+        s.appliedManualControl = AppliedManualControl;
+        prevButtons.CopyTo(s.prevButtons, 0);
     }
 
     public void RestoreSnapshot(bool oldest)

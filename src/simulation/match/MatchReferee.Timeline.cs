@@ -112,10 +112,10 @@ public sealed partial class MatchReferee
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
                     match.NotifyMatchEvent(6, 0, 0, 0);
-                    Notify("MatchEnd", 1);
+                    match.AnnounceEnd(MatchEndType.MatchEnd);
                     return false;
                 case MatchPeriod.FirstExtraTime when !IsScoreEven():
-                    Notify("MatchEnd", 1);
+                    match.AnnounceEnd(MatchEndType.MatchEnd);
                     return false;
             }
             restart.periodStart = false;

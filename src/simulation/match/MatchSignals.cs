@@ -57,5 +57,10 @@ public sealed class MatchSignals : IMatchView, ISnapshots
         if (lengths.Count > 0) lengths.RemoveAt(oldest ? 0 : lengths.Count - 1);
     }
 
-    public void ClearSnapshots() => lengths.Clear();
+    public void ClearSnapshots()
+    {
+        // What a restored state left behind will be sent again.
+        Cut();
+        lengths.Clear();
+    }
 }

@@ -24,8 +24,17 @@ public sealed partial class MatchSimulation
         if (statistics.matchEndTimems == 0 || stepClock < statistics.matchEndTimems) return;
         if (statistics.matchEndType == (int)MatchEndType.MatchEnd) return;
         statistics.matchEndTimems = 0;
-        View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: statistics.matchEndType));
+        AnnounceEnd((MatchEndType)statistics.matchEndType);
     }
+
+    /// Play is over. The match goes on until somebody who has shown it calls `GameOver`.
+    public void AnnounceEnd(MatchEndType reason)
+    {
+        AnnouncedEnd = reason;
+        View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));
+    }
+
+    public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
     /// The end has been shown: results are booked, no step runs any more.
     public void GameOver(MatchEndType reason)
@@ -41,6 +50,7 @@ public sealed partial class MatchSimulation
     {
         ballInPlay = false;
         gameOver = false;
+        AnnouncedEnd = MatchEndType.None;
         View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
         storyDirector?.Reset();
         statistics.Reset(false);

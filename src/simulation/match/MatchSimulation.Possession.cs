@@ -49,13 +49,8 @@ public sealed partial class MatchSimulation
     // The shot that waits for the keeper
 
     public PlayerPairEvent? GetPairEvent() => pairEvent;
-
-    /// The ball counts a shot on target.
-    public PlayerPairEvent OpenPairEvent()
-    {
-        pairEvent ??= new PlayerPairEvent();
-        return pairEvent;
-    }
+    /// For whoever counts a shot on target.
+    public PlayerPairEvent OpenPairEvent() => pairEvent ??= new PlayerPairEvent();
 
     /// A player took the ball, play stopped, or time passed.
     public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)

@@ -144,7 +144,6 @@ public sealed partial class MatchTeam : ISnapshots
 
     public void Release()
     {
-        positioning.Dispose();
         foreach (var player in players) player.Dispose();
         foreach (var slot in controlSlots) slot.Teardown();
         controlSlots.Clear();

@@ -30,11 +30,16 @@ public class HumanPlayerControllerTests
         }
     }
 
+    /// He stands there with the ball at his feet, as if nothing had been before.
     void PutAt(long x, long y)
     {
-        player.PlaceAndFace(new FixVector3(x, y, 0), new FixVector3(530000, 0, 0));
-        match.GetBall().ResetSituation(new FixVector3(x + 5000, y, 0).ToSVector3());
-        Step(1);
+        for (int i = 0; i < 3; i++)
+        {
+            if (i > 0) Step(1);
+            player.PlaceAndFace(new FixVector3(x, y, 0), new FixVector3(530000, 0, 0));
+            match.GetBall().ResetSituation(new FixVector3(x + 5000, y, 0).ToSVector3());
+        }
+        controller.CancelUserCommand();
     }
 
     void Hold(ButtonFunction? button, int ms, SwipeDirection swipe = SwipeDirection.None)

@@ -16,9 +16,11 @@ public class HumanoidBodyTests
     ]);
 
     /// Runs from point to point and stops at the last.
-    sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
+    internal sealed class Runner(MatchSimulation match, SFix speed, params FixVector3[] route) : PlayerControllerBase(match)
     {
         public int Next;
+
+        public override int GetReactionDelay() => 0;
 
         public override void Step(PlayerCommandList commands)
         {

@@ -3,9 +3,10 @@ namespace Simulation.Tests;
 /// A footballer's body between two sides that stand where the line-ups put them.
 public class MatchHumanoidTests
 {
-    static MatchSimulation Match()
+    static MatchSimulation Match(AnimationLibrary? clips = null)
     {
-        var match = new MatchSimulation(TestContent.Options(), TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(TestContent.Options() with { Animations = clips ?? TestContent.Animations },
+            TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
         match.SetHoldFlag();
         match.ApplyFrameInput();
         match.Step();
@@ -23,6 +24,40 @@ public class MatchHumanoidTests
         player.SetOverrideController(new Stand(match));
         player.PlaceAndFace(position, lookAt);
         return player.GetMatchHumanoid();
+    }
+
+    [Fact]
+    public void ARunThereAndBackIsTheSameEveryTime()
+    {
+        static ulong Run()
+        {
+            var match = Match();
+            var player = match.GetTeam(0)!.GetPlayerAt(5);
+            FixVector3 there = new(50000, 200000, 0), back = new(-100000, -50000, 0);
+            var runner = new HumanoidBodyTests.Runner(match, GameDefines.kWalkVelocity, there, back);
+            player.SetOverrideController(runner);
+            player.PlaceAndFace(default, new(0, -10000, 0));
+            for (int i = 0; i < 1200; i++)
+            {
+                player.GetBody().Process(0, 0);
+                Assert.Equal(0, player.GetPosition().z);
+            }
+            Assert.Equal(2, runner.Next);
+            Assert.InRange((player.GetPosition() - back).Magnitude(), 0, 15000);
+            Assert.Equal(Gait.Idle, player.GetMoveState());
+            return StateImage.Of(player.GetBody()).Checksum();
+        }
+        Assert.Equal(Run(), Run());
+    }
+
+    [Fact]
+    public void WithoutAClipForItTheBallIsHeldStandingSomehow()
+    {
+        var match = Match(TestClips.Load([.. TestClips.Templates()]));
+        var keeper = match.GetTeam(0)!.GetPlayerAt(0);
+        keeper.GetMatchHumanoid().StartHoldingIdle();
+        Assert.Equal("000_idlelevel1", keeper.GetPlayback().anim.GetName());
+        Assert.Equal(keeper, match.GetHolder());
     }
 
     [Fact]

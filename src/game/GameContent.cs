@@ -1,0 +1,56 @@
+using Simulation;
+
+namespace Game;
+
+/// The files that all matches share, read once.
+sealed class GameContent
+{
+    static readonly Lazy<GameContent> instance = new(() => new GameContent(FindFolder()));
+
+    public static GameContent Instance => instance.Value;
+
+    public string Folder { get; }
+    public Config.Table Tables { get; }
+    public Rig Rig { get; }
+    public AnimationLibrary Animations { get; } = new();
+    public IReadOnlyDictionary<string, string> SkillFiles { get; }
+
+    GameContent(string folder)
+    {
+        Folder = folder;
+        using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
+        Rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
+        Animations.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
+        SkillFiles = Texts("configxml").ToDictionary();
+    }
+
+    public TeamData LineUp(string squadFile)
+    {
+        string path = File.Exists(squadFile) ? squadFile : Path.Combine(Folder, "squads", squadFile + ".txt");
+        if (!File.Exists(path)) throw new FileNotFoundException($"There is no squad \"{squadFile}\".");
+        Squad squad = Squad.Parse(File.ReadAllText(path));
+        string formation = File.ReadAllText(Path.Combine(Folder, "formations", squad.Formation + ".txt"));
+        return squad.LineUp(Tables, Formation.Parse(Tables, formation));
+    }
+
+    /// The match that the menus' first row describes, between two computer sides.
+    public MatchOptions Options(uint seed) => new()
+    {
+        Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed, UserSide = -1, TickRate = 30,
+    };
+
+    /// By name without ending, in an order that is the same on every machine: it decides which clip comes first.
+    IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>
+        Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
+            .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
+
+    static string FindFolder()
+    {
+        for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
+        {
+            string content = Path.Combine(folder.FullName, "build", "content");
+            if (File.Exists(Path.Combine(content, "ConfigData.bin"))) return content;
+        }
+        throw new DirectoryNotFoundException("The game's files are missing: start it with ./play, which makes them.");
+    }
+}

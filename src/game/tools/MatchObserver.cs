@@ -1,0 +1,134 @@
+using Simulation;
+
+namespace Game;
+
+/// Watches a simulated match from outside, after each tick, and notes what a fan would: restarts, saves, headers, and players
+/// who stand like posts or glide like skaters.
+sealed class MatchObserver(MatchSimulation match, MatchReport report)
+{
+    const long metre = 10000;
+    /// How long somebody has to stand still before he counts as frozen.
+    const double frozenAfter = 3;
+    const double stuckAfter = 25;
+
+    readonly MatchPlayer[] players = [.. Enumerable.Range(0, 2).SelectMany(side => match.GetTeam(side)!.GetPlayers())];
+    readonly FixVector3[] positions = new FixVector3[22];
+    readonly double[] stillSince = new double[22];
+    readonly ulong[] takenTimes = new ulong[22];
+    ulong before;
+    ulong untouchedSince;
+    ulong restartSince;
+    bool restartCounted;
+    bool inPlayBefore;
+
+    public double PlayerSeconds { get; private set; }
+
+    public void Look()
+    {
+        ulong now = match.GetMatchTimeMs();
+        if (now <= before) return;
+        double seconds = (now - before) / 1000.0;
+        before = now;
+        bool inPlay = match.IsClockRunning();
+        if (inPlay && !inPlayBefore) untouchedSince = now;
+        inPlayBefore = inPlay;
+        WatchRestart(now);
+
+        FixVector3 ball = match.GetBall().PredictL(0);
+        for (int i = 0; i < players.Length; i++)
+        {
+            MatchPlayer player = players[i];
+            if (!player.IsOnPitch()) continue;
+            WatchTouches(player, i, now);
+            FixVector3 position = player.GetPosition();
+            if (inPlay) WatchBody(player, i, position, ball, seconds);
+            positions[i] = position;
+        }
+        if (match.GetHolder() != null) untouchedSince = now;
+        if (inPlay) report.LongestUntouched = Math.Max(report.LongestUntouched, (now - untouchedSince) / 1000.0);
+    }
+
+    void WatchTouches(MatchPlayer player, int index, ulong now)
+    {
+        if (player.GetBallTakenTime() == takenTimes[index]) return;
+        takenTimes[index] = player.GetBallTakenTime();
+        untouchedSince = now;
+        if (takenTimes[index] == 0) return;
+        ClipPlayback playback = player.GetPlayback();
+        if (playback.anim.GetName().Contains("header")) report.Headers[player.GetTeamIndex()]++;
+    }
+
+    void WatchBody(MatchPlayer player, int index, FixVector3 position, FixVector3 ball, double seconds)
+    {
+        PlayerSeconds += seconds;
+        long moved = FixVector3.Distance(position, positions[index]);
+        bool ballNear = FixVector3.Distance(position, ball.FlattenZ()) < 10 * metre;
+        stillSince[index] = moved == 0 && ballNear ? stillSince[index] + seconds : 0;
+        if (stillSince[index] > frozenAfter) report.Frozen += seconds;
+
+        ClipPlayback playback = player.GetPlayback();
+        AnimClip clip = playback.anim;
+        int last = clip.GetFrameCount() - 1, frame = Math.Clamp(playback.frame, 1, last);
+        List<FixVector3> root = clip.GetRootPoints();
+        double legs = FixVector3.Distance(root[frame], root[frame - 1]) / (double)metre * 100;
+        double speed = moved / (double)metre / seconds;
+        bool standingClip = clip.GetStartSpeedRaw() < 18000 && clip.GetEndSpeedRaw() < 18000 && !playback.HasContactFrame();
+        if (standingClip && legs < 0.3 && speed > 1 && speed < 15) report.Skating += seconds;
+
+        GameDefines pitch = match.Defines;
+        if (Math.Abs(position.x) > pitch.pitchHalfWL + 2 * metre || Math.Abs(position.y) > pitch.pitchHalfHL + 2 * metre)
+            report.Outside += seconds;
+    }
+
+    void WatchRestart(ulong now)
+    {
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (!restart.active)
+        {
+            restartSince = 0;
+            restartCounted = false;
+            return;
+        }
+        if (restartSince == 0) restartSince = now;
+        if (now - restartSince > stuckAfter * 1000)
+        {
+            report.StuckRestarts++;
+            restartSince = now;
+        }
+        if (restartCounted || restart.taker == null) return;
+        restartCounted = true;
+        int[]? count = restart.kind switch
+        {
+            SetPieceType.ThrowIn => report.ThrowIns,
+            SetPieceType.GoalKick => report.GoalKicks,
+            _ => null,
+        };
+        if (count != null) count[restart.taker.GetTeamIndex()]++;
+    }
+
+    public void Finish()
+    {
+        MatchStatistics statistics = match.GetStatistics();
+        for (int side = 0; side < 2; side++)
+        {
+            report.Score[side] = statistics.GetGoalCount(side);
+            report.Shots[side] = statistics.GetShots(side);
+            report.ShotsOnTarget[side] = statistics.GetShotForGoal(side);
+            report.Passes[side] = statistics.GetPass(side);
+            report.PassesCompleted[side] = statistics.GetPassSuccess(side);
+            report.Possession[side] = statistics.GetTeamPossessionPercent(side);
+            report.Tackles[side] = statistics.GetSteals(side);
+            report.Fouls[side] = statistics.GetFoul(side);
+            report.Corners[side] = statistics.GetCorners(side);
+            report.FreeKicks[side] = statistics.GetFreekicks(side);
+            report.Offsides[side] = statistics.GetOffSide(side);
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+            {
+                PlayerData data = player.GetPlayerData();
+                report.YellowCards[side] += data.YellowCards;
+                report.RedCards[side] += data.RedCards;
+                report.Saves[side] += data.Saves;
+            }
+        }
+    }
+}

@@ -1,0 +1,52 @@
+using System.Text.Json;
+using System.Text.Json.Serialization;
+
+namespace Game;
+
+/// What one simulated match came to. Pairs begin with side 0.
+sealed record MatchReport
+{
+    public uint Seed { get; set; }
+    public int[] Score { get; set; } = [0, 0];
+    public int[] Shots { get; set; } = [0, 0];
+    public int[] ShotsOnTarget { get; set; } = [0, 0];
+    public int[] Passes { get; set; } = [0, 0];
+    public int[] PassesCompleted { get; set; } = [0, 0];
+    public int[] Possession { get; set; } = [0, 0];
+    public int[] Tackles { get; set; } = [0, 0];
+    public int[] Headers { get; set; } = [0, 0];
+    public int[] Fouls { get; set; } = [0, 0];
+    public int[] YellowCards { get; set; } = [0, 0];
+    public int[] RedCards { get; set; } = [0, 0];
+    public int[] Corners { get; set; } = [0, 0];
+    public int[] ThrowIns { get; set; } = [0, 0];
+    public int[] GoalKicks { get; set; } = [0, 0];
+    public int[] FreeKicks { get; set; } = [0, 0];
+    public int[] Offsides { get; set; } = [0, 0];
+    public int[] Saves { get; set; } = [0, 0];
+    public long Steps { get; set; }
+    /// Share of the steps with the clock running.
+    public double BallInPlay { get; set; }
+    /// Seconds with the ball in play.
+    public double LongestUntouched { get; set; }
+    // Seconds of players
+    public double Frozen { get; set; }
+    public double Skating { get; set; }
+    public double Outside { get; set; }
+    public int StuckRestarts { get; set; }
+    public int Errors { get; set; }
+    public string[] Missing { get; set; } = [];
+    /// Seconds of match for each second of one core.
+    public double RealTimeFactor { get; set; }
+    /// Allocated, after the first 30 s.
+    public double BytesPerStep { get; set; }
+    public string Checksum { get; set; } = "";
+
+    static readonly JsonSerializerOptions json = new()
+    {
+        PropertyNamingPolicy = JsonNamingPolicy.CamelCase,
+        DefaultIgnoreCondition = JsonIgnoreCondition.Never,
+    };
+
+    public string ToJson() => JsonSerializer.Serialize(this, json);
+}

@@ -1,0 +1,42 @@
+using System.Globalization;
+
+namespace Game;
+
+/// Prints reports of matches for people: a line for each match, then the averages.
+static class MatchTable
+{
+    static readonly (string Name, Func<MatchReport, string> Value, Func<MatchReport, double> Number)[] columns =
+    [
+        Pair("score", r => r.Score), Pair("shots", r => r.Shots), Pair("on target", r => r.ShotsOnTarget),
+        Pair("passes", r => r.Passes), Pair("arrived", r => r.PassesCompleted), Pair("poss. %", r => r.Possession),
+        Pair("tackles", r => r.Tackles), Pair("headers", r => r.Headers), Pair("saves", r => r.Saves), Pair("fouls", r => r.Fouls),
+        Pair("yellow", r => r.YellowCards), Pair("corners", r => r.Corners), Pair("throws", r => r.ThrowIns),
+        Pair("g.kicks", r => r.GoalKicks), Pair("offside", r => r.Offsides),
+        One("in play", r => r.BallInPlay), One("untouched", r => r.LongestUntouched), One("frozen", r => r.Frozen),
+        One("skating", r => r.Skating), One("outside", r => r.Outside), One("stuck", r => r.StuckRestarts), One("errors", r => r.Errors),
+        One("speed", r => r.RealTimeFactor), One("bytes", r => r.BytesPerStep),
+    ];
+
+    public static void Print(IReadOnlyList<MatchReport> reports)
+    {
+        int[] widths = [.. columns.Select(column => reports.Select(r => column.Value(r).Length).Append(column.Name.Length).Max())];
+        Line("seed", i => columns[i].Name);
+        foreach (MatchReport report in reports)
+            Line(report.Seed.ToString(CultureInfo.InvariantCulture), i => columns[i].Value(report));
+        if (reports.Count > 1)
+            Line("mean", i => Text(reports.Average(columns[i].Number)));
+        string[] missing = [.. reports.SelectMany(r => r.Missing).Distinct()];
+        if (missing.Length > 0) Console.WriteLine("Not written yet, but called: " + string.Join(", ", missing));
+
+        void Line(string first, Func<int, string> cell) =>
+            Console.WriteLine(first.PadLeft(6) + string.Concat(columns.Select((_, i) => "  " + cell(i).PadLeft(widths[i]))));
+    }
+
+    static (string, Func<MatchReport, string>, Func<MatchReport, double>) Pair(string name, Func<MatchReport, int[]> value) =>
+        (name, report => $"{value(report)[0]}:{value(report)[1]}", report => value(report).Average());
+
+    static (string, Func<MatchReport, string>, Func<MatchReport, double>) One(string name, Func<MatchReport, double> value) =>
+        (name, report => Text(value(report)), value);
+
+    static string Text(double value) => value.ToString(value < 100 ? "0.##" : "0", CultureInfo.InvariantCulture);
+}

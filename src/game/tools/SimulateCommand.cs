@@ -1,0 +1,131 @@
+using System.Diagnostics;
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// `./play simulate`: whole matches between two computer sides without a window, as many side by side as there are cores.
+static class SimulateCommand
+{
+    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json);
+
+    public static int Run(string[] arguments)
+    {
+        Wishes? wishes = Read(arguments);
+        if (wishes == null) return 2;
+        ErrorCounter.Install();
+        GameContent content = GameContent.Instance;
+
+        var reports = new MatchReport[wishes.Matches];
+        var printed = new object();
+        int next = 0;
+        Parallel.For(0, wishes.Matches, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, i =>
+        {
+            reports[i] = Play(content, wishes, wishes.Seed + (uint)i);
+            lock (printed)
+                for (; wishes.Json && next < reports.Length && reports[next] != null; next++) Console.WriteLine(reports[next].ToJson());
+        });
+        if (!wishes.Json) MatchTable.Print(reports);
+        return 0;
+    }
+
+    static MatchReport Play(GameContent content, Wishes wishes, uint seed)
+    {
+        var report = new MatchReport { Seed = seed };
+        ErrorCounter.Errors = 0;
+        var match = new MatchSimulation(content.Options(seed), content.LineUp(wishes.Home), content.LineUp(wishes.Away));
+        var runner = new MatchRunner(match);
+        if (wishes.Undo > 0) runner.Undo = new UndoCheck { Depth = wishes.Undo };
+        var observer = new MatchObserver(match, report);
+
+        long allocated = 0, stepsThen = 0;
+        long started = Stopwatch.GetTimestamp();
+        try
+        {
+            // Longer than any match: a clock that stands still must not hang the series.
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            {
+                runner.Tick();
+                observer.Look();
+                if (stepsThen != 0 || match.GetMatchTimeMs() < 30000) continue;
+                stepsThen = (long)match.GetMatchTimeMs() / 10;
+                allocated = GC.GetAllocatedBytesForCurrentThread();
+            }
+        }
+        catch (Exception error)
+        {
+            ErrorCounter.Errors++;
+            Console.Error.WriteLine($"Seed {seed} at {match.GetMatchTimeMs()} ms: {error}");
+        }
+        double seconds = Stopwatch.GetElapsedTime(started).TotalSeconds;
+
+        observer.Finish();
+        report.Steps = (long)match.GetMatchTimeMs() / 10;
+        report.BytesPerStep = stepsThen == 0
+            ? 0
+            : Math.Round((GC.GetAllocatedBytesForCurrentThread() - allocated) / Math.Max(1.0, report.Steps - stepsThen));
+        report.BallInPlay = Math.Round((double)match.GetMatchClock() / Math.Max(1, match.GetMatchTimeMs()), 3);
+        report.RealTimeFactor = Math.Round(match.GetMatchTimeMs() / 1000.0 / seconds, 1);
+        report.Frozen = Math.Round(report.Frozen, 1);
+        report.Skating = Math.Round(report.Skating, 1);
+        report.Outside = Math.Round(report.Outside, 1);
+        report.LongestUntouched = Math.Round(report.LongestUntouched, 1);
+        report.Errors = ErrorCounter.Errors + (runner.Undo?.Faults.Count ?? 0);
+        foreach (string fault in runner.Undo?.Faults ?? []) Console.Error.WriteLine(fault);
+        report.Missing = [.. Missing.Calls.Keys.Order(StringComparer.Ordinal)];
+        report.Checksum = match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
+        return report;
+    }
+
+    static Wishes? Read(string[] arguments)
+    {
+        var wishes = new Wishes(1, 1, "redmoor", "bluehaven", 0, false);
+        for (int i = 0; i < arguments.Length; i++)
+        {
+            string name = arguments[i];
+            if (name == "--json")
+            {
+                wishes = wishes with { Json = true };
+                continue;
+            }
+            string value = i + 1 < arguments.Length ? arguments[++i] : "";
+            bool isNumber = uint.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out uint number);
+            switch (name)
+            {
+                case "--matches" when isNumber && number is > 0 and <= 100000: wishes = wishes with { Matches = (int)number }; break;
+                case "--seed" when isNumber: wishes = wishes with { Seed = number }; break;
+                case "--undo" when isNumber && number is > 0 and <= 9: wishes = wishes with { Undo = (int)number }; break;
+                case "--home" when value != "": wishes = wishes with { Home = value }; break;
+                case "--away" when value != "": wishes = wishes with { Away = value }; break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood. "
+                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] [--json]");
+                    return null;
+            }
+        }
+        return wishes;
+    }
+}
+
+/// Errors that a match logs, for the thread that plays it.
+sealed class ErrorCounter : TraceListener
+{
+    [ThreadStatic] public static int Errors;
+    static int shown;
+
+    public static void Install()
+    {
+        Trace.Listeners.Clear();
+        Trace.Listeners.Add(new ErrorCounter());
+    }
+
+    public override void TraceEvent(TraceEventCache? cache, string source, TraceEventType kind, int id, string? message)
+    {
+        if (kind > TraceEventType.Error) return;
+        Errors++;
+        if (Interlocked.Increment(ref shown) <= 20) Console.Error.WriteLine(message);
+    }
+
+    public override void Write(string? message) { }
+    public override void WriteLine(string? message) { }
+}

@@ -1,0 +1,163 @@
+namespace Simulation;
+
+/// Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of several equally
+/// good solutions comes out depends on the order of every loop, and is part of the match.
+public sealed class FormationZoneTable
+{
+    const int kNone = -1;
+
+    readonly int[] rowColumn = new int[FormationZoneGrid.kMaxSize];
+    readonly int[] columnRow = new int[FormationZoneGrid.kMaxSize];
+    /// The row from which the search came to a column.
+    readonly int[] columnParent = new int[FormationZoneGrid.kMaxSize];
+    /// In the order in which the search found them.
+    readonly int[] searchRows = new int[FormationZoneGrid.kMaxSize];
+    int searched;
+    /// Taken off each row and added to each column so far: what is left of a cost is never below 0.
+    readonly int[] rowReduction = new int[FormationZoneGrid.kMaxSize];
+    readonly int[] columnIncrease = new int[FormationZoneGrid.kMaxSize];
+    /// The least that is left between a column and the searched rows, and the row it is left from; 0 once the column is reached.
+    readonly int[] columnSlack = new int[FormationZoneGrid.kMaxSize];
+    readonly int[] columnSlackRow = new int[FormationZoneGrid.kMaxSize];
+
+    /// Gives the sum of the costs.
+    public int Solve(FormationZoneGrid grid)
+    {
+        int size = grid.size;
+        int[,] costs = grid.costMatrix;
+        int total = ReduceColumns(costs, size);
+        MatchGreedily(costs, size);
+        while (searched > 0)
+        {
+            var (row, column) = FindBreakthrough(costs, size);
+            Augment(row, column);
+            StartSearch(size);
+        }
+
+        for (int i = 0; i < size; i++)
+        {
+            total += rowReduction[i] - columnIncrease[i];
+            for (int j = 0; j < size; j++)
+            {
+                costs[i, j] += columnIncrease[j] - rowReduction[i];
+                grid.assignmentMatrix[i, j] = rowColumn[i] == j ? 1 : 0;
+            }
+        }
+        return total;
+    }
+
+    int ReduceColumns(int[,] costs, int size)
+    {
+        int total = 0;
+        for (int j = 0; j < size; j++)
+        {
+            int least = int.MaxValue;
+            for (int i = 0; i < size; i++) least = Math.Min(least, costs[i, j]);
+            for (int i = 0; i < size; i++) costs[i, j] -= least;
+            total += least;
+            columnRow[j] = kNone;
+            columnIncrease[j] = 0;
+        }
+        return total;
+    }
+
+    void MatchGreedily(int[,] costs, int size)
+    {
+        for (int i = 0; i < size; i++)
+        {
+            int least = int.MaxValue;
+            for (int j = 0; j < size; j++) least = Math.Min(least, costs[i, j]);
+            rowReduction[i] = least;
+            rowColumn[i] = kNone;
+            for (int j = 0; j < size; j++)
+            {
+                if (costs[i, j] != least || columnRow[j] != kNone) continue;
+                rowColumn[i] = j;
+                columnRow[j] = i;
+                break;
+            }
+        }
+        StartSearch(size);
+    }
+
+    /// From every row that is still without a column.
+    void StartSearch(int size)
+    {
+        searched = 0;
+        for (int i = 0; i < size; i++)
+        {
+            columnParent[i] = kNone;
+            columnSlack[i] = int.MaxValue;
+            if (rowColumn[i] == kNone) searchRows[searched++] = i;
+        }
+    }
+
+    /// A searched row and a free column that cost nothing more together.
+    (int row, int column) FindBreakthrough(int[,] costs, int size)
+    {
+        for (int explored = 0; ;)
+        {
+            for (; explored < searched; explored++)
+            {
+                int row = searchRows[explored];
+                for (int j = 0; j < size; j++)
+                {
+                    if (columnSlack[j] == 0) continue;
+                    int left = costs[row, j] - rowReduction[row] + columnIncrease[j];
+                    if (left >= columnSlack[j]) continue;
+                    if (left > 0)
+                    {
+                        columnSlack[j] = left;
+                        columnSlackRow[j] = row;
+                        continue;
+                    }
+                    if (columnRow[j] == kNone) return (row, j);
+                    Reach(j, row);
+                }
+            }
+            if (MakeZero(size) is var column and not kNone) return (columnSlackRow[column], column);
+        }
+    }
+
+    void Reach(int column, int row)
+    {
+        columnSlack[column] = 0;
+        columnParent[column] = row;
+        searchRows[searched++] = columnRow[column];
+    }
+
+    /// Shifts costs between rows and columns until one more column costs nothing. Gives it if it is free.
+    int MakeZero(int size)
+    {
+        int least = int.MaxValue;
+        for (int j = 0; j < size; j++)
+            if (columnSlack[j] != 0) least = Math.Min(least, columnSlack[j]);
+        for (int i = 0; i < searched; i++) rowReduction[searchRows[i]] += least;
+
+        int found = kNone;
+        for (int j = 0; j < size; j++)
+        {
+            if (columnSlack[j] == 0) columnIncrease[j] += least;
+            else if (found == kNone && (columnSlack[j] -= least) == 0)
+            {
+                if (columnRow[j] == kNone) found = j;
+                else Reach(j, columnSlackRow[j]);
+            }
+        }
+        return found;
+    }
+
+    /// Gives the row its new column; whoever had to make room for it takes over the column that led to him.
+    void Augment(int row, int column)
+    {
+        while (true)
+        {
+            int previous = rowColumn[row];
+            rowColumn[row] = column;
+            columnRow[column] = row;
+            if (previous == kNone) return;
+            row = columnParent[previous];
+            column = previous;
+        }
+    }
+}

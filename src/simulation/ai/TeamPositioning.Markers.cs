@@ -1,0 +1,62 @@
+namespace Simulation;
+
+// Who looks after the most dangerous opponents.
+public sealed partial class TeamPositioning
+{
+    [Scratch] readonly FixSegment coveringLine = new();
+
+    public void AssignMarkers()
+    {
+        const int marked = 3;
+        scratchPlayers.Clear();
+        team.AddActivePlayers(scratchPlayers);
+        foreach (var player in scratchPlayers) player.SetAssignedPlayerId(-1);
+        for (int i = 0; i < threats.Count && i < marked; i++)
+        {
+            MatchPlayer? chosen = null;
+            SFix best = -1;
+            foreach (var player in scratchPlayers)
+            {
+                if (player.IsGoalkeeper()) continue;
+                SFix rating = RateMarker(player, threats[i].player);
+                if (rating <= best) continue;
+                chosen = player;
+                best = rating;
+            }
+            if (chosen == null) return;
+            chosen.SetAssignedPlayerId(threats[i].player.GetPlayerIndex());
+            scratchPlayers.Remove(chosen);
+        }
+    }
+
+    /// Best is who has the opponent 2 m before the line that he covers, in its middle, and stands between him and the goal.
+    SFix RateMarker(MatchPlayer marker, MatchPlayer opponent)
+    {
+        const long ahead = 20000, farAway = 600000;
+        long side = DefendedSide;
+        var goal = new FixVector3(HalfLength * side, 0, 0);
+        FixVector3 from = Forward(marker), to = Forward(opponent);
+
+        // The line lies across his way to the goal, the longer the further he is away from it.
+        long half = SFixMath.ClampLong(FixVector3.Distance(goal, from), 40000, 140000);
+        var home = (goal - from).NormalizedOr(new(side * 10000, 0, 0));
+        var middle = from + -home / 2;
+        coveringLine.SetPoint(0, middle + home.RotateXY(-SFix.kPiOver2) * half / 10000);
+        coveringLine.SetPoint(1, middle + home.RotateXY(SFix.kPiOver2) * half / 10000);
+
+        bool isBefore = coveringLine.IsLeftOf(to);
+        long distance = coveringLine.DistanceToPoint(to, out SFix along);
+        if (isBefore) distance = Math.Abs(distance - ahead);
+        SFix depthError = SFix.Sqrt(SFixMath.InverseLerpLong(distance, 0, farAway));
+        SFix sideError = SFix.Sqrt(SFix.Clamp(SFix.Abs(along * 2 - SFix.kOne), SFix.kZero, SFix.kOne));
+        long turn = FixVector3.Dot((to - from).NormalizedOr(FixVector3.UnitZ), (goal - to).NormalizedOr(default));
+        SFix wrongSide = SFix.Sqrt(SFix.FromInt(turn) / 10000 / 2 + SFix.kHalf);
+
+        SFix cover = SFix.Clamp(SFix.kOne - depthError / 2 - sideError / 2 - wrongSide / 5, SFix.kZero, SFix.kOne);
+        if (!isBefore) cover *= SFix.kDotSix;
+        SFix near = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(from, to), 0, 2 * HalfLength);
+        return cover * 8 / 10 + near * 2 / 10;
+
+        static FixVector3 Forward(MatchPlayer player) => player.GetPosition() + player.GetVelocity() / 10;
+    }
+}

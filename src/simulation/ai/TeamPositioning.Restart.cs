@@ -1,0 +1,119 @@
+namespace Simulation;
+
+// How a side stands when play goes on after a stop. Nobody runs there: everybody is put in his place and faces the ball.
+public sealed partial class TeamPositioning
+{
+    /// What opponents of a restart keep at least, and what the taker's own side does.
+    const long kOpponentDistance = 50000;
+    const long kOwnDistance = 20000;
+
+    /// awardedSide: 0 or 1; (None, -1, None) drops the arrangement. All lessons stand alike.
+    public void ArrangeForRestart(SetPieceType kind, int awardedSide, TutorialCheckType option)
+    {
+        setPieceKind = kind;
+        if (kind == SetPieceType.None) return;
+        bool awarded = team.GetIndex() == awardedSide;
+        var ball = match.GetBall().PredictL(0).FlattenZ();
+        team.SetControlRatio(awarded ? SFix.kOneAndHalf : SFix.kHalf);
+
+        scratchPlayers.Clear();
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch()) continue;
+            if (player.IsGoalkeeper()) player.PlaceAndFace(new(HalfLength * DefendedSide * 98 / 100, 0, 0), ball);
+            else scratchPlayers.Add(player);
+        }
+        foreach (var player in scratchPlayers) player.PlaceAndFace(GetRestartPlace(player, kind, awarded, ball), ball);
+        if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
+
+        if (!awarded) setPieceTaker = null;
+        else if (kind != SetPieceType.Recording) setPieceTaker = team.ChooseSetPieceTaker(kind);
+        if (setPieceTaker != null)
+        {
+            PlaceTaker(setPieceTaker, kind, ball);
+            match.GetStatistics().AddFreeKickOrCorner(team.GetIndex(), setPieceTaker.GetPlayerData());
+        }
+        KeepDistance(ball, awarded ? kOwnDistance : kOpponentDistance);
+    }
+
+    FixVector3 GetRestartPlace(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
+    {
+        SetPieceType.GoalKick => Place(player, GetGoalKickBand(awarded)),
+        SetPieceType.FreeKick => GetFreeKickPlace(player, awarded, ball),
+        SetPieceType.Corner => Place(player, GetCornerBand(player.GetFormationEntry().role, awarded, ball)),
+        SetPieceType.ThrowIn => Place(player, GetThrowInBand(awarded, ball)),
+        SetPieceType.Penalty => GetPenaltyPlace(player, awarded, ball),
+        SetPieceType.Recording => player.GetPosition(),
+        _ => GetKickOffPlace(player, awarded),
+    };
+
+    /// In the own half, outside the circle, and never quite the same.
+    FixVector3 GetKickOffPlace(MatchPlayer player, bool awarded)
+    {
+        const long circle = 98000, offLine = 5000;
+        long side = DefendedSide;
+        var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
+        var place = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
+        long y = place.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
+        long depth = Math.Max((place.x / 2 + HalfLength / 5 * side) * side, offLine);
+        place = new(depth * side, y, 0);
+        return place.Magnitude() < circle ? place.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : place;
+    }
+
+    void PlaceTaker(MatchPlayer taker, SetPieceType kind, FixVector3 ball)
+    {
+        long side = DefendedSide;
+        var outward = ball.NormalizedOr(new(0, -10000 * side, 0));
+        switch (kind)
+        {
+            case SetPieceType.KickOff or SetPieceType.Tutorial:
+                runCandidates.Clear();
+                DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, 2);
+                if (runCandidates.Count > 0) runCandidates[0].PlaceAndFace(ball + new FixVector3(0, -3000 * side, 0), ball);
+                if (runCandidates.Count > 1) runCandidates[1].PlaceAndFace(new(12000 * side, 89300 * side, 0), ball);
+                break;
+            case SetPieceType.GoalKick or SetPieceType.Corner:
+                taker.PlaceAndFace(ball + outward * 23 / 10, ball);
+                break;
+            case SetPieceType.FreeKick:
+                var fromGoal = (ball - new FixVector3(-side * HalfLength, 0, 0)).Normalized();
+                taker.PlaceAndFace(ball + fromGoal.RotateXY(-SFix.kHalf) * 3, ball);
+                break;
+            case SetPieceType.ThrowIn:
+                taker.PlaceAndFace(ball + outward * 5 / 10, ball);
+                taker.ArrangeBodyForRestart();
+                break;
+            case SetPieceType.Penalty:
+                taker.PlaceAndFace(ball + new FixVector3(40000 * side, 20000, 0), ball);
+                break;
+            case SetPieceType.Recording:
+                taker.PlaceAndFace(taker.GetPosition(), ball);
+                break;
+        }
+    }
+
+    /// Whoever stands too close steps back by the whole distance.
+    void KeepDistance(FixVector3 ball, long distance)
+    {
+        foreach (var player in scratchPlayers)
+        {
+            if (player == setPieceTaker) continue;
+            var position = player.GetPosition();
+            var away = position - ball;
+            if (away.Magnitude() < distance) player.PlaceAndFace(position + away.NormalizedOr(default) * distance / 10000, ball);
+        }
+    }
+
+    /// From here the referee takes whom a recorded or forced restart names.
+    public void SetSetPieceTakerById(int databaseId)
+    {
+        scratchPlayers.Clear();
+        team.AddActivePlayers(scratchPlayers);
+        foreach (var player in scratchPlayers)
+        {
+            if (player.GetPlayerData().DatabaseID != databaseId) continue;
+            setPieceTaker = player;
+            team.SetControlledPlayer(player);
+        }
+    }
+}

@@ -1,0 +1,195 @@
+namespace Simulation;
+
+// The part of the pitch that a side fills at each kind of restart.
+public sealed partial class TeamPositioning
+{
+    static readonly SFix wallDistance = new(915, 100);
+
+    /// The formation is spread between these ends and sides. Then a line across the pitch, a line along it and a point draw the
+    /// players near them.
+    struct RestartBand
+    {
+        public long back;
+        public long front;
+        public long low;
+        public long high;
+        public long depthPoint;
+        public SFix depthPull;
+        public long lateralPoint;
+        public SFix lateralPull;
+        public FixVector3 focus;
+        public SFix focusPull;
+        /// Sends the middle of the formation towards its front.
+        public SFix slotTarget;
+        public SFix slotPull;
+    }
+
+    FixVector3 Place(MatchPlayer player, in RestartBand band) => DribbleEvaluator.ComputeZoneTargetPosition(match, player, band.back, band.front,
+        band.low, band.high, band.depthPoint, band.depthPull, band.lateralPoint, band.lateralPull, band.focus, band.focusPull,
+        band.slotTarget, band.slotPull, false);
+
+    static long Part(long length, SFix share) => (long)(SFix.FromInt(length) * share);
+    static long Shift(long x, long length, SFix share) => (long)(SFix.FromInt(x) + SFix.FromInt(length) * share);
+    long OnPitch(long x) => SFixMath.ClampLong(x, -HalfLength, HalfLength);
+
+    /// A place that is nearer to the ball than `closest` moves to `distance`, which is in metres.
+    static FixVector3 KeepAway(FixVector3 place, FixVector3 ball, long closest, SFix distance)
+    {
+        var away = place - ball;
+        return away.Magnitude() < closest ? ball + away.NormalizedOr(default) * distance : place;
+    }
+
+    RestartBand GetGoalKickBand(bool awarded)
+    {
+        long own = DefendedSide * HalfLength;
+        return new()
+        {
+            back = Part(own, awarded ? SFix.kDotSix : SFix.kDotThree),
+            front = Part(-own, awarded ? SFix.kDotOne : SFix.kDotThree),
+            low = Part(-HalfWidth, SFix.kDotSeven),
+            high = Part(HalfWidth, SFix.kDotSeven),
+        };
+    }
+
+    FixVector3 GetFreeKickPlace(MatchPlayer player, bool awarded, FixVector3 ball)
+    {
+        long side = DefendedSide, own = side * HalfLength;
+        // 0 at the own goal line, 1 at the other one.
+        SFix advance = SFix.Clamp(SFix.FromInt(-ball.x * side) / HalfLength, -1, 1) / 2 + SFix.kHalf;
+        SFix backShare = (awarded ? SFix.kDotSeven : SFix.kOne) - advance * SFix.kDotSeven;
+        SFix frontShare = awarded ? -SFix.kDotOne - advance * SFix.kDotSeven : SFix.kHalf - advance * SFix.kDotEight;
+        var place = Place(player, new()
+        {
+            back = OnPitch(Part(own, backShare)),
+            front = OnPitch(Part(own, frontShare)),
+            low = HalfWidth * -7 / 10,
+            high = HalfWidth * 7 / 10,
+            depthPoint = OnPitch(ball.x + side * (awarded ? -100000 : 200000)),
+            depthPull = awarded ? SFix.kHalf + advance * 2 / 10 : SFix.kDotSix - advance * SFix.kDotFour,
+            lateralPoint = awarded ? ball.y * 4 / 10 : ball.y / 5,
+            lateralPull = awarded ? SFix.kDotSix + advance * 2 / 10 : SFix.kDotEight - advance * SFix.kDotFour,
+            focus = ball,
+            focusPull = SFix.kDotFour,
+        });
+        return awarded ? KeepAway(place, ball, 88000, new SFix(85, 10)) : KeepAway(place, ball, 91500, wallDistance);
+    }
+
+    /// Between ball and goal, the more men the nearer.
+    void BuildWall(FixVector3 ball)
+    {
+        const long tooFar = 400000, far = 280000, near = 220000, beside = 160000;
+        const long shoulder = 700;
+        var toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - ball;
+        long distance = toGoal.Magnitude();
+        if (distance >= tooFar) return;
+        int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
+        runCandidates.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);
+        for (int i = 0; i < runCandidates.Count; i++)
+        {
+            if (runCandidates[i].IsGoalkeeper()) continue;
+            var direction = (toGoal.NormalizedOr(default) + new FixVector3(0, (1 - i) * shoulder, 0)).NormalizedOr(default);
+            runCandidates[i].PlaceAndFace(ball + direction * wallDistance, ball);
+        }
+    }
+
+    RestartBand GetCornerBand(PlayerRole role, bool awarded, FixVector3 ball)
+    {
+        long own = DefendedSide * HalfLength;
+        var band = new RestartBand
+        {
+            depthPull = SFix.kDotEight,
+            focus = new(Part(ball.x, SFix.kDotNine), Part(ball.y, SFix.kHalf), 0),
+            focusPull = SFix.kDotSix,
+            slotTarget = SFix.kDotEight,
+        };
+        if (awarded)
+        {
+            // Full backs stay behind, the rest goes into the box.
+            SFix width = role is PlayerRole.CB or PlayerRole.LB or PlayerRole.RB ? SFix.kDotSeven : SFix.kDotTwo;
+            band.back = Part(-own, role is PlayerRole.LB or PlayerRole.RB ? SFix.kDotSix : SFix.kDotOne);
+            band.front = Part(-own, new SFix(93, 100));
+            band.low = Part(-HalfWidth, width);
+            band.high = Part(HalfWidth, width);
+            band.depthPoint = Part(band.front, SFix.kDotNine);
+            band.lateralPoint = Part(-ball.y, SFix.kDotOne);
+            band.lateralPull = SFix.kDotSeven;
+            band.slotPull = SFix.kHalf;
+        }
+        else
+        {
+            bool isWide = role is PlayerRole.LWF or PlayerRole.RWF or PlayerRole.LM or PlayerRole.RM;
+            SFix towardsBall = isWide ? SFix.FromInt(ball.y) * SFix.kDotOne : SFix.kZero;
+            band.back = Part(own, new SFix(95, 100));
+            band.front = Part(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
+            band.low = (long)(SFix.FromInt(-HalfWidth) * SFix.kDotFour + towardsBall);
+            band.high = (long)(SFix.FromInt(HalfWidth) * SFix.kDotFour + towardsBall);
+            band.depthPoint = Part(band.back, new SFix(92, 100));
+            band.lateralPoint = Part(ball.y, SFix.kDotTwo);
+            band.lateralPull = SFix.kDotNine;
+            band.slotPull = SFix.kDotSeven;
+        }
+        return band;
+    }
+
+    RestartBand GetThrowInBand(bool awarded, FixVector3 ball)
+    {
+        long side = DefendedSide, own = side * HalfLength, end = Part(HalfLength, SFix.kDotNine), near = Part(HalfLength, SFix.kDotEight);
+        long x = SFixMath.ClampLong(ball.x, -near, near);
+        long Inside(long value) => SFixMath.ClampLong(value, -end, end);
+        var band = new RestartBand
+        {
+            back = Inside(Shift(x, own, awarded ? SFix.kDotSix : SFix.kHalf)),
+            front = Inside(Shift(x, -own, awarded ? SFix.kDotFour : SFix.kDotThree)),
+            low = ball.y * 25 / 100 + HalfWidth * -60 / 100,
+            high = ball.y * 25 / 100 + HalfWidth * 60 / 100,
+            depthPoint = Inside(awarded ? x - 40000 * side : Shift(x, own, SFix.kDotThree)),
+            depthPull = awarded ? SFix.kDotSix : SFix.kHalf,
+            lateralPoint = awarded ? ball.y * 92 / 100 : Part(ball.y, SFix.kDotNine),
+            lateralPull = awarded ? SFix.kDotSeven : SFix.kDotSix,
+            focus = new(x, ball.y, 0),
+            focusPull = SFix.kDotSix,
+        };
+
+        // Near an end of the pitch there is no room for the whole band: it moves away from there or gets shorter.
+        long beyondFront = Math.Abs(Shift(x, -own, SFix.kDotFour)) - end, beyondBack = Math.Abs(Shift(x, own, SFix.kDotSix)) - end;
+        if (awarded)
+        {
+            if (beyondFront > 0) band.back += beyondFront * side * 5 / 10;
+            if (beyondBack > 0) band.front += beyondBack * -side * 6 / 10;
+            return band;
+        }
+        if (beyondFront > 0)
+        {
+            band.back = Shift(band.back + beyondFront * side, own, SFix.kDotTwo);
+            band.front = Shift(band.front, own, SFix.kDotTwo);
+            band.depthPoint = Shift(band.depthPoint, own, SFix.kDotTwo);
+        }
+        if (beyondBack > 0)
+        {
+            band.front += beyondBack * -side * 5 / 10;
+            band.lateralPoint = Part(ball.y, SFix.kDotTwo);
+        }
+        return band;
+    }
+
+    /// Outside the box, away from the spot, and not in the taker's way.
+    FixVector3 GetPenaltyPlace(MatchPlayer player, bool awarded, FixVector3 ball)
+    {
+        const long box = 160000, edge = 165000, farOut = 200000, aside = 50000;
+        long side = DefendedSide, end = SFixMath.SignLong(ball.x);
+        var place = Place(player, new()
+        {
+            back = OnPitch(ball.x + side * (awarded ? 550000 : 110000)),
+            front = OnPitch(ball.x - side * (awarded ? 100000 : 450000)),
+            low = HalfWidth * -7 / 10,
+            high = HalfWidth * 7 / 10,
+            depthPoint = ball.x,
+            depthPull = awarded ? SFix.kDotSix : SFix.kOne,
+            lateralPull = SFix.kOne,
+        });
+        if (end * place.x > HalfLength - box) place = place.WithX(end * (HalfLength - edge));
+        place = KeepAway(place, ball, 96499, new SFix(965, 100));
+        return end * place.x < HalfLength - farOut ? place.WithY(place.y + (place.y < 1 ? -aside : aside)) : place;
+    }
+}

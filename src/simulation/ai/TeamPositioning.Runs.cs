@@ -1,0 +1,183 @@
+namespace Simulation;
+
+// Single players with a job of their own for a moment: a forward run, a run for a cross, pressing.
+public sealed partial class TeamPositioning
+{
+    const int kMaxRuns = 3;
+    const int kMaxCrossRunners = 3;
+    const int kRunRefill = 3000;
+
+    /// Forward runs that may still start; one comes back every 3 s.
+    int runBudget = kMaxRuns;
+    int runRefillTimer = 2000;
+    int runCooldown = 1000;
+    /// The last one sent on a forward run.
+    MatchPlayer? specialRolePlayer;
+    readonly List<MatchPlayer> crossRunners = new(kMaxCrossRunners);
+
+    MatchPlayer? presser;
+    ulong pressUntil;
+
+    [Scratch] readonly List<MatchPlayer> runCandidates = new(22);
+    [Scratch] readonly List<DribbleCandidate> runnerOrder = new(kMaxCrossRunners);
+
+    void UpdateInducedRun()
+    {
+        const ulong period = 1000;
+        const int pause = 1000;
+        runCooldown = Math.Max(runCooldown - GameDefines.kLogicFrameTime, 0);
+        runRefillTimer -= GameDefines.kLogicFrameTime;
+        if (runRefillTimer < 0)
+        {
+            runRefillTimer = kRunRefill;
+            runBudget = Math.Min(runBudget + 1, kMaxRuns);
+        }
+        if (match.GetMatchTimeMs() % period != 0 || runBudget < 1 || runCooldown > 0 || team.GetControlSlotCount() > 1 || !inControl) return;
+
+        var candidate = PickRunCandidate();
+        if (candidate == null) return;
+        bool isWide = candidate.GetFormationEntry().role is PlayerRole.RM or PlayerRole.LM or PlayerRole.RWF or PlayerRole.LWF;
+        if (RateRun(candidate) < (isWide ? new SFix(5, 100) : SFix.kHalf)) return;
+        SetSpecialRolePlayer(candidate);
+        runCooldown = pause;
+        if (runBudget == kMaxRuns) runRefillTimer = kRunRefill;
+        runBudget--;
+    }
+
+    /// Near the ball, with room ahead of him.
+    SFix RateRun(MatchPlayer player)
+    {
+        const long ahead = 100000, crowded = 150000, farAway = 400000;
+        var position = player.GetPosition();
+        long distance = FixVector3.Distance(position, team.GetControlledPlayer().GetPosition());
+        SFix near = SFix.Sqrt(SFix.kOne - SFixMath.InverseLerpLong(distance, 0, farAway));
+
+        var point = FixVector3.Scale(position, new(10000, 8000, 0)) - new FixVector3(DefendedSide * ahead, 0, 0);
+        runCandidates.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team.GetOpponent(), point, false, runCandidates, 4);
+        SFix free = SFix.kOne;
+        foreach (var opponent in runCandidates)
+        {
+            SFix close = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(opponent.GetPosition(), point), 0, crowded);
+            free -= SFix.Sqrt(SFixMath.SineEaseBlend(close, SFix.kOne)) * 3 / 10;
+        }
+        return near * free;
+    }
+
+    /// Somebody close ahead of the ball, best from the wing; failing that, whoever is far up the pitch.
+    MatchPlayer? PickRunCandidate()
+    {
+        const long ahead = 30000, farAhead = 260000;
+        var controlled = team.GetControlledPlayer();
+        var position = controlled.GetPosition();
+        runCandidates.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * ahead, 0, 0), true, runCandidates, 4);
+        MatchPlayer? candidate = null;
+        foreach (var player in runCandidates)
+        {
+            if (player.IsLockActive()) continue;
+            candidate = player;
+            if (player.GetFormationEntry().role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF) return player;
+        }
+        return candidate ?? DribbleEvaluator.FindNearestTeamPlayer(team, position - new FixVector3(DefendedSide * farAhead, 0, 0), true, controlled);
+    }
+
+    /// Sends him forward for 5 s; without a player, whoever is best placed.
+    public void SetSpecialRolePlayer(MatchPlayer? player)
+    {
+        const ulong duration = 5000;
+        player ??= PickRunCandidate();
+        if (player == null) return;
+        specialRolePlayer = player;
+        player.SetLockUntil(match.GetMatchTimeMs() + duration);
+        match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.ForwardRun);
+    }
+
+    /// Once the ball comes to where crosses are hit from, runners go for the near post, the middle and the far post.
+    void UpdateCrossRuns()
+    {
+        const ulong period = 500;
+        ulong now = match.GetMatchTimeMs();
+        if (now % period != 0 || team.GetControlSlotCount() > 1 || !inControl || DribbleEvaluator.UpdateCrossZone(team) == 0) return;
+        if (crossRunners.Count > 0 && now >= crossRunners[0].GetStampTime()) crossRunners.Clear();
+        if (crossRunners.Count > 0) return;
+        SelectCrossRunners();
+
+        // Nobody's way crosses another's.
+        var points = match.Tables.GetAIConfigByID(1)!;
+        FixVector3 first = GetCrossPoint(points.CrossPointM1), middle = GetCrossPoint(points.CrossPointM2), last = GetCrossPoint(points.CrossPointM3);
+        if (middle.y < first.y) (first, middle) = (middle, first);
+        if (last.y < middle.y) (middle, last) = (last, middle);
+        if (middle.y < first.y) (first, middle) = (middle, first);
+        runnerOrder.Clear();
+        for (int i = 0; i < crossRunners.Count; i++) runnerOrder.Add(new(crossRunners[i].GetPosition().y, i));
+        StableSort.Sort(runnerOrder);
+        for (int i = 0; i < runnerOrder.Count; i++)
+            crossRunners[runnerOrder[i].index].SetCrossRunTarget(i == 0 ? first : i == 1 ? middle : last);
+    }
+
+    /// Written down in metres towards the attacked goal.
+    FixVector3 GetCrossPoint(List<int> point) => new(-DefendedSide * point[0] * 10000, point[1] * 10000, 0);
+
+    /// Two of those who are furthest forward, and a centre forward if one is left.
+    void SelectCrossRunners()
+    {
+        const int line = 55, candidates = 5;
+        scratchPlayers.Clear();
+        DribbleEvaluator.CollectPlayersClosestToLineX(team, -DefendedSide * line, true, scratchPlayers, candidates);
+        foreach (var player in scratchPlayers)
+        {
+            if (IsBusy(player)) continue;
+            AddCrossRunner(player);
+            if (crossRunners.Count >= kMaxCrossRunners - 1) break;
+        }
+        foreach (var player in team.GetPlayers())
+        {
+            if (!player.IsOnPitch() || player.GetFormationEntry().role != PlayerRole.CF || IsBusy(player)) continue;
+            AddCrossRunner(player);
+            break;
+        }
+    }
+
+    bool IsBusy(MatchPlayer player)
+    {
+        ulong now = match.GetMatchTimeMs();
+        return player.GetLockUntil() >= now || player.GetStampTime() >= now;
+    }
+
+    void AddCrossRunner(MatchPlayer player)
+    {
+        const ulong duration = 4000;
+        player.SetStampTime(match.GetMatchTimeMs() + duration);
+        crossRunners.Add(player);
+        match.Events.Raise(MatchEventKind.BecomeSpecialRole, player, (int)SpecialRoleType.CrossRun);
+    }
+
+    /// An opponent has had the ball for too long, the sooner so the fresher the side and the more dangerous the place.
+    bool IsPressDue()
+    {
+        const long ownBox = 280000, halfway = -100000, central = 140000, deepInHisHalf = -50000;
+        var opponent = team.GetOpponent().GetControlledPlayer();
+        var position = opponent.GetPosition();
+        long depth = position.x * DefendedSide;
+        int patience = depth <= halfway ? 3000 : depth < ownBox ? 2000 : 1500;
+        SFix fitness = team.GetControlledPlayer().GetFatigueScaledAiLevel();
+        patience = (int)(patience + 3000 * (SFix.kOne - fitness));
+        if (Math.Abs(position.y) < central) patience = (int)(patience * SFix.kDotEight);
+        return opponent.GetFlagHeldTime() > patience
+            || match.GetStatistics().GetRoundPossessionTime_ms(opponent.GetTeamIndex()) > GameDefines.kTeamPossesionDuringMS
+                && fitness >= SFix.kDotEight && depth < deepInHisHalf;
+    }
+
+    /// The nearest outfield player closes down the opponent who will be first at the ball, from the side of the own goal.
+    public void AssignPresser()
+    {
+        const ulong duration = 500;
+        pressUntil = match.GetMatchTimeMs() + duration;
+        var opponent = team.GetOpponent().GetFirstToBall();
+        if (opponent == null) return;
+        var point = opponent.GetPosition() + opponent.GetVelocity() * 24 / 100 + new FixVector3(DefendedSide * 10000, 0, 0);
+        presser = DribbleEvaluator.FindNearestTeamPlayer(team, point, true, team.FindGoalkeeper());
+        presser?.SetAssignedPlayerId(opponent.GetPlayerIndex());
+    }
+}

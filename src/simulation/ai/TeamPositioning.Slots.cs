@@ -1,0 +1,48 @@
+namespace Simulation;
+
+// Players who have drifted apart from their places fill each other's.
+public sealed partial class TeamPositioning
+{
+    /// Costs count decimetres; this one is too far to go.
+    const int kForbidden = 50000;
+
+    [Scratch] readonly FixVector3[] slotTargets = new FixVector3[FormationZoneGrid.kMaxSize];
+    [Scratch] readonly int[] slotDistances = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
+    [Scratch] readonly int[] sortedDistances = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
+    [Scratch] readonly int[] slotCosts = new int[FormationZoneGrid.kMaxSize * FormationZoneGrid.kMaxSize];
+
+    /// The outfield players share out their places so that all together run least. Long ways are only allowed when there is no
+    /// solution without them.
+    public void ReassignFormationSlots()
+    {
+        scratchPlayers.Clear();
+        team.AddActivePlayers(scratchPlayers);
+        if (team.FindGoalkeeper() is { } keeper) scratchPlayers.Remove(keeper);
+
+        int count = scratchPlayers.Count, pairs = count * count;
+        for (int i = 0; i < count; i++) slotTargets[i] = GetTargetPosition(scratchPlayers[i], false);
+        for (int i = 0; i < count; i++)
+        {
+            var position = scratchPlayers[i].GetPosition() + scratchPlayers[i].GetVelocity() / 2;
+            for (int target = 0; target < count; target++)
+                slotDistances[target * count + i] = ((int)FixVector3.Distance(slotTargets[target], position) + 500) / 1000;
+        }
+        slotDistances.AsSpan(0, pairs).CopyTo(sortedDistances);
+        sortedDistances.AsSpan(0, pairs).Sort();
+
+        const int further = 5;
+        var grid = match.Scratch.formationGrid;
+        for (int rank = count; rank < pairs; rank += further)
+        {
+            int limit = sortedDistances[rank];
+            for (int i = 0; i < pairs; i++) slotCosts[i] = slotDistances[i] < limit ? slotDistances[i] : kForbidden;
+            grid.LoadProblem(slotCosts, count, count);
+            if (match.Scratch.formationSolver.Solve(grid) >= kForbidden && rank < pairs - further) continue;
+            for (int target = 0; target < count; target++)
+                for (int i = 0; i < count; i++)
+                    if (grid.assignmentMatrix[target, i] == 1)
+                        scratchPlayers[i].SetAssignedFormationEntry(scratchPlayers[target].GetFormationEntry());
+            return;
+        }
+    }
+}

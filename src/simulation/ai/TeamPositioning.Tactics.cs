@@ -1,0 +1,70 @@
+namespace Simulation;
+
+// How deep, how wide and how far forward a side plays. All values go from 0 to 1.
+public sealed partial class TeamPositioning
+{
+    static readonly string[] tacticParamNames = Enum.GetNames<TeamTacticParam>();
+
+    // By TeamTacticParam. The line-up's own settings move a base value by up to its weight.
+    readonly SFix[] baseTactics = new SFix[(int)TeamTacticParam.Count];
+    readonly SFix[] tacticWeights = new SFix[(int)TeamTacticParam.Count];
+    readonly SFix[] activeTactics = new SFix[(int)TeamTacticParam.Count];
+    /// What each role adds.
+    readonly SFix[][] roleTacticOffsets = new SFix[(int)PlayerRole.Count][];
+    /// How much the side has to push forward: 0.5 is neither.
+    SFix urgency = SFix.kHalf;
+
+    void LoadTacticValues()
+    {
+        for (int i = 0; i < baseTactics.Length; i++)
+        {
+            var row = match.Tables.GetTeamTacticValueByValueName(tacticParamNames[i])
+                ?? throw new InvalidDataException($"The table TeamTacticValue has no value {tacticParamNames[i]}.");
+            baseTactics[i] = new SFix(row.BaseValue, 10000);
+            tacticWeights[i] = new SFix(row.FactorValue, 10000);
+        }
+    }
+
+    void LoadRoleTacticOffsets()
+    {
+        for (var role = PlayerRole.None; role < PlayerRole.Count; role++)
+        {
+            var offsets = roleTacticOffsets[(int)role] = new SFix[(int)TeamTacticParam.Count];
+            if (role == PlayerRole.None) continue;
+            var values = match.Tables.GetPlayerRoleByID((int)role)?.TacticValue;
+            if (values == null || values.Count < offsets.Length)
+                throw new InvalidDataException($"The table PlayerRole needs a row {(int)role} with {offsets.Length} numbers in TacticValue.");
+            for (int i = 0; i < offsets.Length; i++) offsets[i] = new SFix(values[i], 10000);
+        }
+    }
+
+    SFix GetTacticValue(PlayerRole role, TeamTacticParam param) => activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
+
+    /// Every second, and at once for a side that has scored.
+    public void RefreshTactics()
+    {
+        UpdateUrgency();
+        var settings = team.GetTeamData().GetTactics().TacticParams.GetTextEntries();
+        for (int i = 0; i < activeTactics.Length; i++)
+        {
+            activeTactics[i] = baseTactics[i];
+            if (settings.TryGetValue(tacticParamNames[i], out string? setting))
+                activeTactics[i] = SFix.Clamp(baseTactics[i] + (SFix.Parse(setting) - SFix.kHalf) * 2 * tacticWeights[i], SFix.kZero, SFix.kOne);
+        }
+    }
+
+    /// Behind by four goals, late in the match, with the ball: then everybody goes forward.
+    void UpdateUrgency()
+    {
+        const int manyGoals = 4;
+        var statistics = match.GetStatistics();
+        int side = team.GetIndex();
+        int behind = statistics.GetGoalCount(1 - side) - statistics.GetGoalCount(side);
+        SFix score = match.RecorderState != RecorderState.None ? SFix.kHalf
+            : SFix.Clamp(SFix.kHalf + behind / manyGoals, SFix.kZero, SFix.kOne);
+        SFix late = SFix.Clamp(SFix.FromInt((long)match.GetPeriodStartTime()) / SFix.FromInt((long)match.Defines.kSecondExtraTime), SFix.kZero, SFix.kOne);
+        SFix need = SFix.Clamp(SFix.kHalf + (score - SFix.kHalf) * (SFix.kHalf + SFix.kHalf * late), SFix.kZero, SFix.kOne);
+        SFix possession = SFix.kOne - SFix.Abs(statistics.GetPossessionFactor_60seconds() - side);
+        urgency = need / 2 + possession / 2;
+    }
+}

@@ -1,0 +1,123 @@
+using static Simulation.TeamTacticParam;
+
+namespace Simulation;
+
+// Where a player belongs while he has nothing to do with the ball.
+public sealed partial class TeamPositioning
+{
+    /// How much of the pitch the formation covers with all tactic values at 1.
+    [Scratch] readonly SFix depthScale;
+    static readonly SFix widthScale = new(95, 100);
+
+    /// `useAssigned`: in the place that he fills for the moment, not in his own.
+    public FixVector3 GetTargetPosition(MatchPlayer player, bool useAssigned)
+    {
+        long side = DefendedSide, ahead = -side, halfLength = HalfLength, halfWidth = HalfWidth;
+        var role = (useAssigned ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).role;
+        var carrier = match.GetPossessionPlayer()!.GetPosition();
+
+        var focus = GetBallFocus(player, carrier);
+        var reference = carrier;
+        SFix attack = ComputeAttackRatio(ref reference, focus.x, player), defence = SFix.kOne - attack;
+        SFix Blend(TeamTacticParam attacking, TeamTacticParam defending) =>
+            GetTacticValue(role, attacking) * attack + GetTacticValue(role, defending) * defence;
+
+        // The middle of the block follows the ball, and a little the way the match has gone.
+        SFix trendWeight = Blend(OffenseSideFocusStrength, DefenseSideFocusStrength);
+        long trend = (long)(SFix.kDotTwo * (2 * attack - SFix.kOne) * ahead * halfLength
+            + (SFix.kOne - SFix.kDotTwo) * -match.GetAverageBalance() * halfLength);
+        long ownHalfShift = (long)(SFix.FromInt(halfLength * side)
+            * ((2 * GetTacticValue(role, OffenseOwnHalfFactor) - SFix.kOne) * attack
+                + (2 * GetTacticValue(role, DefenseOwnHalfFactor) - SFix.kOne) * defence));
+        long middleX = SFixMath.ClampLong((long)(SFix.FromInt(focus.x) * (SFix.kOne - trendWeight)
+            + SFix.FromInt(trend) * trendWeight + SFix.FromInt(ownHalfShift)), -halfLength, halfLength);
+        long middleY = SFixMath.ClampLong(focus.y, -halfWidth, halfWidth);
+        if (attack > SFix.kDotSeven && IsFullBackOnSide(player, focus.y)) middleX += ahead * 200000;
+
+        // The larger the block, the closer its middle stays to that of the pitch.
+        SFix depth = depthScale * Blend(OffenseDepthFactor, DefenseDepthFactor);
+        SFix width = widthScale * Blend(OffenseWidthFactor, DefenseWidthFactor);
+        SFix most = new(95, 100), sideways = SFix.kDotThree;
+        middleX = (long)(SFix.FromInt(middleX) * ((SFix.kOne - depth) * most + (SFix.kOne - most)));
+        middleY = (long)(SFix.FromInt(middleY) * ((SFix.kOne - width) * SFix.kDotNine / 10 + (SFix.kOne - SFix.kDotNine)));
+        middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways, SFix.FromInt(halfWidth) * sideways);
+
+        long back = (long)(SFix.FromInt(middleX) - depth * halfLength * ahead);
+        long front = (long)(SFix.FromInt(middleX) + depth * halfLength * ahead);
+        long low = (long)(SFix.FromInt(middleY) - width * halfWidth);
+        long high = (long)(SFix.FromInt(middleY) + width * halfWidth);
+
+        SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
+            : Blend(OffenseMicroFocusStrength, DefenseMicroFocusStrength);
+        SFix referenceWeight = BlendMicroFocus(ref reference, pull, attack, focus.x, back);
+        SFix endPush = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus), attack, focus.x);
+        SFix endWeight = Blend(OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength);
+
+        var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
+            focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
+        return new(SFixMath.ClampLong(target.x, -halfLength, halfLength), SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
+    }
+
+    /// Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come down.
+    FixVector3 GetBallFocus(MatchPlayer player, FixVector3 carrier)
+    {
+        const long risingFast = 30000, high = 50000;
+        var ball = match.GetBall();
+        SFix near = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(carrier, player.GetPosition()), 20000, 300000);
+        long x = ball.GetAveragePosition((uint)(SFix.FromInt(3500) * (SFix.kOne - near * 7 / 10))).x;
+        long y = ball.GetAveragePosition((uint)(SFix.FromInt(4000) * (SFix.kOne - near * 5 / 10))).y;
+        if (ball.groundPoints.Count > 0)
+        {
+            x = ball.groundPoints[0].x;
+            y = ball.groundPoints[0].y;
+        }
+        else if (ball.GetMovementL().z > risingFast || ball.PredictL(0).z > high)
+        {
+            var landing = ball.PredictL(3000);
+            x = landing.x;
+            y = landing.y;
+        }
+        if (match.GetHolder() != null) x = (long)(SFix.FromInt(x) * SFix.kDotEight);
+        return new(x, y, 0);
+    }
+
+    /// How far forward, seen by this side: from 0 to 1 between `reach` of both half lengths.
+    SFix GetAdvance(long x, SFix reach) => SFixMath.InverseLerp(SFix.FromInt(x) / HalfLength * -DefendedSide, -reach, reach);
+
+    /// 0: the side defends, 1: it attacks. The reference point goes from the carrier to where the ball has been.
+    SFix ComputeAttackRatio(ref FixVector3 reference, long focusX, MatchPlayer player)
+    {
+        bool cautious = player.GetAssignedFormationEntry().role is PlayerRole.CB or PlayerRole.DM;
+        SFix control = SFixMath.InverseLerp(controlRatio - SFix.kHalf,
+            cautious ? SFix.kDotSix : SFix.kDotThree, cautious ? SFix.kOne : SFix.kDotSeven);
+        SFix undecided = (SFix.kOne - SFix.Abs(2 * control - SFix.kOne)) * SFix.kDotFour;
+        SFix ratio = control * (SFix.kOne - undecided) + GetAdvance(focusX, SFix.kDotSeven) * undecided;
+        ratio = SFix.Clamp(ratio + (urgency - SFix.kHalf) * SFix.kDotThree, SFix.kZero, SFix.kOne);
+
+        var ball = match.GetBall();
+        reference = ball.groundPoints.Count > 0 ? ball.groundPoints[0]
+            : ball.GetAveragePosition(3000).FlattenZ() * ratio
+                + (ball.GetAveragePosition(2000).FlattenZ() / 2 + reference / 2) * (SFix.kOne - ratio);
+        return ratio;
+    }
+
+    static bool IsFullBackOnSide(MatchPlayer player, long ballY) =>
+        player.GetFormationEntry().role is PlayerRole.LB or PlayerRole.RB && player.GetPosition().y >= 0 == ballY >= 0;
+
+    /// Attackers offer themselves 1 m ahead of the reference point, defenders stay 2 m behind it. Gives how much it draws.
+    SFix BlendMicroFocus(ref FixVector3 reference, SFix strength, SFix attack, long focusX, long back)
+    {
+        long side = DefendedSide, end = HalfLength, y = 9 * reference.y / 10;
+        long behind = Math.Min(SFixMath.ClampLong(reference.x + 20000 * side, -end, end) * side, back * side) * side;
+        long ahead = SFixMath.ClampLong(reference.x - 10000 * side, -end, end);
+        reference = new FixVector3(ahead, y, 0) * attack + new FixVector3(behind, y, 0) * (SFix.kOne - attack);
+
+        SFix advance = GetAdvance(focusX, SFix.kDotSeven) * SFix.kDotSeven + SFix.kDotThree;
+        SFix share = SFix.Pow(advance, SFix.kDotEight) * attack + SFix.Pow(SFix.kOne - advance, SFix.kDotSix) * (SFix.kOne - attack);
+        return strength * (SFix.kDotTwo + SFix.kDotEight * share);
+    }
+
+    SFix BlendMidfieldFocus(SFix attacking, SFix defending, SFix attack, long focusX) =>
+        (attacking * attack + (SFix.kOne - defending) * (SFix.kOne - attack)) * SFix.kDotSeven
+            + GetAdvance(focusX, SFix.kDotEight) * SFix.kDotThree;
+}

@@ -1,0 +1,192 @@
+namespace Simulation;
+
+/// Where the orders of both sides come from, 30 ms of match time after 30 ms: a person, a network, a recording, a test.
+public interface IMatchInput
+{
+    /// How many pieces of 30 ms lie ready. With none the match guesses for a moment, then it waits.
+    int Ready { get; }
+
+    /// Takes the next piece. Both records come empty; a side that nobody steers stays so.
+    void Take(FrameInput side0, FrameInput side1);
+
+    /// What the person in front of the screen sees while he steers.
+    InputContext Context => default;
+}
+
+/// Nobody steers.
+public sealed class NoMatchInput : IMatchInput
+{
+    public int Ready => 1;
+    public void Take(FrameInput side0, FrameInput side1) { }
+}
+
+/// Drives one match: once for each picture `BeginTick` on the main thread, then `RunSteps`, which may run elsewhere while
+/// the picture is drawn. Nobody else may touch the match during `RunSteps`.
+public sealed partial class MatchRunner
+{
+    /// Steps of 10 ms that share one input.
+    const int kStepsPerInput = 3;
+
+    enum FrameMode { Normal, Predict, Miss, Limit }
+
+    readonly IMatchInput input;
+    readonly IMatchView? view;
+    readonly Queue<Action<MatchSimulation>> operations = new();
+    readonly FrameInput[] inputs = [new(), new()];
+
+    FrameMode mode;
+    /// Place of the next step among those that share an input.
+    int frameStep;
+
+    public MatchSimulation Match { get; }
+
+    /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
+    public int StepsPerTick { get; set; } = kStepsPerInput;
+
+    /// `StepsPerTick` stays as it is, however much a network has ready.
+    public bool KeepsPace { get; set; }
+
+    /// No step up to here can be taken back any more.
+    public bool IsCertain => predictedFrames == 0 && mode != FrameMode.Miss;
+
+    /// Without a view nobody answers for the panels: replays are skipped, pauses and the match end by themselves.
+    public MatchRunner(MatchSimulation match, IMatchInput? input = null, IMatchView? view = null)
+    {
+        Match = match;
+        this.input = input ?? new NoMatchInput();
+        this.view = view;
+    }
+
+    /// Something that is to happen to the match between two steps: a pause ends, a player is swapped. From any thread.
+    public void Queue(Action<MatchSimulation> operation)
+    {
+        lock (operations) operations.Enqueue(operation);
+    }
+
+    public void Tick()
+    {
+        BeginTick();
+        RunSteps();
+    }
+
+    /// Plays on without a picture until the match is over or its time has come.
+    public void RunUntil(ulong matchTime)
+    {
+        while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
+    }
+
+    public void BeginTick()
+    {
+        ReconcileInputs();
+        if (predictedFrames == 0) CarryOutOperations();
+        if (!Match.IsGameOver())
+        {
+            EndSlowMotion();
+            Match.CheckMatchEnd();
+            if (view == null) AnswerForPanels();
+        }
+        Match.View.Deliver(view ?? nobody);
+    }
+
+    static readonly NoMatchView nobody = new();
+
+    void CarryOutOperations()
+    {
+        while (true)
+        {
+            Action<MatchSimulation>? operation;
+            lock (operations)
+                if (!operations.TryDequeue(out operation)) return;
+            operation(Match);
+        }
+    }
+
+    void EndSlowMotion()
+    {
+        ulong end = Match.GetSlowMotionEndTime();
+        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.IsSlowMotionAutoEnd() || view == null)) Match.StopSlowMotion();
+    }
+
+    void AnswerForPanels()
+    {
+        if (Match.IsPlayback()) Match.CloseReplay();
+        if (Match.IsSetting()) Match.ContinueAfterPause();
+        if (Match.AnnouncedEnd != MatchEndType.None) Match.GameOver(Match.AnnouncedEnd);
+    }
+
+    public void RunSteps()
+    {
+        for (int i = 0; i < StepsPerTick; i++)
+            if (Match.IsSetting() || Match.IsGameOver() || !TryStep()) return;
+    }
+
+    /// False when no further step can run in this tick.
+    bool TryStep()
+    {
+        if (!Match.AdvanceTimeBudget()) return true;
+        if (Match.IsPlayback())
+        {
+            Match.Step();
+            return true;
+        }
+        if (frameStep == 0 && mode != FrameMode.Miss)
+        {
+            mode = NextInput();
+            if (mode == FrameMode.Limit) return false;
+            if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
+        }
+
+        Match.SetPredicting(mode == FrameMode.Predict);
+        if (mode != FrameMode.Predict) mismatchSeen = false;
+        if (mode == FrameMode.Predict)
+        {
+            if (!BeginPredictedStep()) return false;
+        }
+        else if (mode != FrameMode.Miss)
+        {
+            // A step that was taken back has its first half behind it.
+            Match.ApplyFrameInput();
+        }
+        if (frameStep == 0 && mode != FrameMode.Miss && Match.HasExtraLocalController()) UpdateRemoteControlModes();
+        frameStep = (frameStep + 1) % kStepsPerInput;
+        Match.Step();
+        if (mode == FrameMode.Miss) mode = FrameMode.Normal;
+        return true;
+    }
+
+    FrameMode NextInput()
+    {
+        if (Match.HasExtraLocalController()) return NextNetworkInput();
+        if (input.Ready == 0) return FrameMode.Limit;
+        TakeInput();
+        int side = Match.GetUserSide();
+        if (side < 0 || !Match.IsInputEnabled()) return FrameMode.Normal;
+
+        var controller = Match.GetInputController(0);
+        controller.SetInput(inputs[side]);
+        controller.Sample(input.Context);
+        ApplyControlMode(controller, side, 0);
+        return FrameMode.Normal;
+    }
+
+    void TakeInput()
+    {
+        inputs[0].Reset();
+        inputs[1].Reset();
+        input.Take(inputs[0], inputs[1]);
+    }
+
+    /// The person takes over from the computer, or leaves it to him. True when that changed.
+    bool ApplyControlMode(InputController controller, int side, int index)
+    {
+        bool manual = controller.IsManualControl();
+        if (manual == controller.AppliedManualControl || !Match.GetReferee().AllowChangeControl) return false;
+        if (manual) Match.BindInputController(side, index);
+        else Match.ReleaseTeamControl(side);
+        controller.AppliedManualControl = manual;
+        return true;
+    }
+
+    /// Takes steps back while the match is played, to prove that nothing is forgotten.
+    public UndoCheck? Undo { get; set; }
+}

@@ -1,0 +1,170 @@
+using System.Reflection;
+using static Simulation.ButtonFunction;
+
+namespace Simulation.Tests;
+
+public class AiPlayerControllerTests
+{
+    readonly InputController input = new();
+
+    static void SetOwner(Situation situation, MatchPlayer player) =>
+        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match, player);
+
+    /// He has the ball at his feet, and a person's buttons reach him.
+    AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
+    {
+        var at = player.GetPosition();
+        situation.Ball(at.x / 10000.0 + (player.GetTeamIndex() == 0 ? 0.4 : -0.4), at.y / 10000.0);
+        player.GetTeam().SetControlledPlayer(player);
+        player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
+        SetOwner(situation, player);
+        player.UpdateReachTime(true);
+        var controller = player.GetAiController()!;
+        if (withInput) controller.InputController = input;
+        return controller;
+    }
+
+    void Press(params ButtonFunction[] buttons)
+    {
+        for (var button = e_ButtonFunction_Up; button < e_ButtonFunction_Size; button++)
+        {
+            input.SetPreviousButton(button, input.GetButton(button));
+            input.SetButton(button, buttons.Contains(button));
+        }
+    }
+
+    static List<PlayerCommand> Decide(AiPlayerController controller)
+    {
+        var commands = new PlayerCommandList();
+        controller.ProcessInput();
+        controller.Step(commands);
+        return commands.commands.Where(command => !command.isFree).ToList();
+    }
+
+    static bool Has(AiPlayerController controller, string flag) =>
+        (bool)typeof(AiPlayerController).GetField(flag, BindingFlags.Instance | BindingFlags.NonPublic)!.GetValue(controller)!;
+
+    [Fact]
+    public void AKickPressedWhileSprintIsHeldIsNotForgotten()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        Press(e_ButtonFunction_Sprint);
+        controller.ProcessInput();
+        Assert.True(Has(controller, "sprintHeld"));
+        Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
+        controller.ProcessInput();
+        Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
+        controller.ProcessInput();
+        Assert.True(Has(controller, "shortPassCommanded"));
+        Assert.False(Has(controller, "sprintHeld"));
+    }
+
+    [Fact]
+    public void AWaitingWishIsUndoneAndPlayedAgainLikeTheRest()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        controller.ProcessInput();
+        controller.TakeSnapshot();
+        var before = StateImage.Of(controller);
+
+        Press(e_ButtonFunction_Shot);
+        input.SetSwipeDirection(SwipeDirection.Left);
+        controller.ProcessInput();
+        Press();
+        controller.ProcessInput();
+        controller.SaveAlert = true;
+        Assert.NotEmpty(before.DifferencesTo(StateImage.Of(controller), "controller"));
+
+        controller.RestoreSnapshot(false);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
+    }
+
+    [Fact]
+    public void APressTouchesOnlyTheSwipeOfItsOwnSide()
+    {
+        var situation = new Situation(userSide: 0);
+        var local = situation.Match.GetInputController(0);
+        local.SetSwipeDirection(SwipeDirection.Up);
+        var controller = OnBall(situation, situation.Place(1, 9, 0, 0));
+        Press(e_ButtonFunction_ShortPass);
+        controller.ProcessInput();
+        Assert.True(Has(controller, "shortPassCommanded"));
+        Assert.Equal(SwipeDirection.Up, local.GetSwipeDirection());
+    }
+
+    [Fact]
+    public void AWishIsShownOnceHoweverOftenItsStepIsPlayed()
+    {
+        var situation = new Situation();
+        var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
+        var view = situation.Match.View;
+        view.TakeSnapshot();
+        controller.TakeSnapshot();
+        Press(e_ButtonFunction_Shot);
+        controller.ProcessInput();
+        view.RestoreSnapshot(false);
+        controller.RestoreSnapshot(false);
+        view.Cut();
+        controller.ProcessInput();
+        view.ClearSnapshots();
+        var effects = new List<string>();
+        view.Deliver(new EffectLog(effects));
+        Assert.Equal(["Fx_body_buff5_red"], effects);
+    }
+
+    sealed class EffectLog(List<string> effects) : IMatchView
+    {
+        public void Show(in MatchSignal signal)
+        {
+            if (signal.Kind == MatchSignalKind.PlayerEffect) effects.Add(signal.Text);
+        }
+    }
+
+    [Fact]
+    public void UnderPressureTheBallGoesToTheFreeManInFront()
+    {
+        var situation = new Situation();
+        var carrier = situation.Place(0, 6, -5, 0);
+        var free = situation.Place(0, 9, 10, 4);
+        situation.Place(1, 4, -2, -0.5);
+        situation.Place(1, 3, 30, 0);
+        situation.Place(1, 0, 52, 0);
+        situation.Settle();
+        var controller = OnBall(situation, carrier, false);
+        var pass = Decide(controller).FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
+        Assert.NotNull(pass);
+        Assert.Same(free, pass.kickMotion.receiver);
+        Assert.True(pass.kickMotion.kickDirection.x > 5000);
+    }
+
+    [Fact]
+    public void AloneInFrontOfTheGoalHeShootsAtIt()
+    {
+        var situation = new Situation();
+        var striker = situation.Place(0, 9, 42, 2);
+        situation.Settle();
+        var shot = Decide(OnBall(situation, striker, false)).FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
+        Assert.NotNull(shot);
+        Assert.InRange(shot.kickMotion.kickDirection.x, 6000, 10000);
+        Assert.InRange((float)shot.kickMotion.kickPower, 0.05f, 0.8f);
+    }
+
+    [Fact]
+    public void WithoutTheBallAPlayerStaysOnsideAndOnThePitch()
+    {
+        var situation = new Situation();
+        var forward = situation.Place(0, 9, 20, 0);
+        situation.Place(0, 6, 10, 0);
+        situation.Place(1, 0, 50, 0);
+        situation.Place(1, 4, 24, 3);
+        situation.Ball(10, 0);
+        situation.Step(2);
+        var controller = forward.GetAiController()!;
+        controller.ProcessInput();
+        var target = controller.ComputeOffBallTarget(situation.Look(), Situation.Point(60, 5), OffBallRunKind.ForwardRun);
+        Assert.InRange(target.x, 210000, 231000);
+        Assert.Equal(80000, controller.ChooseRunSpeed(200000));
+    }
+}

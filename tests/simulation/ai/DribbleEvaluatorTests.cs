@@ -1,0 +1,256 @@
+using System.Reflection;
+
+namespace Simulation.Tests;
+
+public class DribbleEvaluatorTests
+{
+    static FixVector3 Point(double x, double y) => Situation.Point(x, y);
+
+    /// From a second implementation of the same rules. Two machines that disagree here play two different matches.
+    [Theory]
+    [InlineData(0, 0, 1000, 0, 0, 80000, true, -1, 3, 3)]               // already there
+    [InlineData(0, 0, 10000, 0, 0, 80000, true, -1, 4, 350)]            // arrives while he still speeds up
+    [InlineData(60000, 0, 50000, 0, 0, 80000, true, -1, 405, 712)]      // running at it
+    [InlineData(-60000, 0, 50000, 0, 0, 80000, true, -1, 1635, 1376)]   // running away from it
+    [InlineData(0, 50000, 30000, 0, 0, 80000, true, -1, 697, 831)]
+    [InlineData(60000, 0, 30000, 0, 0, 80000, true, 300, 237, 820)]     // too late for the limit
+    [InlineData(0, 0, 170000, 0, 0, 80000, true, -1, 3052, 2794)]
+    [InlineData(0, 0, 170000, 0, 0, 80000, false, -1, 2632, 2832)]      // far away, only estimated
+    [InlineData(35000, -12000, 20000, -3000, 8000, 91234, true, -1, 224, 400)]
+    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool wide, int limit, int contact, int arrival) =>
+        Assert.Equal(new ReachTimes(contact, arrival),
+            DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
+
+    [Theory]
+    [InlineData(0, 4, -12, 3)]
+    [InlineData(0, 0, 5, 0)]
+    [InlineData(1, 0, 1, -1)]
+    [InlineData(1, -5, 6, 2)]
+    [InlineData(1, 1, -2, 1)]
+    public void TheSmallestRootFromOneOn(long a, long b, long c, int root) => Assert.Equal(root, DribbleEvaluator.SolveSmallestRoot(a, b, c));
+
+    [Fact]
+    public void AmongEquallyNearPlayersTheLineUpDecides()
+    {
+        var situation = new Situation();
+        foreach (int place in new[] { 8, 3, 6 }) situation.Place(0, place, 20, place == 6 ? 4 : -4);
+        var list = new List<MatchPlayer>();
+        DribbleEvaluator.CollectNearestTeamPlayers(situation.Team(0), Point(20, 0), false, list, 2);
+        Assert.Equal([3, 6], list.Select(player => player.GetPlayerIndex()));
+        Assert.Equal(3, DribbleEvaluator.FindNearestTeamPlayer(situation.Team(0), Point(20, 0), false, null)!.GetPlayerIndex());
+        Assert.Equal(6, DribbleEvaluator.FindNearestTeamPlayer(situation.Team(0), Point(20, 0), false, situation.Player(0, 3))!.GetPlayerIndex());
+    }
+
+    [Fact]
+    public void ARangeIsMetresBelowAThousandAndNoneAtAllAtZero()
+    {
+        var situation = new Situation();
+        situation.Place(0, 4, 20, 8);
+        foreach (var (range, expected) in new[] { (8L, 1), (7, 0), (80000, 1), (79999, 0), (0, 11) })
+        {
+            var list = new List<MatchPlayer>();
+            DribbleEvaluator.CollectTeamPlayersInRange(list, situation.Team(0), Point(20, 0), range);
+            Assert.Equal(expected, list.Count);
+        }
+    }
+
+    [Theory]
+    [InlineData(-50, -30, -25, 0, -30)]     // the last man behind the keeper's back does not count twice
+    [InlineData(-50, 10, 12, 0, 0)]         // never beyond the halfway line
+    [InlineData(-50, -30, -25, -40, -40)]   // the ball is deeper
+    [InlineData(-50, -30, -25, -60, -53)]   // but not off the pitch
+    public void TheOffsideLineIsTheSecondLastDefenderOrTheBall(double keeper, double last, double other, double ball, double line)
+    {
+        var situation = new Situation();
+        for (int place = 0; place < 11; place++) situation.Place(0, place, place == 0 ? keeper : place == 4 ? last : Math.Max(other, 0), place);
+        situation.Place(0, 5, other, 5);
+        situation.Ball(ball, 0);
+        Assert.Equal((long)(line * 10000), DribbleEvaluator.ComputeOffsideLineX(situation.Match, situation.Look(), 0, 0));
+    }
+
+    [Fact]
+    public void AWayIntoTheGoalGoesUnderTheBarAndBetweenThePosts()
+    {
+        var match = new Situation().Match;
+        bool Scores(double y, double height) => DribbleEvaluator.PathCrossesGoalMouth(match, Point(40, 0),
+            Point(53, y).WithZ((long)(height * 10000)), 1);
+        Assert.True(Scores(3.6, 2.4));
+        Assert.False(Scores(3.8, 1));
+        Assert.False(Scores(0, 2.6));
+    }
+
+    [Fact]
+    public void APointIsAsFreeAsOpponentsAreFar()
+    {
+        var situation = new Situation();
+        SFix Openness() => DribbleEvaluator.ComputeOpenness(situation.Match, situation.Look(), 0, Point(20, 10), 5, SFix.kHalf, true);
+        Assert.Equal(SFix.kOne, Openness());
+        situation.Place(1, 3, 21, 10);
+        Assert.InRange((float)Openness(), 0.599f, 0.601f);
+        situation.Place(1, 4, 19, 10);
+        situation.Place(1, 5, 20, 11);
+        Assert.Equal(SFix.kZero, Openness());
+    }
+
+    [Fact]
+    public void WithoutAnybodyOnTheBallHelpersAreChosenByTheBallAlone()
+    {
+        var situation = new Situation();
+        situation.Ball(10, 20);
+        var near = situation.Place(0, 7, 10, 18);
+        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match, null);
+        Assert.Same(near, DribbleEvaluator.ChooseSupportPlayer(situation.Match, situation.Team(0), false));
+    }
+
+    [Theory]
+    [InlineData(PlayerActionType.ShortPass, SpecialMoveCommand.None, 30, 0.528f, 0.09f)]
+    [InlineData(PlayerActionType.ThroughPass, SpecialMoveCommand.None, 50, 1.4f, 0.1f)]
+    [InlineData(PlayerActionType.ChipPass, SpecialMoveCommand.None, 30, 0.6f, 0.5f)]
+    [InlineData(PlayerActionType.HighPass, SpecialMoveCommand.DiagonalHighPass, 70, 0.6f, 0.35f)]
+    [InlineData(PlayerActionType.CrossPass, SpecialMoveCommand.CrossGroudPass, 30, 0.9f, 0.1f)]
+    [InlineData(PlayerActionType.ShortPass, SpecialMoveCommand.None, 0, 0, 9999)]
+    public void EachKindOfKickHasItsPowerAndLoft(PlayerActionType kind, SpecialMoveCommand command, double metres, float power, float rise)
+    {
+        DribbleEvaluator.ComputeKick(kind, command, Point(metres, 0), out var direction, out SFix kickPower);
+        Assert.Equal(power, (float)kickPower, 0.002f);
+        Assert.Equal(rise, direction.x == 0 ? 9999 : direction.z / (float)direction.x, 0.002f);
+    }
+
+    // Passes
+
+    static PlayerPairMotion Pass(Situation situation, MatchPlayer passer, PlayerActionType kind, FixVector3 aim, double power,
+        double help = 1, MatchPlayer? receiver = null)
+    {
+        var motion = new PlayerPairMotion
+        {
+            aimDirection = aim, power = (float)power, autoDirection = (float)help, autoPower = (float)help,
+        };
+        DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, kind, motion, receiver, false);
+        return motion;
+    }
+
+    [Fact]
+    public void AShortPassFindsTheTeamMateWhoStandsWhereItIsAimed()
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, 0, 0);
+        var ahead = situation.Place(0, 9, 15, 2);
+        var behind = situation.Place(0, 3, -8, 0);
+        situation.Ball(0.3, 0);
+        Assert.Same(ahead, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.6).receiver);
+        Assert.Same(behind, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.NegUnitX, 0.3).receiver);
+        var motion = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.NegUnitY, 0.5, 0, ahead);
+        Assert.Same(ahead, motion.receiver);
+        Assert.InRange(motion.kickDirection.y, 800, 1800);
+    }
+
+    [Fact]
+    public void APassThatLeadsNowhereGoesWhereHeFaces()
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, 0, 0);
+        situation.Ball(5, 0);
+        // He will stand right on the ball.
+        var receiver = situation.Place(0, 9, 5, 0);
+        receiver.SetBodyPosition(situation.Match.GetBall().PredictL(0).FlattenZ() - receiver.GetFacing() * SFix.kDotThree);
+        var direction = Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitY, 1, 1, receiver).kickDirection;
+        Assert.InRange(direction.x, 9900, 10000);
+        Assert.Equal(0, direction.y);
+    }
+
+    [Fact]
+    public void AThroughPassIsPlayedAheadOfTheRunnerUnlessTheWayIsCutOff()
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, 0, 0);
+        var runner = situation.Place(0, 9, 15, 0);
+        situation.Ball(0.3, 0);
+        long Length() => DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, PlayerActionType.ThroughPass,
+            new PlayerPairMotion { aimDirection = FixVector3.UnitX, power = SFix.kHalf, autoDirection = 1, autoPower = 1 }, runner, false).x;
+        long free = Length();
+        Assert.True(free > 200000, $"{free}");
+        situation.Place(1, 4, 22, 0);
+        situation.Step();
+        Assert.True(Length() < free - 30000, $"{Length()} {free}");
+    }
+
+    [Fact]
+    public void APassLaneIsAsSafeAsOpponentsLeaveIt()
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, 0, 0);
+        situation.Ball(0.3, 0);
+        SFix Lane(double x, double y)
+        {
+            situation.Place(1, 4, x, y);
+            var opponents = new List<PlayerImageSummary>();
+            situation.Look().FillPlayerImages(1, -1, opponents);
+            return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass, opponents, -3);
+        }
+        Assert.Equal(SFix.kOne, Lane(10, 20));
+        Assert.Equal(SFix.kZero, Lane(8, 1.3));     // stands in it
+        Assert.Equal(SFix.kZero, Lane(21, 2));      // is at the receiver
+        Assert.InRange((float)Lane(12, 3.5), 0.01f, 0.99f);
+    }
+
+    // Running
+
+    [Fact]
+    public void WithNobodyInTheWayADribbleGoesStraightForTheGoalAtFullSpeed()
+    {
+        var situation = new Situation();
+        var player = situation.Place(0, 9, 10, 5);
+        situation.Ball(10.5, 5);
+        void Dribble(out FixVector3 direction, out long speed) => DribbleEvaluator.EvaluateDribble(situation.Match, player.GetPlayerIndex(),
+            situation.Look(), out direction, out speed, player.GetTeamData().GetTactics());
+        Dribble(out var direction, out long speed);
+        Assert.Equal(80000, speed);
+        Assert.InRange(direction.x, 9900, 10000);
+        Assert.InRange(direction.y, -1400, 0);
+
+        situation.Place(1, 4, 14, 4);
+        Dribble(out direction, out _);
+        Assert.True(direction.y > 1000, $"{direction}");
+    }
+
+    [Fact]
+    public void ARunnerMeetsTheBallWhereHeCanBeInTime()
+    {
+        var situation = new Situation();
+        var player = situation.Place(0, 6, 0, 10);
+        situation.Ball(0, 0);
+        situation.Match.GetBall().Touch(new(80000, 0, 0), PlayerActionType.ShortPass, null);
+        situation.Step();
+        var evaluator = situation.Look();
+        uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8, out var direction,
+            out SFix speed, out var target, SFix.kOne);
+        var meeting = evaluator.GetPredictedPosition(time, player);
+        int arrival = DribbleEvaluator.EstimateInterceptTime(player.GetPosition(), player.GetVelocity(), meeting, player.GetTopSpeedL(), true, -1).arrival;
+        Assert.InRange(arrival, 0, (int)time + 10);
+        Assert.True(direction.x > 0 && direction.y < 0 && speed > 5, $"{time} ms, {direction}, {speed}");
+        Assert.Equal(100000, FixVector3.Distance(target, player.GetPosition()), 1000f);
+    }
+
+    [Fact]
+    public void QuestionsAllocateNothing()
+    {
+        var situation = new Situation();
+        var player = situation.Place(0, 6, 0, 10);
+        situation.Ball(5, 0);
+        situation.Step(3);
+        var evaluator = situation.Look();
+        var motion = new PlayerPairMotion();
+        long before = 0;
+        for (int round = 0; round < 20; round++)
+        {
+            if (round == 10) before = GC.GetAllocatedBytesForCurrentThread();
+            motion.aimDirection = FixVector3.UnitX;
+            motion.autoDirection = motion.autoPower = motion.power = SFix.kHalf;
+            DribbleEvaluator.ComputeOpenness(situation.Match, evaluator, 0, default, 5, SFix.kHalf, true);
+            DribbleEvaluator.ChooseSupportPlayer(situation.Match, player.GetTeam(), true);
+            DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.ShortPass, motion, null, false);
+            DribbleEvaluator.EvaluateDribble(situation.Match, 6, evaluator, out _, out _, player.GetTeamData().GetTactics());
+        }
+        Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
+    }
+}

@@ -1,0 +1,71 @@
+namespace Simulation.Tests;
+
+/// A moment of a match, set up by hand. Side 0 attacks towards +x. Whoever is not placed waits in a row along the far touch line.
+/// Metres.
+sealed class Situation
+{
+    public readonly MatchSimulation Match;
+    readonly Dictionary<MatchPlayer, FixVector3> places = new();
+
+    public Situation(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
+    {
+        var options = TestContent.Options() with { UserSide = userSide };
+        Match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        Match.SetPeriod(MatchPeriod.FirstHalf);
+        Match.SetHoldFlag();
+        for (int side = 0; side < 2; side++)
+            for (int place = 0; place < 11; place++)
+                Place(side, place, place - 5, -30 - side);
+    }
+
+    public MatchTeam Team(int side) => Match.GetTeam(side)!;
+    public MatchPlayer Player(int side, int place) => Team(side).GetPlayerAt(place);
+
+    /// Facing the goal he attacks.
+    public MatchPlayer Place(int side, int place, double x, double y)
+    {
+        var player = Player(side, place);
+        places[player] = Point(x, y);
+        Put(player);
+        return player;
+    }
+
+    void Put(MatchPlayer player) =>
+        player.PlaceAndFace(places[player], places[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
+
+    /// Lets everybody take in where the others are, without letting anybody go there.
+    public void Settle()
+    {
+        for (int i = 0; i < 30; i++)
+        {
+            Step();
+            foreach (var player in places.Keys) Put(player);
+        }
+    }
+
+    public void Ball(double x, double y)
+    {
+        Match.GetBall().ResetSituation(Point(x, y).ToSVector3());
+        Match.GetBall().Process();
+    }
+
+    /// What somebody without delay sees now.
+    public MatchThreadedEvaluator Look()
+    {
+        var evaluator = new MatchThreadedEvaluator(Match);
+        evaluator.Capture();
+        return evaluator;
+    }
+
+    public void Step(int steps = 1)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!Match.AdvanceTimeBudget()) { }
+            Match.ApplyFrameInput();
+            Match.Step();
+        }
+    }
+
+    public static FixVector3 Point(double x, double y) => new((long)(x * 10000), (long)(y * 10000), 0);
+}

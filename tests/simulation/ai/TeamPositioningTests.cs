@@ -1,0 +1,203 @@
+namespace Simulation.Tests;
+
+public class TeamPositioningTests
+{
+    static MatchSimulation Match(int userSide = -1) =>
+        new(TestContent.Options() with { UserSide = userSide }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+
+    static void Arrange(MatchSimulation match, SetPieceType kind, int side, FixVector3 ball)
+    {
+        match.ResetSituation(ball);
+        match.GetTeam(0)!.GetPositioning().ArrangeForRestart(kind, side, TutorialCheckType.None);
+        match.GetTeam(1)!.GetPositioning().ArrangeForRestart(kind, side, TutorialCheckType.None);
+    }
+
+    static IEnumerable<MatchPlayer> Outfield(MatchSimulation match, int side) =>
+        match.GetTeam(side)!.GetPlayers().Where(player => !player.IsGoalkeeper());
+
+    /// Side 0 defends -x.
+    [Theory]
+    [InlineData(SetPieceType.KickOff, 0, 0)]
+    [InlineData(SetPieceType.GoalKick, -487600, 0)]
+    [InlineData(SetPieceType.FreeKick, 300000, 50000)]
+    [InlineData(SetPieceType.Corner, 530000, 330000)]
+    [InlineData(SetPieceType.Corner, 530000, -330000)]
+    [InlineData(SetPieceType.ThrowIn, 100000, -330000)]
+    [InlineData(SetPieceType.ThrowIn, 524000, 330000)]
+    [InlineData(SetPieceType.Penalty, 420000, 0)]
+    public void ARestartPlacesBothSides(SetPieceType kind, long x, long y)
+    {
+        var match = Match();
+        var ball = new FixVector3(x, y, 0);
+        Arrange(match, kind, 0, ball);
+
+        var taker = match.GetTeam(0)!.GetPositioning().GetSetPieceTaker()!;
+        Assert.True(FixVector3.Distance(taker.GetPosition(), ball) < 50000, $"The taker is at {taker.GetPosition()}");
+        Assert.Null(match.GetTeam(1)!.GetPositioning().GetSetPieceTaker());
+        Assert.Equal(kind, match.GetTeam(1)!.GetPositioning().GetSetPieceKind());
+        var defines = match.Defines;
+        foreach (var player in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
+        {
+            var place = player.GetPosition();
+            long margin = player == taker ? 30000 : 0;
+            Assert.True(Math.Abs(place.x) <= defines.pitchHalfWL + margin && Math.Abs(place.y) <= defines.pitchHalfHL + margin, $"{player.GetPlayerIndex()} at {place}");
+            if (player.GetTeamIndex() == 1) Assert.True(FixVector3.Distance(place, ball) >= 49990, $"{player.GetPlayerIndex()} too close at {place}");
+            if (player.IsGoalkeeper() && player != taker)
+                Assert.Equal(new FixVector3(519400 * player.GetTeam().GetDefendedSide(), 0, 0), place);
+            if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
+        }
+        // Nobody stands on another's feet.
+        var places = match.GetTeam(0)!.GetPlayers().Select(player => player.GetPosition()).ToList();
+        Assert.Equal(places.Count, places.Distinct().Count());
+    }
+
+    [Theory]
+    [InlineData(0, 0)]
+    [InlineData(200000, 3)]
+    [InlineData(280000, 5)]
+    [InlineData(320000, 6)]
+    [InlineData(380000, 3)]
+    public void TheWallGrowsTowardsGoal(long x, int size)
+    {
+        var match = Match();
+        var ball = new FixVector3(x, 0, 0);
+        Arrange(match, SetPieceType.FreeKick, 0, ball);
+        var wall = Outfield(match, 1).Where(player => player.GetPosition().x > x && Math.Abs(player.GetPosition().y) < 30000
+            && FixVector3.Distance(player.GetPosition(), ball) is > 91000 and < 91600).ToList();
+        Assert.Equal(size, wall.Count);
+        Assert.All(wall.OrderBy(player => player.GetPosition().y).Zip(wall.OrderBy(player => player.GetPosition().y).Skip(1)),
+            pair => Assert.InRange(pair.Second.GetPosition().y - pair.First.GetPosition().y, 5500, 6600));
+    }
+
+    /// A line 30 m into the own half, and one just inside it.
+    [Theory]
+    [InlineData(1, 300000, 270000, 270000)]
+    [InlineData(1, 300000, 280001, 280000)]
+    [InlineData(1, 300000, 290000, 285000)]
+    [InlineData(1, 300000, 300000, 290000)]
+    [InlineData(1, 300000, 310000, 295000)]
+    [InlineData(1, 300000, 330000, 300000)]
+    [InlineData(0, -300000, -290000, -285000)]
+    [InlineData(1, 10000, 0, -5000)]
+    [InlineData(1, 10000, -9999, -9999)]
+    public void RunsGiveWayBeforeTheDefensiveLine(int side, long line, long x, long expected)
+    {
+        var positioning = Match().GetTeam(side)!.GetPositioning();
+        typeof(TeamPositioning).GetField("defensiveLineX", System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
+            .SetValue(positioning, line);
+        var target = new FixVector3(x, 7, 9);
+        positioning.SoftClampToLine(ref target);
+        Assert.Equal(new FixVector3(expected, 7, 9), target);
+    }
+
+    /// Side 0 has the ball and plays on from a kick-off.
+    static MatchSimulation Play(int userSide = -1, Action<TeamData>? line = null)
+    {
+        var home = TestContent.LineUp("redmoor");
+        line?.Invoke(home);
+        var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home, TestContent.LineUp("bluehaven"));
+        Arrange(match, SetPieceType.KickOff, 0, default);
+        match.SetHoldFlag();
+        Step(match);
+        return match;
+    }
+
+    static void Step(MatchSimulation match, int steps = 1)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    [Fact]
+    public void PlayersWhoHaveChangedWingsFillEachOthersPlaces()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        foreach (var player in team.GetPlayers()) player.SetBodyPosition(team.GetPositioning().GetTargetPosition(player, false));
+        team.GetPositioning().ReassignFormationSlots();
+        Assert.All(team.GetPlayers(), player => Assert.Equal(player.GetFormationEntry().role, player.GetAssignedFormationEntry().role));
+
+        var left = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
+        var right = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.RM);
+        var place = left.GetPosition();
+        left.SetBodyPosition(right.GetPosition());
+        right.SetBodyPosition(place);
+        team.GetPositioning().ReassignFormationSlots();
+        Assert.Equal((PlayerRole.RM, PlayerRole.LM), (left.GetAssignedFormationEntry().role, right.GetAssignedFormationEntry().role));
+        Assert.Equal(10, Outfield(match, 0).Select(player => player.GetAssignedFormationEntry().position).Distinct().Count());
+    }
+
+    [Fact]
+    public void TheThreeMostDangerousOpponentsAreMarkedFromTheGoalSide()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        // A striker alone before goal, a defender close behind him and one who would have to come from ahead.
+        var striker = match.GetTeam(1)!.GetPlayerAt(10);
+        striker.SetBodyPosition(new(-420000, 0, 0));
+        var behind = team.GetPlayerAt(2);
+        behind.SetBodyPosition(new(-440000, 0, 0));
+        team.GetPlayerAt(3).SetBodyPosition(new(-400000, 0, 0));
+        team.GetPositioning().Step();
+        team.GetPositioning().AssignMarkers();
+        Assert.Equal(striker.GetPlayerIndex(), behind.GetAssignedIndex());
+        Assert.Equal(-1, team.FindGoalkeeper()!.GetAssignedIndex());
+        var marked = team.GetPlayers().Select(player => player.GetAssignedIndex()).Where(index => index >= 0).ToList();
+        Assert.Equal(3, marked.Distinct().Count());
+        Assert.Equal(3, marked.Count);
+    }
+
+    /// "0.5" is what everybody plays.
+    [Fact]
+    public void ALineUpsTacticsMakeTheSideWiderOrNarrower()
+    {
+        long[] widths = [.. new[] { "0", "0.5", "1" }.Select(setting =>
+        {
+            var match = Play(line: home =>
+            {
+                home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.OffenseWidthFactor), setting);
+                home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseWidthFactor), setting);
+            });
+            var team = match.GetTeam(0)!;
+            var places = team.GetPlayers().Select(player => team.GetPositioning().GetTargetPosition(player, false).y).ToList();
+            return places.Max() - places.Min();
+        })];
+        Assert.True(widths[0] + 50000 < widths[1] && widths[1] + 50000 < widths[2], string.Join(" ", widths));
+    }
+
+    [Fact]
+    public void ARunIsAnnouncedAndLastsFiveSeconds()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        List<(MatchPlayer?, int)> announced = [];
+        match.Events.BecomeSpecialRole.Add((in TriggerArguments arguments) => announced.Add((arguments.Player, arguments.Value)));
+        team.GetPositioning().SetSpecialRolePlayer(null);
+        var (runner, role) = Assert.Single(announced);
+        Assert.Equal((int)SpecialRoleType.ForwardRun, role);
+        Assert.Equal(match.GetMatchTimeMs() + 5000, runner!.GetLockUntil());
+        // The next one is somebody else.
+        team.GetPositioning().SetSpecialRolePlayer(null);
+        Assert.NotSame(runner, announced[1].Item1);
+    }
+
+    [Fact]
+    public void GoingBackBringsBackTheShapeOfASide()
+    {
+        var match = Play();
+        Step(match, 700);
+        match.TakeSnapshot();
+        var before = StateImage.Of(match.GetTeam(0)!.GetPositioning());
+        match.GetTeam(0)!.GetPositioning().SetSpecialRolePlayer(null);
+        match.GetTeam(0)!.GetPositioning().AssignPresser();
+        Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
+        match.SetHoldFlag();
+        Step(match, 1000);
+        match.RestoreSnapshot(false);
+        Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));
+    }
+}

@@ -1,0 +1,44 @@
+namespace Simulation.Tests;
+
+public class GameDefinesTests
+{
+    static GameDefines Defines(Func<MatchOptions, MatchOptions> change) => new(change(TestContent.Options()));
+
+    [Theory]
+    [InlineData(225, 300, 24, 112500, 225000, 262500, 300000)]
+    [InlineData(250, 250, 21, 125000, 250000, 250000, 250000)]
+    [InlineData(0, 0, 0, 0, 0, 0, 0)]
+    public void PeriodsFollowFromTheLengthOfTheMatch(int normal, int total, int speed, int half, int full, int extra, int end)
+    {
+        var defines = Defines(o => o with { MatchTimeNormal = normal, MatchTime = total });
+        Assert.Equal(speed, defines.kMatchTimeSpeed);
+        Assert.Equal(((ulong)half, (ulong)full, (ulong)extra, (ulong)end),
+            (defines.kFirstHalfTime, defines.kSecondHalfTime, defines.kFirstExtraTime, defines.kSecondExtraTime));
+    }
+
+    [Fact]
+    public void AStoryEndsAtItsMinute()
+    {
+        Assert.Equal(150000UL, Defines(o => o with { MatchBG = new() { EndTime = 60 } }).kForceEndTime);
+        Assert.Equal(0UL, Defines(o => o with { MatchBG = new() }).kForceEndTime);
+        // 21 football seconds a second: the exact time lies between two steps, where nothing that counts them would notice.
+        Assert.Equal(0UL, Defines(o => o with { MatchTimeNormal = 250 }).GetMatchTimeByShowTime(10) % 10);
+    }
+
+    [Fact]
+    public void ThePitchIsHalvedTowardsItsMiddle()
+    {
+        var defines = Defines(o => o with { PitchWidth = 1050001, GoalWidth = 73199 });
+        Assert.Equal((525000, 36599), (defines.pitchHalfWL, defines.goalHalfWidthL));
+        Assert.Equal(new FixVector3(415000, 0, 0), defines.penaltyMarkPos);
+    }
+
+    [Fact]
+    public void UnknownNamesHaveTheirDefaults()
+    {
+        Assert.Equal((PlayerRole.ST, PlayerRole.CM), (GameDefines.GetRoleFromString("ST"), GameDefines.GetRoleFromString("Libero")));
+        Assert.Equal(("CF", "undefined"), (GameDefines.GetRoleNameFromRole(0), GameDefines.GetRoleName(0)));
+        Assert.Equal((PlayerProperty.TechKick, PlayerProperty.MentalVision), (GameDefines.GetStatFromString("Technical_Freekick"), GameDefines.GetStatFromString(null)));
+        Assert.Equal((PlayerGreenStat.AllMulti, PlayerGreenStat.Pass), (GameDefines.GetGreenStatFromString("AllMulti"), GameDefines.GetGreenStatFromString("7")));
+    }
+}

@@ -1,0 +1,178 @@
+namespace Simulation.Tests;
+
+public class MatchSimulationTests
+{
+    static MatchPlayer Player(MatchSimulation match, int side, int place) => match.GetTeam(side)!.GetPlayerAt(place);
+
+    [Theory]
+    [InlineData(30, 100)]
+    [InlineData(60, 50)]
+    public void TheTickRateDecidesHowOftenAStepIsDue(int rate, int steps)
+    {
+        var match = TestMatch.New(o => o with { TickRate = rate });
+        for (int i = 0; i < 100; i++)
+        {
+            if (!match.AdvanceTimeBudget()) continue;
+            match.ApplyFrameInput();
+            match.Step();
+        }
+        Assert.Equal((ulong)steps * 10, match.GetMatchTimeMs());
+    }
+
+    [Fact]
+    public void SlowMotionStandsStillAtItsEndUntilItIsStopped()
+    {
+        var match = TestMatch.New();
+        match.Step(10);
+        match.StartSlowMotion(150, SFix.kHalf, false);
+        match.StartSlowMotion(900, SFix.kOne, false);
+        Assert.Equal(150UL, match.GetSlowMotionEndTime());
+        int steps = 0;
+        for (int i = 0; i < 100; i++)
+        {
+            if (!match.AdvanceTimeBudget()) continue;
+            match.ApplyFrameInput();
+            match.Step();
+            steps++;
+        }
+        Assert.Equal(6, steps);
+        match.StopSlowMotion();
+        Assert.True(match.AdvanceTimeBudget());
+    }
+
+    /// The ball is shot from 4 m at the empty goal at +x, which side 1 defends.
+    static MatchSimulation ShootAtGoal(Action<MatchSimulation> before, Func<MatchOptions, MatchOptions>? options = null)
+    {
+        var match = TestMatch.InPlay(options);
+        foreach (int side in (int[])[0, 1])
+            foreach (var player in match.GetTeam(side)!.GetPlayers())
+                player.SetBodyPosition(new(-300000, player.GetPlayerIndex() * 20000 - 200000, 0));
+        match.Step(1);
+        match.GetBall().ResetSituation(new(49, 0, 1));
+        match.GetBall().Touch(new(250000, 0, 0), PlayerActionType.Shot, null);
+        before(match);
+        match.Step(40);
+        return match;
+    }
+
+    [Fact]
+    public void AGoalIsCreditedToWhoeverLastTookTheBallAndWhoPlayedItToHim()
+    {
+        var match = ShootAtGoal(m =>
+        {
+            m.GetTeam(0)!.TakeBall(Player(m, 0, 8), null, BallTouchKind.IntentionalNonkicked);
+            m.GetTeam(0)!.TakeBall(Player(m, 0, 9), null, BallTouchKind.IntentionalKicked);
+            m.SetLastPasser(Player(m, 0, 8));
+        });
+        Assert.Equal((1, 0), (match.GetTeamStat(0), match.GetTeamStat(1)));
+        Assert.Same(Player(match, 0, 9), match.Scorer);
+        Assert.Equal(1, Player(match, 0, 8).GetPlayerData().Assists);
+        Assert.True(match.GetRestartFlag());
+        var goal = Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.Goal);
+        Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
+    }
+
+    [Fact]
+    public void ADefenderWhoPutsItInScoresAnOwnGoal()
+    {
+        var match = ShootAtGoal(m => m.GetTeam(1)!.TakeBall(Player(m, 1, 3), null, BallTouchKind.IntentionalKicked));
+        Assert.Equal(1, match.GetTeamStat(0));
+        Assert.Same(Player(match, 1, 3), match.Scorer);
+        Assert.Equal((1, 0), (match.Scorer!.GetPlayerData().OwnGoalCount, match.Scorer.GetPlayerData().GoalCount));
+    }
+
+    [Fact]
+    public void AGoalOfNobodyStillCounts()
+    {
+        // The server's notice used to read the scorer who wasn't there.
+        var match = ShootAtGoal(m => { }, o => o with { IsOnline = true });
+        Assert.Equal(1, match.GetTeamStat(0));
+        var call = match.TakeSignals().Last(signal => signal.Text2 == "MatchGoalNotify");
+        Assert.Equal([0, -1, -1], ((object[])call.Record!)[..3]);
+    }
+
+    [Fact]
+    public void AGoalWaitsForTheRealInputs()
+    {
+        var match = ShootAtGoal(m =>
+        {
+            m.SetPredictionAllowed(true);
+            m.SetPredicting(true);
+        });
+        Assert.False(match.IsPredictionAllowed());
+        Assert.Equal(0, match.GetTeamStat(0));
+    }
+
+    [Fact]
+    public void AKeeperWhoHoldsTheShotIsCreditedOnce()
+    {
+        var match = TestMatch.InPlay();
+        var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
+        var shot = match.OpenPairEvent();
+        shot.isFree = false;
+        shot.shooter = Player(match, 0, 9);
+        match.UpdatePairEvent(keeper, SetPieceType.None);
+        Assert.Equal(0, keeper.GetPlayerData().Saves);
+        match.SetBallHolder(keeper);
+        match.UpdatePairEvent(keeper, SetPieceType.None);
+        match.UpdatePairEvent(null, SetPieceType.GoalKick);
+        Assert.Equal(1, keeper.GetPlayerData().Saves);
+    }
+
+    [Fact]
+    public void ARecordedSituationWithoutItsTakerStillHasAnOwner()
+    {
+        var match = TestMatch.InPlay();
+        match.ResetMatchState(new(100000, 50000, 0), 30000, 123456);
+        Assert.NotNull(match.GetPossessionPlayer());
+        match.Step(1);
+        Assert.Equal(30010UL, match.GetMatchTimeMs());
+    }
+
+    [Theory]
+    [InlineData(44, MatchPeriod.FirstHalf)]
+    [InlineData(45, MatchPeriod.SecondHalf)]
+    [InlineData(119, MatchPeriod.SecondExtraTime)]
+    [InlineData(130, MatchPeriod.PreMatch)]
+    public void AMinuteGivesItsPeriodAndATimeOnAStep(int minute, MatchPeriod period)
+    {
+        var match = TestMatch.New(o => o with { MatchTimeNormal = 250, MatchTime = 300 });
+        Assert.Equal(0UL, match.SetClockByMinute(minute) % 10);
+        Assert.Equal(period, match.GetPeriod());
+    }
+
+    [Fact]
+    public void WhoLeftPlaysAgainWhenTheMatchBeginsAnew()
+    {
+        var match = TestMatch.InPlay();
+        var player = Player(match, 0, 5);
+        player.GiveRedCard(match.GetMatchTimeMs());
+        match.Step(2);
+        Assert.False(player.IsOnPitch());
+        match.GameOver(MatchEndType.MatchForceEnd);
+        match.RestartMatch();
+        Assert.True(player.IsOnPitch());
+        Assert.False(match.IsGameOver());
+    }
+
+    [Fact]
+    public void OverlappingBodiesArePushedApart()
+    {
+        var match = TestMatch.InPlay();
+        var a = Player(match, 0, 5);
+        var b = Player(match, 1, 5);
+        a.SetBodyPosition(new(200000, 100000, 0));
+        b.SetBodyPosition(new(202000, 100000, 0));
+        long before = FixVector3.Distance(a.GetPosition(), b.GetPosition());
+        match.Step(5);
+        Assert.True(FixVector3.Distance(a.GetPosition(), b.GetPosition()) > before);
+    }
+
+    [Theory]
+    [InlineData(90, false, "0.9000")]
+    [InlineData(1, false, "1.0000")]
+    [InlineData(0, true, "0.8000")]
+    [InlineData(120, true, "1.2000")]
+    public void ALevelIsAFactorOrAPercentage(int level, bool practice, string expected) =>
+        Assert.Equal(SFix.Parse(expected), TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).GetPracticeAILevel());
+}

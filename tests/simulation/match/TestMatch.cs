@@ -1,0 +1,49 @@
+namespace Simulation.Tests;
+
+/// Matches with the real squads, and what they said.
+static class TestMatch
+{
+    public static MatchSimulation New(Func<MatchOptions, MatchOptions>? change = null)
+    {
+        var options = TestContent.Options() with { TickRate = 30 };
+        return new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+    }
+
+    /// The ball rolls; no restart is under way.
+    public static MatchSimulation InPlay(Func<MatchOptions, MatchOptions>? change = null)
+    {
+        var match = New(change);
+        match.SetPeriod(MatchPeriod.FirstHalf);
+        match.SetHoldFlag();
+        return match;
+    }
+
+    public static void Step(this MatchSimulation match, int steps)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    public static List<MatchSignal> TakeSignals(this MatchSimulation match)
+    {
+        var log = new SignalLog();
+        match.View.Deliver(log);
+        return log.Signals;
+    }
+}
+
+sealed class SignalLog : IMatchView
+{
+    public List<MatchSignal> Signals { get; } = [];
+    public void Show(in MatchSignal signal) => Signals.Add(signal);
+}
+
+static class Same
+{
+    /// The whole message, not its first fifty letters.
+    public static void Matches(string? difference) => Assert.True(difference == null, difference);
+}
