@@ -14,10 +14,12 @@ static class ClipBuild
 
         string folder = Path.Combine(build, "Animations");
         Directory.CreateDirectory(folder);
-        ClipFile[] clips = Make(content);
-        // What is missing is told, and stops the build as soon as the match chooses its clips itself.
+        ClipFile[] clips;
+        try { clips = Make(content); }
+        catch (AggregateException wrong) { throw new ContentException(wrong.InnerException!.Message); }
+        catch (FormatException wrong) { throw new ContentException(wrong.Message); }
         ClipCheck check = Check(content, clips, out Faults faults);
-        foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
+        faults.Check();
         HashSet<string> made = [.. clips.Select(c => c.Name + ".txt")];
         foreach (string old in Directory.EnumerateFiles(folder))
             if (!made.Contains(Path.GetFileName(old))) File.Delete(old);
@@ -27,7 +29,7 @@ static class ClipBuild
             $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest {touches[^1]:0.00} m"));
     }
 
-    static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
+    public static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
     {
         string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
         faults = new();
