@@ -18,7 +18,7 @@ public partial class MatchHumanoid : HumanoidBase
     [Scratch] protected readonly MatchTeam team;
 
     // Of the choice of clips that touch the ball.
-    protected int rejectedTouchCount;
+    [Scratch] protected int rejectedTouchCount;
     protected bool touchOnFixedPath;
     /// Both ankles at the current frame, sampled at most once in a step.
     [Scratch] protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
@@ -69,7 +69,6 @@ public sealed class MatchHumanoidSnapshot
 {
     public ulong lastSameFootTouchTime;
     public FootSide lastTouchFoot;
-    public int rejectedTouchCount;
     public bool touchOnFixedPath;
     public bool hasPerception;
 }
@@ -82,7 +81,6 @@ public partial class MatchHumanoid
         var record = stepHistory.Push();
         record.lastSameFootTouchTime = lastSameFootTouchTime;
         record.lastTouchFoot = lastTouchFoot;
-        record.rejectedTouchCount = rejectedTouchCount;
         record.touchOnFixedPath = touchOnFixedPath;
         record.hasPerception = hasPerception;
     }
@@ -93,7 +91,6 @@ public partial class MatchHumanoid
         var record = stepHistory.Peek(oldest);
         lastSameFootTouchTime = record.lastSameFootTouchTime;
         lastTouchFoot = record.lastTouchFoot;
-        rejectedTouchCount = record.rejectedTouchCount;
         touchOnFixedPath = record.touchOnFixedPath;
         hasPerception = record.hasPerception;
     }

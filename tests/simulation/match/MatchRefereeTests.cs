@@ -20,10 +20,16 @@ public class MatchRefereeTests
 
         public void Show(in MatchSignal signal) => signals.Add(signal);
 
-        public void Step()
+        /// Sides that hardly ever get the ball have no advantage of a foul.
+        public SFix? ControlOfFirstSide { get; set; }
+
+        /// A step is saved after its first half.
+        public void Step(Action? betweenHalves = null)
         {
+            if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
             Assert.True(match.AdvanceTimeBudget());
             match.ApplyFrameInput();
+            betweenHalves?.Invoke();
             match.Step();
             match.View.Deliver(this);
         }
@@ -47,14 +53,6 @@ public class MatchRefereeTests
 
         public void PutBall(long x, long y) => match.GetBall().ResetSituation(new FixVector3(x, y, 0).ToSVector3());
 
-        /// The moment in which the taker's foot meets the ball.
-        public void Take()
-        {
-            MatchPlayer taker = Restart.taker!;
-            taker.GetPlayback().contactFrame = 1;
-            taker.GetPlayback().clockMark = Now;
-        }
-
         /// A slide from behind into a man who runs away with the ball.
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0)
         {
@@ -63,13 +61,6 @@ public class MatchRefereeTests
             offender.GetPlayback().actionType = PlayerActionType.Sliding;
             offender.GetPlayback().contactFrame = -1;
             Referee.JudgeContactFoul(victim, offender, 3);
-        }
-
-        /// No advantage any more: a keeper of the other side has the ball before him.
-        public void LoseBall(int side)
-        {
-            FixVector3 keeper = match.GetTeam(1 - side)!.FindGoalkeeper()!.GetPosition();
-            PutBall(keeper.x, keeper.y);
         }
 
         public int Count(MatchSignalKind kind) => signals.Count(signal => signal.Kind == kind);
@@ -94,7 +85,7 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// From the award to the touch with which play runs again.
+    /// From the award to the taker's touch, with which play runs again.
     static void ExpectRestart(Game game, ulong toStart, ulong toBegin)
     {
         RestartState restart = game.Restart;
@@ -113,8 +104,7 @@ public class MatchRefereeTests
         game.StepUntil(() => game.Now > restart.beginTime);
         Assert.True(game.match.IsHoldFlagSet() && game.match.IsPlayStopped() && restart.active);
         Assert.Equal(restart.kind, game.match.GetSetPieceType());
-        game.Take();
-        game.StepUntil(() => !restart.active, 3);
+        game.StepUntil(() => !restart.active, 1000);
         Assert.True(game.match.IsClockRunning());
     }
 
@@ -128,7 +118,7 @@ public class MatchRefereeTests
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.Foul(offender, victim, x);
-        game.LoseBall(0);
+        game.ControlOfFirstSide = SFix.kHalf;
         game.StepUntil(() => game.Restart.active, 400);
         Assert.Equal(kind, game.Restart.kind);
         Assert.Equal(0, game.Restart.takerSide);
@@ -152,11 +142,8 @@ public class MatchRefereeTests
         game.Foul(offender, victim);
         Assert.InRange(game.Referee.GetFoulSeverity(), 2, 3);
         offender.SetBodyPosition(new FixVector3(400000, -200000, 0));
-        for (int i = 0; i < 310; i++)
-        {
-            game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
-            game.Step();
-        }
+        game.ControlOfFirstSide = SFix.kOneAndHalf;
+        for (int i = 0; i < 310; i++) game.Step();
         Assert.Equal(0, game.Referee.GetFoulSeverity());
         Assert.False(game.Restart.active);
         Assert.Equal(0, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
@@ -201,29 +188,27 @@ public class MatchRefereeTests
         Game game = new Game().Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
-        game.match.TakeSnapshot();
-        var before = StateImage.Of(game.Referee);
+        game.ControlOfFirstSide = SFix.kHalf;
+        StateImage? before = null;
+        game.Step(() =>
+        {
+            game.match.TakeSnapshot();
+            before = StateImage.Of(game.match);
+        });
         game.signals.Clear();
 
         game.match.SetPredictionAllowed(true);
         game.match.SetPredicting(true);
-        if (foul)
-        {
-            game.Foul(offender, victim);
-            game.LoseBall(0);
-        }
-        else
-        {
-            game.PutBall(0, 340000);
-        }
-        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step();
+        if (foul) game.Foul(offender, victim);
+        else game.PutBall(0, 340000);
+        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step(game.match.TakeSnapshot);
         Assert.False(game.match.IsPredictionAllowed());
         Assert.False(game.Restart.active);
         Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
         Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
 
-        game.match.RestoreSnapshot(false);
-        Assert.Empty(before.DifferencesTo(StateImage.Of(game.Referee), "referee"));
+        game.match.RestoreSnapshot(true);
+        Assert.Empty(before!.DifferencesTo(StateImage.Of(game.match), "match"));
         Assert.Equal(0, game.Referee.GetFoulSeverity());
     }
 

@@ -1,0 +1,177 @@
+using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Engine;
+
+/// The clock, the tree and the window. Ticks come exactly Rate times a second, whatever the monitor does;
+/// drawing is skipped when it is late. Without a window nothing is drawn or heard and all else works.
+public static class App
+{
+    static readonly ConcurrentQueue<Action> posted = new();
+    static readonly Lazy<HttpClient> web = new(() => new HttpClient { Timeout = TimeSpan.FromSeconds(20) });
+    static string? wanted, picture;
+    static Action<string>? pictureTaken;
+    static bool quitting;
+    static int rate = 60, pictures;
+    static long pictureSecond;
+
+    /// All that must stay when the scene changes hangs at Root.
+    public static Node Root { get; } = new("", null, true);
+    public static Node Scene { get; private set; } = new("scene", Root, true);
+    internal static Node Lost { get; } = new("lost", null, true) { Active = false };
+
+    /// Set these before Start.
+    public static string Title { get; set; } = "";
+    public static int Width { get; set; } = 1280;
+    public static int Height { get; set; } = 720;
+
+    /// Seconds of all ticks so far.
+    public static double Now { get; private set; }
+    public static float Delta { get; private set; } = 1f / 60;
+    public static long Ticked { get; private set; }
+    public static bool HasWindow { get; private set; }
+    public static float PicturesPerSecond { get; private set; }
+    /// How long the last picture took to draw, and the last tick without it, in seconds.
+    public static double PictureTime { get; private set; }
+    public static double TickTime { get; private set; }
+    public static HttpClient Web => web.Value;
+
+    /// Ticks a second: 30 or 60.
+    public static int Rate
+    {
+        get => rate;
+        set
+        {
+            rate = value <= 30 ? 30 : 60;
+            Delta = 1f / rate;
+        }
+    }
+
+    /// 1 once the scene that was opened stands.
+    public static float Progress { get; private set; } = 1;
+
+    /// TickBegins: whoever works beside the ticks must have finished. TickEnds: it may go on until the next one.
+    public static event Action? TickBegins, TickEnds, Quits;
+    /// True when the player has left the window, false when he is back.
+    public static event Action<bool>? Pauses;
+
+    /// Anywhere in the tree.
+    public static Node? Find(string name) => Root.All<Node>().FirstOrDefault(node => node.Name == name);
+    public static Node? Tagged(string tag) => Root.All<Node>().FirstOrDefault(node => node.Tag == tag);
+
+    /// Replaces the scene in the next tick.
+    public static void Open(string scene)
+    {
+        wanted = scene;
+        Progress = 0;
+    }
+
+    /// Calls it in the next tick, from any thread.
+    public static void Post(Action call) => posted.Enqueue(call);
+
+    public static void Quit() => quitting = true;
+
+    /// Writes the next picture to a PNG file.
+    public static void SavePicture(string file, Action<string>? taken = null) => (picture, pictureTaken) = (file, taken);
+
+    public static void Start(bool window)
+    {
+        CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+        if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
+        Input.Begin();
+    }
+
+    /// Until Quit or until the window is closed.
+    public static void Run()
+    {
+        var clock = Stopwatch.StartNew();
+        double due = 0;
+        quitting = false;
+        while (!quitting && !Window.Closing)
+        {
+            // Ticks that are missing are made up for without pictures; after a long halt they are let go.
+            double late = clock.Elapsed.TotalSeconds - due;
+            if (late > 0.5) due += late;
+            Tick(late < Delta);
+            due += Delta;
+            Window.WaitUntil(clock, due);
+        }
+        Stop();
+    }
+
+    public static void Tick() => Tick(true);
+
+    /// Ends the run: destroys the tree and closes the window.
+    public static void Stop()
+    {
+        Call(Quits);
+        foreach (Node child in Root.Children.ToArray()) child.Destroy();
+        Scene = new("scene", Root, true);
+        Settings.Save();
+        Mixer.Close();
+        if (HasWindow) Window.Close();
+        HasWindow = false;
+    }
+
+    static void Tick(bool draw)
+    {
+        long start = Stopwatch.GetTimestamp();
+        Ticked++;
+        Now += 1.0 / rate;
+        Call(TickBegins);
+        if (HasWindow && Window.Watch() is { } away) Pauses?.Invoke(away);
+        Input.Tick();
+        if (wanted != null) Replace();
+        for (int left = posted.Count; left > 0 && posted.TryDequeue(out Action? call); left--) Call(call);
+        Log.Deliver();
+        Timers.Tick();
+        Routine.Tick();
+        Tween.Tick();
+        Ticks.Update();
+        Ticks.LateUpdate();
+        Mixer.Tick();
+        Renderer.Prepare();
+        Call(TickEnds);
+        TickTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
+        if (HasWindow && draw) Draw();
+    }
+
+    static void Draw()
+    {
+        long start = Stopwatch.GetTimestamp();
+        Renderer.Draw();
+        if (picture != null)
+        {
+            string file = picture;
+            picture = null;
+            Renderer.Save(file);
+            pictureTaken?.Invoke(file);
+        }
+        Window.Show();
+        PictureTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
+        pictures++;
+        long second = start / Stopwatch.Frequency;
+        if (second == pictureSecond) return;
+        PicturesPerSecond = pictures / (float)Math.Max(1, pictureSecond == 0 ? 1 : second - pictureSecond);
+        (pictureSecond, pictures) = (second, 0);
+    }
+
+    static void Replace()
+    {
+        string scene = wanted!;
+        wanted = null;
+        Scene.Destroy();
+        Scene = new("scene", Root, true);
+        Assets.Make(scene, Scene);
+        if (wanted == null) Progress = 1;
+    }
+
+    static void Call(Action? calls)
+    {
+        if (calls == null) return;
+        foreach (Action call in Delegate.EnumerateInvocationList(calls))
+            try { call(); }
+            catch (Exception fault) { Log.Error(fault.ToString()); }
+    }
+}

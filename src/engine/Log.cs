@@ -1,0 +1,37 @@
+using System.Collections.Concurrent;
+
+namespace Engine;
+
+public enum LogKind { Info, Warning, Error }
+
+public readonly record struct LogEntry(LogKind Kind, string Text, DateTime At);
+
+/// From any thread. Written is told on the main thread, in the next tick.
+public static class Log
+{
+    static readonly ConcurrentQueue<LogEntry> waiting = new();
+    static readonly ConcurrentDictionary<string, bool> missing = new();
+
+    public static event Action<LogEntry>? Written;
+
+    public static void Info(string text) => Write(LogKind.Info, text);
+    public static void Warn(string text) => Write(LogKind.Warning, text);
+    public static void Error(string text) => Write(LogKind.Error, text);
+
+    /// What is not found is told once.
+    internal static void Missing(string text)
+    {
+        if (missing.TryAdd(text, true)) Warn(text);
+    }
+
+    static void Write(LogKind kind, string text)
+    {
+        (kind == LogKind.Info ? Console.Out : Console.Error).WriteLine(text);
+        if (Written != null) waiting.Enqueue(new(kind, text, DateTime.Now));
+    }
+
+    internal static void Deliver()
+    {
+        for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out LogEntry entry); left--) Written?.Invoke(entry);
+    }
+}

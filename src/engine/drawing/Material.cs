@@ -1,0 +1,85 @@
+namespace Engine;
+
+public enum Blend
+{
+    /// Covers what is behind it.
+    None,
+    /// Covers it where the picture is more than half opaque.
+    Cutout,
+    /// Colours are multiplied by their alpha already, as those of loaded pictures are.
+    Alpha,
+    Add,
+}
+
+/// How a surface looks: a shader file and the values that it asks for.
+public sealed class Material
+{
+    /// Values that all shaders may ask for.
+    public static Material Global { get; } = new();
+
+    /// A file of the folder "shaders". The engine brings "Lit" (the usual one) and "Plain" (no light).
+    public string Shader { get => shader; set { shader = value; Touch(); } }
+    public Texture? Texture { get => texture; set { texture = value; Touch(); } }
+    public Color Color { get; set; } = Color.One;
+    public Vector2 Tiling { get; set; } = Vector2.One;
+    public Vector2 Offset { get; set; }
+    public Blend Blend { get => blend; set { blend = value; Touch(); } }
+    /// Seen from behind, too: nets, leaves.
+    public bool TwoSided { get => twoSided; set { twoSided = value; Touch(); } }
+    /// Higher is drawn later. What hides much of a large surface should come before it.
+    public int Queue { get => queue; set { queue = value; Touch(); } }
+
+    string shader = "Lit";
+    Texture? texture;
+    Blend blend;
+    bool twoSided;
+    int queue;
+
+    internal readonly Dictionary<string, Vector4> Values = [];
+    internal readonly Dictionary<string, Texture?> Textures = [];
+    internal readonly Dictionary<string, Vector4[]> Lists = [];
+    internal int Version { get; private set; } = 1;
+    internal void Touch() => Version++;
+
+    /// Values that the shader does not have are ignored.
+    public void Set(string name, float value) => Set(name, new Vector4(value, 0, 0, 0));
+    public void Set(string name, Vector2 value) => Set(name, new Vector4(value, 0, 0));
+    public void Set(string name, Vector3 value) => Set(name, new Vector4(value, 0));
+
+    public void Set(string name, Vector4 value)
+    {
+        if (Values.TryGetValue(name, out Vector4 old) && old == value) return;
+        Values[name] = value;
+        Touch();
+    }
+
+    public void Set(string name, Texture? value)
+    {
+        Textures[name] = value;
+        Touch();
+    }
+
+    /// For "uniform vec4 name[N]".
+    public void Set(string name, Vector4[] values)
+    {
+        Lists[name] = values;
+        Touch();
+    }
+
+    public Vector4 Get(string name) => Values.GetValueOrDefault(name);
+
+    /// Whether its shader asks for such a value.
+    public bool Has(string name) => ShaderFile.Find(Shader).Asks(name);
+
+    public Material Copy()
+    {
+        Material copy = new()
+        {
+            shader = shader, texture = texture, Color = Color, Tiling = Tiling, Offset = Offset, blend = blend, twoSided = twoSided, queue = queue,
+        };
+        foreach (var (name, value) in Values) copy.Values[name] = value;
+        foreach (var (name, value) in Textures) copy.Textures[name] = value;
+        foreach (var (name, value) in Lists) copy.Lists[name] = value;
+        return copy;
+    }
+}

@@ -1,0 +1,41 @@
+namespace Engine;
+
+/// A mesh in its node's place, or bent by bones. Models of one mesh, shader and picture are drawn at once,
+/// however many they are: their colours and "each" values may differ.
+public class Model : Component
+{
+    internal static readonly List<Model> All = [];
+
+    Material[] materials = [new()];
+
+    public virtual Mesh? Mesh { get; set; }
+    /// Each model has its own.
+    public Material[] Materials { get => materials; set => materials = value.Length > 0 ? value : [new()]; }
+    public Material Material { get => materials[0]; set => materials[0] = value; }
+
+    /// With bones it is skinned: they place the points, and the own node does not count.
+    public Node[] Bones { get; set; } = [];
+
+    /// Throws a shadow on the ground.
+    public bool Casts { get; set; }
+
+    /// Finds the mesh's bones by their names below a node.
+    public void BindBones(Node root)
+    {
+        var found = new Dictionary<string, Node>();
+        foreach (Node node in root.All<Node>()) found.TryAdd(node.Name, node);
+        Bones = [.. (Mesh?.BoneNames ?? []).Select(name => found.TryGetValue(name, out Node? bone) ? bone : Lost(name))];
+
+        Node Lost(string name)
+        {
+            Log.Missing($"{root.Path} has no bone \"{name}\".");
+            return root;
+        }
+    }
+
+    /// Draws it in this tick's picture, without a node.
+    public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.Once(mesh, at, with, layer);
+
+    protected override void OnEnable() => All.Add(this);
+    protected override void OnDisable() => All.Remove(this);
+}

@@ -1,0 +1,277 @@
+namespace Engine;
+
+/// Everything that is somewhere: the ball, a camera, a button, the name over a head.
+/// Without a parent it hangs in the scene.
+public sealed class Node
+{
+    static readonly List<Node> none = [];
+
+    readonly List<Component> components = [];
+    List<Node> children = none;
+    Node? parent;
+    Vector3 position, scale = Vector3.One;
+    Quaternion rotation = Quaternion.Identity;
+    Matrix4x4 world;
+    bool worldKnown, active = true;
+    float inner = 1;
+
+    public Node(string name = "", Node? parent = null) : this(name, parent ?? App.Scene, true) { }
+
+    internal Node(string name, Node? parent, bool _)
+    {
+        Name = name;
+        if (parent == null) return;
+        if (!parent.IsAlive) Log.Error($"{name} was hung under {parent.Path}, which is destroyed.");
+        this.parent = parent;
+        parent.Adopt(this);
+        ActiveInTree = parent.ActiveInTree;
+    }
+
+    public string Name { get; set; }
+    public string Tag { get; set; } = "";
+    public int Layer { get; set; }
+    public Motions? Motions { get; set; }
+    public Action<Pointer>? Touched { get; set; }
+
+    public bool IsAlive { get; private set; } = true;
+    public Node? Parent => parent;
+    public IReadOnlyList<Node> Children => children;
+    public IReadOnlyList<Component> Components => components;
+    public string Path => parent == null || parent == App.Root ? Name : parent.Path + "/" + Name;
+
+    /// Place among the siblings: later ones are drawn over earlier ones.
+    public int Index
+    {
+        get => parent?.children.IndexOf(this) ?? 0;
+        set
+        {
+            if (parent == null) return;
+            parent.children.Remove(this);
+            parent.children.Insert(Math.Clamp(value, 0, parent.children.Count), this);
+        }
+    }
+
+    /// Off: not drawn and standing still, with all below it.
+    public bool Active
+    {
+        get => active;
+        set
+        {
+            if (active == value) return;
+            active = value;
+            Refresh();
+        }
+    }
+
+    public bool ActiveInTree { get; private set; } = true;
+
+    public Vector3 Position
+    {
+        get => position;
+        set { position = value; Moved(); }
+    }
+
+    public Quaternion Rotation
+    {
+        get => rotation;
+        set { rotation = Quaternion.Normalize(value); Moved(); }
+    }
+
+    public Vector3 Scale
+    {
+        get => scale;
+        set { scale = value; Moved(); }
+    }
+
+    /// Pitch, yaw, roll in degrees.
+    public Vector3 Angles
+    {
+        get => Maths.ToAngles(rotation);
+        set => Rotation = Maths.FromAngles(value);
+    }
+
+    public Matrix4x4 World
+    {
+        get
+        {
+            if (worldKnown) return world;
+            world = Matrix4x4.CreateScale(scale) * Matrix4x4.CreateFromQuaternion(rotation);
+            world.Translation = position;
+            if (parent != null && !StandsAlone) world *= parent.Inside;
+            worldKnown = true;
+            return world;
+        }
+    }
+
+    public Vector3 WorldPosition
+    {
+        get => World.Translation;
+        set => Position = parent == null ? value : Vector3.Transform(value, Maths.Invert(parent.Inside));
+    }
+
+    public Quaternion WorldRotation
+    {
+        get => parent == null || StandsAlone ? rotation : parent.WorldRotation * rotation;
+        set => Rotation = parent == null ? value : Quaternion.Inverse(parent.WorldRotation) * value;
+    }
+
+    public Vector3 WorldAngles
+    {
+        get => Maths.ToAngles(WorldRotation);
+        set => WorldRotation = Maths.FromAngles(value);
+    }
+
+    public Vector3 Forward => Vector3.Transform(Vector3.UnitZ, WorldRotation);
+
+    /// What children are placed in. Widgets in the world count 100 pixels a metre.
+    internal Matrix4x4 Inside => inner == 1 ? World : Matrix4x4.CreateScale(inner) * World;
+
+    internal float Inner { set { inner = value; Moved(); } }
+
+    /// A canvas is the screen, wherever its node hangs.
+    internal bool StandsAlone { get; set; }
+
+    /// Stay: keeps its place in the world.
+    public void Move(Node? to, bool stay = false)
+    {
+        to ??= App.Scene;
+        if (to == parent) return;
+        for (Node? above = to; above != null; above = above.parent)
+            if (above == this) { Log.Error($"{Path} cannot hang below itself."); return; }
+        Matrix4x4 at = World;
+        Quaternion facing = WorldRotation;
+        parent?.children.Remove(this);
+        parent = to;
+        to.Adopt(this);
+        if (stay)
+        {
+            Matrix4x4 within = at * Maths.Invert(to.Inside);
+            position = within.Translation;
+            rotation = Quaternion.Normalize(Quaternion.Inverse(to.WorldRotation) * facing);
+            scale = new(Row(within, 0), Row(within, 1), Row(within, 2));
+        }
+        Moved();
+        Refresh();
+        static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
+    }
+
+    /// Adds a component; set it up here if it must be ready when it is created.
+    public T Add<T>(Action<T>? set = null) where T : Component, new()
+    {
+        T made = new();
+        Attach(made);
+        set?.Invoke(made);
+        made.Create();
+        return made;
+    }
+
+    internal void Attach(Component made)
+    {
+        made.Node = this;
+        components.Add(made);
+    }
+
+    internal void Detach(Component gone) => components.Remove(gone);
+
+    /// Here and below, inactive ones too. T: Node or any component.
+    public IEnumerable<T> All<T>() where T : class
+    {
+        if (this is T self) yield return self;
+        foreach (Component one in components.ToArray())
+            if (one is T found) yield return found;
+        foreach (Node child in children.ToArray())
+            foreach (T found in child.All<T>())
+                yield return found;
+    }
+
+    /// "Body/Head", "../Ball", "" for this node. T: Node or any component.
+    public T? Find<T>(string path = "") where T : class
+    {
+        Node? at = this;
+        ReadOnlySpan<char> rest = path;
+        while (rest.Length > 0 && at != null)
+        {
+            int end = rest.IndexOf('/');
+            ReadOnlySpan<char> name = end < 0 ? rest : rest[..end];
+            rest = end < 0 ? default : rest[(end + 1)..];
+            at = name is ".." ? at.parent : at.Child(name);
+        }
+        if (at == null) return null;
+        if (at is T node) return node;
+        foreach (Component one in at.components)
+            if (one is T found) return found;
+        return null;
+    }
+
+    public Node? Find(string path) => Find<Node>(path);
+
+    /// Never null: what is missing is logged once, and a stand-in given that does nothing.
+    public T Need<T>(string path = "") where T : class
+    {
+        if (Find<T>(path) is { } found) return found;
+        Log.Missing($"{Path} has no {typeof(T).Name}{(path == "" ? "" : $" \"{path}\"")}.");
+        Node standIn = new("missing", App.Lost, true);
+        if (standIn is T node) return node;
+        var made = (Component)Activator.CreateInstance(typeof(T), true)!;
+        standIn.Attach(made);
+        made.Create();
+        return (T)(object)made;
+    }
+
+    Node? Child(ReadOnlySpan<char> name)
+    {
+        foreach (Node child in children)
+            if (name.SequenceEqual(child.Name)) return child;
+        return null;
+    }
+
+    /// Plays a motion of this node; its first one when no name is given.
+    public Tween Play(string motion = "", int times = 1, float delay = 0) => Engine.Motions.Play(this, motion, times, delay);
+
+    public void Stop(string motion = "") => Engine.Motions.Stop(this, motion);
+
+    /// At once, with all below it.
+    public void Destroy()
+    {
+        if (!IsAlive || this == App.Root) return;
+        foreach (Node child in children.ToArray()) child.Destroy();
+        foreach (Component one in components.ToArray()) one.Destroy();
+        IsAlive = false;
+        ActiveInTree = false;
+        parent?.children.Remove(this);
+        parent = null;
+        Tween.StopAll(this);
+    }
+
+    public override string ToString() => Path;
+
+    void Adopt(Node child)
+    {
+        if (children == none) children = [];
+        children.Add(child);
+    }
+
+    void Moved()
+    {
+        if (!worldKnown) return;
+        worldKnown = false;
+        foreach (Node child in children) child.Moved();
+    }
+
+    void Refresh()
+    {
+        bool now = IsAlive && active && (parent?.ActiveInTree ?? true);
+        if (now == ActiveInTree) return;
+        ActiveInTree = now;
+        foreach (Component one in components.ToArray()) one.Refresh();
+        foreach (Node child in children.ToArray()) child.Refresh();
+    }
+}
+
+public static class Alives
+{
+    /// The component, or null once it is destroyed.
+    public static T? Alive<T>(this T? x) where T : Component => x is { IsAlive: true } ? x : null;
+
+    public static Node? Alive(this Node? x) => x is { IsAlive: true } ? x : null;
+}

@@ -1,0 +1,113 @@
+namespace Engine;
+
+public enum Ease { Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, OutExpo, InBack, OutBack, OutBounce, OutElastic }
+
+/// Runs a number from 0 to 1, and ends with its owner.
+public sealed class Tween
+{
+    static readonly List<Tween> all = [];
+
+    readonly object owner;
+    readonly Action<float> step;
+    readonly Ease ease;
+    double delay, at;
+    int times = 1;
+    bool back, begun;
+    long from = App.Ticked;
+
+    Tween(object owner, float seconds, Action<float> step, Ease ease) =>
+        (this.owner, Seconds, this.step, this.ease) = (owner, seconds, step, ease);
+
+    public Action? Started { get; set; }
+    public Action? Ended { get; set; }
+    public float Seconds { get; set; }
+    public bool Running { get; private set; }
+
+    public static Tween Run(object owner, float seconds, Action<float> step, Ease ease = Ease.OutQuad)
+    {
+        Tween made = new(owner, seconds, step, ease) { Running = true };
+        all.Add(made);
+        return made;
+    }
+
+    public Tween Delay(float seconds) { delay = seconds; return this; }
+
+    /// -1: for ever. Back: every second time the other way.
+    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times, back); return this; }
+
+    /// Where it is, without a word to Ended.
+    public void Stop() => Running = false;
+
+    public static void StopAll(object owner)
+    {
+        foreach (Tween one in all)
+            if (one.owner == owner) one.Running = false;
+    }
+
+    internal static void Tick()
+    {
+        for (int i = 0, count = all.Count; i < count; i++) all[i].Advance();
+        all.RemoveAll(one => !one.Running);
+    }
+
+    void Advance()
+    {
+        if (!Running || from == App.Ticked) return;
+        Node? node = owner as Node ?? (owner as Component)?.Node;
+        if (node is { IsAlive: false }) { Running = false; return; }
+        if (node is { ActiveInTree: false }) return;
+        if (delay > 0 && (delay -= App.Delta) > Timers.Hair) return;
+        try
+        {
+            if (!begun) { begun = true; Started?.Invoke(); }
+            if (!Running) return;
+            at += App.Delta;
+            int round = Seconds <= 0 ? int.MaxValue : (int)((at + Timers.Hair) / Seconds);
+            bool over = times >= 0 && round >= times;
+            double part = over ? 1 : at / Seconds - round;
+            if (back && (over ? times - 1 : round) % 2 == 1) part = 1 - part;
+            step(At(ease, (float)Math.Clamp(part, 0, 1)));
+            if (!over || !Running) return;
+            Running = false;
+            Ended?.Invoke();
+        }
+        catch (Exception fault)
+        {
+            Running = false;
+            Log.Error($"A tween of {owner}: {fault}");
+        }
+    }
+
+    public static float At(Ease ease, float t)
+    {
+        float u = 1 - t;
+        const float over = 1.70158f;
+        return ease switch
+        {
+            Ease.InQuad => t * t,
+            Ease.OutQuad => 1 - u * u,
+            Ease.InOutQuad => t < 0.5f ? 2 * t * t : 1 - 2 * u * u,
+            Ease.InCubic => t * t * t,
+            Ease.OutCubic => 1 - u * u * u,
+            Ease.InOutCubic => t < 0.5f ? 4 * t * t * t : 1 - 4 * u * u * u,
+            Ease.InSine => 1 - MathF.Cos(t * MathF.PI / 2),
+            Ease.OutSine => MathF.Sin(t * MathF.PI / 2),
+            Ease.InOutSine => (1 - MathF.Cos(t * MathF.PI)) / 2,
+            Ease.OutExpo => t >= 1 ? 1 : 1 - MathF.Pow(2, -10 * t),
+            Ease.InBack => t * t * ((over + 1) * t - over),
+            Ease.OutBack => 1 - u * u * ((over + 1) * u - over),
+            Ease.OutElastic => t is <= 0 or >= 1 ? t : MathF.Pow(2, -10 * t) * MathF.Sin((t * 10 - 0.75f) * MathF.Tau / 3) + 1,
+            Ease.OutBounce => Bounce(t),
+            _ => t,
+        };
+
+        static float Bounce(float t)
+        {
+            const float n = 7.5625f, d = 2.75f;
+            if (t < 1 / d) return n * t * t;
+            if (t < 2 / d) return n * (t -= 1.5f / d) * t + 0.75f;
+            if (t < 2.5f / d) return n * (t -= 2.25f / d) * t + 0.9375f;
+            return n * (t -= 2.625f / d) * t + 0.984375f;
+        }
+    }
+}
