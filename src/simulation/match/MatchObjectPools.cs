@@ -5,12 +5,10 @@ public sealed class MatchObjectPools
 {
     public readonly PooledList<BuffRecord> DebugTextBlocks = new();
     public readonly PooledList<StrategyEventMessage> HudTags = new();
-    public readonly PooledList<KeyStepInfo> ActionStates = new();
 
     public void ClearAll()
     {
         DebugTextBlocks.Clear();
         HudTags.Clear();
-        ActionStates.Clear();
     }
 }

@@ -70,6 +70,8 @@ public enum MatchSignalKind
     Offside,
     Foul,
     Strategy,           // Record: StrategyEventMessage
+    RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
+    RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
     ControlledPlayer,

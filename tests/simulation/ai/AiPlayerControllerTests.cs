@@ -131,7 +131,7 @@ public class AiPlayerControllerTests
         situation.Place(1, 4, -2, -0.5);
         situation.Place(1, 3, 30, 0);
         situation.Place(1, 0, 52, 0);
-        situation.Step(12);
+        situation.Settle();
         var controller = OnBall(situation, carrier, false);
         var pass = Decide(controller).FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
         Assert.NotNull(pass);
@@ -144,7 +144,7 @@ public class AiPlayerControllerTests
     {
         var situation = new Situation();
         var striker = situation.Place(0, 9, 42, 2);
-        situation.Step(12);
+        situation.Settle();
         var shot = Decide(OnBall(situation, striker, false)).FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
         Assert.NotNull(shot);
         Assert.InRange(shot.kickMotion.kickDirection.x, 6000, 10000);

@@ -1,3 +1,5 @@
+using System.Reflection;
+
 namespace Simulation.Tests;
 
 public class PlayerControllerTests
@@ -23,9 +25,9 @@ public class PlayerControllerTests
         }
     }
 
-    static MatchSimulation Playing()
+    static MatchSimulation Playing(int userSide = -1)
     {
-        var match = new MatchSimulation(TestContent.Options() with { TickRate = 30 }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(TestContent.Options() with { TickRate = 30, UserSide = userSide }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
         Step(match, 302);
         match.GetReferee().ResumePlay();
         Step(match, 45);
@@ -100,6 +102,31 @@ public class PlayerControllerTests
         Assert.Equal(FixVector3.UnitX, command.desiredDirection);
         Assert.Equal(speed, command.desiredVelocity.rawValue);
         Assert.InRange(FixVector3.Distance(command.desiredLookAt, player.GetPosition()), 99000, 101000);
+    }
+
+    /// Worked out by hand, with every division rounded towards zero: a slip of one unit would sway no match that anybody
+    /// watches, but two machines would part.
+    [Fact]
+    public void AMarkerRunsGoalSideOfHisOpponent()
+    {
+        MatchSimulation match = Playing(userSide: 0);
+        MatchPlayer marker = match.GetTeam(0)!.GetPlayerAt(3);
+        MatchPlayer opponent = match.GetTeam(1)!.GetPlayerAt(8);
+        for (int i = 0; i < 60; i++)
+        {
+            marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
+            opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
+            match.SetBallHolder(match.GetTeam(1)!.GetPlayerAt(10));
+            Step(match);
+        }
+        marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
+        opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
+        TeamPositioning positioning = match.GetTeam(0)!.GetPositioning();
+        typeof(TeamPositioning).GetField("defensiveLineX", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(positioning, -500000L);
+
+        var target = new FixVector3(-250000, 0, 0);
+        new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
+        Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
     /// A keeper who does what his brain says ends on the line that halves the angle of his goal.

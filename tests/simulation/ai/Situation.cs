@@ -5,6 +5,7 @@ namespace Simulation.Tests;
 sealed class Situation
 {
     public readonly MatchSimulation Match;
+    readonly Dictionary<MatchPlayer, FixVector3> places = new();
 
     public Situation(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
     {
@@ -24,8 +25,22 @@ sealed class Situation
     public MatchPlayer Place(int side, int place, double x, double y)
     {
         var player = Player(side, place);
-        player.PlaceAndFace(Point(x, y), Point(side == 0 ? 1000 : -1000, y));
+        places[player] = Point(x, y);
+        Put(player);
         return player;
+    }
+
+    void Put(MatchPlayer player) =>
+        player.PlaceAndFace(places[player], places[player].WithX(player.GetTeam().GetAttackDirection() * 10000000));
+
+    /// Lets everybody take in where the others are, without letting anybody go there.
+    public void Settle()
+    {
+        for (int i = 0; i < 30; i++)
+        {
+            Step();
+            foreach (var player in places.Keys) Put(player);
+        }
     }
 
     public void Ball(double x, double y)
