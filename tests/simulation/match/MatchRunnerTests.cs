@@ -32,6 +32,25 @@ public class MatchRunnerTests
         Assert.True(match.GetMatchTimeMs() > time);
     }
 
+    sealed class Stick(int x, int y) : IMatchInput
+    {
+        public int Ready => 1;
+        public void Take(FrameInput side0, FrameInput side1) => (side0.joystickX, side0.joystickY) = (x, y);
+    }
+
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void TheUsersPlayerRunsWhereTheStickPoints(int rate)
+    {
+        var match = TestMatch.InPlay(o => o with { UserSide = 0, TickRate = rate });
+        match.EnableInput();
+        new MatchRunner(match, new Stick(0, 10000)).RunUntil(1500);
+        var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
+        Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
+        Assert.Equal(1500UL, match.GetMatchTimeMs());
+    }
+
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
     sealed class Line(int pieces, bool late) : IMatchInput
     {
