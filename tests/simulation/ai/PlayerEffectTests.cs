@@ -91,6 +91,27 @@ public class PlayerEffectTests
         Assert.Same(fires ? opponent : null, met);
     }
 
+    [Theory]
+    [InlineData(0.7, true)]
+    [InlineData(0.9, false)]
+    public void AChainToATeammateFiresWhenAnOpponentDribblesIntoIt(double aside, bool fires)
+    {
+        MatchPlayer? met = null;
+        s.Owner.LineCollided += other => met = other;
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Place(0, 5, 10, 0));
+        for (int ms = 0; ms < 810; ms += 10)
+        {
+            // The own side must not get the ball.
+            s.Owner.GetTeam().SetControlRatio(SFix.kHalf);
+            s.Step();
+        }
+        var opponent = OnBall(5, aside);
+        s.Moment.Place(0, 5, 10, 0);
+        opponent.GetTeam().TakeBall(opponent, null, BallTouchKind.IntentionalNonkicked);
+        s.Hub.Step();
+        Assert.Same(fires ? opponent : null, met);
+    }
+
     [Fact]
     public void AChainBreaksWhenTheOpponentLosesTheBall()
     {
