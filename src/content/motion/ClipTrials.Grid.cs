@@ -59,7 +59,7 @@ sealed partial class ClipTrials
         public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest).Select(t => $"{t.Name}, {t.More}");
         /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
-        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Result.Clip.Contains("9miss")).Select(t => t.Result.Distance).Order()];
+        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss")).Select(t => t.Result.Distance).Order()];
 
         public void Print()
         {
