@@ -55,7 +55,7 @@ static class PlayCommand
             session = App.Root.Add<Session>();
             session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
         }
-        if (wishes.Picture == null) App.Run();
+        if (wishes.Picture == null || wishes.Report) App.Run();
         else
         {
             // Tick by tick: a slow machine takes the same picture.
@@ -115,7 +115,7 @@ static class PlayCommand
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && ticksSince++ * (double)App.Delta >= after;
             if (!reached) return;
-            if (picture != null) TakePicture(now);
+            if (picture != null && !report) TakePicture(now);
             else if (report) Measure(now);
             else App.Quit();
         }
@@ -134,10 +134,18 @@ static class PlayCommand
             if (match.Count == 0)
             {
                 (match, times) = (times, []);
-                foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
-                new Node("camera").Add<Camera>();
+                MatchSimulation played = Launch.Instance!.Match!;
+                Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                if (picture != null) App.SavePicture(picture, _ => Clear());
+                else App.Post(Clear);
                 seconds = now + empty;
                 return;
+
+                static void Clear()
+                {
+                    foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
+                    new Node("camera").Add<Camera>();
+                }
             }
             Print("match", match);
             Print("empty", times.Count > 30 ? times[30..] : times);
