@@ -37,7 +37,8 @@ public sealed class WindowTests
     static async Task<(int Code, string Output)> Play(params string[] arguments)
     {
         string display = "";
-        using Process? screen = OperatingSystem.IsLinux() ? StartScreen(out display) : null;
+        bool hasScreen = !OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 };
+        using Process? screen = hasScreen ? null : StartScreen(out display);
         ProcessStartInfo start = new("dotnet") { RedirectStandardOutput = true, RedirectStandardError = true };
         start.ArgumentList.Add(Path.Combine(AppContext.BaseDirectory, "Game.dll"));
         foreach (string argument in arguments) start.ArgumentList.Add(argument);
