@@ -203,6 +203,10 @@ sealed class ClipMaker
         Face(poses[0], plan.Body);
         Face(poses[^1], turn + plan.Body);
 
-        static void Face(Pose pose, double yaw) => pose[Joint.Body] = (Turn.AboutZ(yaw - pose[Joint.Body].Yaw) * pose[Joint.Body]).Unit;
+        static void Face(Pose pose, double yaw)
+        {
+            for (int round = 0; round < 4; round++)
+                pose[Joint.Body] = (Turn.AboutZ(yaw - pose[Joint.Body].Yaw) * pose[Joint.Body]).Unit;
+        }
     }
 }
