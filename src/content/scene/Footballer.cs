@@ -21,7 +21,7 @@ sealed class Footballer
         (this.rig, this.keeper) = (rig, keeper);
         Solid both(Solid left, float soft = 0.03f) => Both(left, soft);
 
-        neck = Limb(new(0, 1.44f, 0.025f), 0.064f, new(0, 1.6f, 0), 0.057f);
+        neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
         torso = Join(0.05f,
             Egg(new(0, 1.27f, 0.008f), new(0.156f, 0.2f, 0.108f)),
             both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
@@ -34,7 +34,7 @@ sealed class Footballer
 
         Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
         upperArm = Join(0.03f,
-            Egg(At(Shoulder, 0.004f, -0.02f, 0), new(0.062f, 0.078f, 0.064f), rig.Facing(Shoulder)),
+            Egg(At(Shoulder, 0.004f, -0.02f, 0), new(0.056f, 0.078f, 0.06f), rig.Facing(Shoulder)),
             Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
             Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
             Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
@@ -69,15 +69,15 @@ sealed class Footballer
         sleeve = keeper ? 0.52f : 0.2f;
         Vector along = rig.Way(Shoulder, 0, -1, 0);
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, 0, 0.005f, 0), 0.075f, At(Shoulder, 0, -0.14f, 0.002f), 0.069f),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.069f, At(Shoulder, 0, -0.24f, 0.004f), 0.069f));
+            Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.14f, 0.002f), 0.066f),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.066f, At(Shoulder, 0, -0.24f, 0.004f), 0.07f));
         if (keeper)
-            cuff = Cut(Join(0.03f, Limb(At(Shoulder, 0, 0.005f, 0), 0.074f, At(Shoulder, 0, -0.2f, 0), 0.058f), Grow(upperArm, 0.011f),
+            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.2f, 0), 0.056f), Grow(upperArm, 0.011f),
                 Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
         sleeves = cuff;
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.182f, 0.126f, 1.34f, 0.158f, 0.106f));
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.192f, 0.134f, 1.34f, 0.166f, 0.112f));
         Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid trouser = Cut(Join(0.05f,
             Limb(At(Thigh, -0.004f, 0, 0.004f), 0.106f, At(Thigh, 0.002f, -0.34f, 0), 0.101f),
@@ -139,10 +139,11 @@ sealed class Footballer
             .Split(p => MathF.Abs(p.X) > 0.1f && InSleeveBox(p) ? Armhole(p) : -1)
             .Sort(p => InSleeve(p) ? KitMap.Sleeve : 8);
         all = SplitRegion(all, 8, p => p.Z - 0.012f, KitMap.Back, KitMap.Front);
-        Inside(all, shirt);
+        Hem(all, p => 0.845f - p.Y);
+        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.005f : -1);
         Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
-        Inside(all, shorts);
+        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.295f);
         Take(cloth, farCloth, all, 560, 170, false);
         all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
         Take(cloth, farCloth, all, 210, 66, true);
@@ -172,6 +173,16 @@ sealed class Footballer
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
         }
 
+        // What lies beyond an edge is seen from below and looks into the dark.
+        static void Hem(Surface surface, Func<Vector, float> beyond)
+        {
+            surface.Split(beyond);
+            for (int i = 0; i < surface.Triangles.Count; i++)
+            {
+                var (a, b, c, _) = surface.Triangles[i];
+                if (beyond((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, KitMap.Inside);
+            }
+        }
         bool InSleeveBox(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         static Surface SplitRegion(Surface surface, int region, Func<Vector, float> side, int above, int below)
         {
@@ -183,22 +194,6 @@ sealed class Footballer
                 if (r == region) torso.Triangles[i] = (a, b, c, side((torso.Points[a] + torso.Points[b] + torso.Points[c]) / 3) > 0 ? above : below);
             }
             return torso;
-        }
-    }
-
-    /// Hems seen from below look into the dark.
-    void Inside(Surface all, Solid cloth)
-    {
-        for (int i = 0; i < all.Triangles.Count; i++)
-        {
-            var (a, b, c, _) = all.Triangles[i];
-            Vector middle = (all.Points[a] + all.Points[b] + all.Points[c]) / 3, way = Out(cloth, middle);
-            Vector side = middle with { X = MathF.Abs(middle.X) }, out2 = way with { X = way.X * MathF.Sign(middle.X) };
-            bool hem = middle.Y < 0.85f && way.Y < -0.8f && shorts != cloth
-                || cloth == shorts && Vector.Dot(out2, rig.Way(Thigh, 0, -1, 0)) > 0.8f && rig.In(Thigh, side).Y < -0.28f
-                || cloth == shirt && !keeper && Vector.Dot(out2, rig.Way(Shoulder, 0, -1, 0)) > 0.8f && rig.In(Shoulder, side).Y < -sleeve + 0.01f
-                    && sleeves(side) < 0.012f;
-            if (hem) all.Triangles[i] = (a, b, c, KitMap.Inside);
         }
     }
 
@@ -281,11 +276,24 @@ sealed class Footballer
                 }
                 triangles.Add(at);
             }
+        Frame(points, normals, uvs, tints);
+        bones.AddRange([default, default]);
+        weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
         return new()
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
             Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses, BoneNames = Names,
         };
+    }
+
+    /// Two points that no triangle uses: all parts of a player count as equally large, so all change to their simpler
+    /// copies at the same distance.
+    public static void Frame(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
+    {
+        points.AddRange([new(-0.6f, 0, -0.4f), new(0.6f, 1.85f, 0.4f)]);
+        normals.AddRange([Vector.UnitY, Vector.UnitY]);
+        uvs.AddRange([default, default]);
+        tints.AddRange([default, default]);
     }
 
     /// Normals by the area of the triangles around.

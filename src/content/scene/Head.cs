@@ -12,7 +12,6 @@ sealed class Head
     public readonly string Name;
     readonly Skeleton rig;
     readonly Solid face, hair, both;
-    readonly bool beard;
 
     const int Face = 0, Skin = 1, Hair = 2;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
@@ -24,7 +23,6 @@ sealed class Head
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2), nose = N(3), brow = N(4);
         string style = line[5];
-        beard = line[6] == "beard";
         Solid Pair(Solid left) => Both(left, 0.006f);
         Solid skull = Join(0.035f,
             Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
@@ -32,16 +30,16 @@ sealed class Head
             Egg(new(0, 1.588f, -0.03f), new(0.051f * jaw, 0.034f, 0.05f)),
             Ball(new(0, 1.568f, -0.066f), 0.0165f * jaw));
         Solid front = Join(0.014f, skull,
-            Pair(Limb(new(0.04f, 1.679f, -0.079f), 0.011f * brow, new(0.014f, 1.676f, -0.09f), 0.0115f * brow)),
-            Pair(Ball(new(0.039f * wide, 1.633f, -0.066f), 0.021f)),
-            Limb(new(0, 1.67f, -0.094f), 0.0075f, new(0, 1.634f, -0.107f - 0.004f * nose), 0.0105f * nose));
-        front = Join(0.006f, front, Pair(Ball(new(0.0105f * nose, 1.63f, -0.1f), 0.0072f * nose)));
-        front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0155f)), 0.014f);
-        front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0785f), 0.0128f)),
+            Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
+            Pair(Egg(new(0.041f * wide, 1.64f, -0.06f), new(0.02f, 0.017f, 0.022f))),
+            Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
+        front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
+        front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0145f)), 0.016f);
+        front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0772f), 0.0126f)),
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)), Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
         face = Join(0.008f, front,
             Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f), Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
-            Limb(new(0, 1.6f, 0), 0.0575f, new(0, 1.535f, 0.012f), 0.059f));
+            Limb(new(0, 1.6f, 0.008f), 0.053f, new(0, 1.535f, 0.014f), 0.057f));
 
         // The hair line runs from the forehead over the temples and behind the ears to the neck.
         static float Line(Vector p, float low, float forehead)
@@ -71,18 +69,9 @@ sealed class Head
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
-        if (beard)
-        {
-            Solid chin = at => -Join(-(Join(0.02f, skull, Limb(new(0, 1.6f, 0), 0.05f, new(0, 1.585f, 0), 0.05f))(at) - 0.0055f),
-                -MathF.Max(at.Y - (MathF.Abs(at.X) < 0.03f && at.Z < -0.05f ? 1.613f : 1.62f + MathF.Max(0, MathF.Abs(at.X) - 0.045f) * 1.6f), MathF.Max(at.Z - 0.005f, 1.553f - at.Y)), 0.005f);
-            Solid mouth = Egg(new(0, 1.599f, -0.09f), new(0.021f, 0.0095f, 0.03f));
-            chin = Without(chin, mouth, 0.004f);
-            hair = cut == null ? chin : Join(0.004f, cut, chin);
-        }
-        else hair = cut ?? (_ => 1);
-        bool any = cut != null || beard;
-        both = any ? Join(0.004f, face, hair) : face;
-        HasHair = any;
+        hair = cut ?? (_ => 1);
+        HasHair = cut != null;
+        both = HasHair ? Join(0.004f, face, hair) : face;
     }
 
     public bool HasHair { get; }
@@ -128,6 +117,7 @@ sealed class Head
                 }
                 triangles.Add(at);
             }
+        Footballer.Frame(points, normals, uvs, tints);
         int count = points.Count;
         return new()
         {

@@ -16,7 +16,23 @@ static class SceneBuild
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt"))) work.Add(() => new Head(rig, line).Write(heads));
-        Parallel.ForEach(work, one => { var w = System.Diagnostics.Stopwatch.StartNew(); one(); Console.WriteLine(w.Elapsed); });
+        Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
+        int count = 0;
+        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
+        {
+            int kind = count++;
+            work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", "Face")));
+        }
+        string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
+        foreach (string[] line in kits[1..]) work.Add(() => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt")));
+        work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
+        work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
+        for (int i = 0; i <= 16; i++)
+        {
+            int kind = i;
+            work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
+        }
+        Parallel.ForEach(work, one => one());
     }
 
     /// The words of each line; # begins a remark.
