@@ -117,7 +117,7 @@ sealed class ClipMaker
     static IEnumerable<(int, Point)> Ball(ClipPlan plan, Pose[] poses)
     {
         if (plan.Touch < 0) yield break;
-        double[] heights = [0.16, 0.55, 1.0, 1.45, 1.9];
+        double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
         int touch = plan.Touch;
         Point Root(int f) => poses[f].Root.Flat;
         double speed = (Root(touch) - Root(touch - 1)).Length * 100;

@@ -127,6 +127,10 @@ public sealed class Layout
             foreach (Line line in lines) Build(line, top, later, made);
         }
         foreach (Action set in later) set();
+        // Written for 1280 x 720, it comes onto a canvas that may be wider.
+        if (top.Parent?.Find<Canvas>() is { } canvas)
+            foreach (Widget one in top.Find<Widget>() is { } only ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
+                one.Gain(canvas.Size - Canvas.Least);
         foreach (Component one in made) one.Create();
         return top;
     }
@@ -153,7 +157,7 @@ public sealed class Layout
             foreach (var (key, value) in settings)
             {
                 if (target == node && key == "make") { Assets.Make(value, node); continue; }
-                if (Member.Find(target, key) is not { } member)
+                if ((Member.Find(target, key) ?? Member.Find(node, key)) is not { } member)
                 {
                     Log.Missing($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
                     continue;
