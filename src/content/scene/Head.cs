@@ -92,6 +92,14 @@ sealed class Head
         }
     }
 
+    /// What the game makes to put this head on a player.
+    public void WriteLayout(string folder)
+    {
+        string file = Path.Combine(folder, Name, "Prefab", Name + ".txt");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, $"head  Model mesh=PlayerModel/Head/Mesh/{Name} material=Head material.texture=PlayerModel/Head/Face/{Name}\n");
+    }
+
     Mesh Make(Surface surface)
     {
         List<Vector> points = [], normals = [];

@@ -15,7 +15,13 @@ static class SceneBuild
         string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
-        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt"))) work.Add(() => new Head(rig, line).Write(heads));
+        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt"))) 
+            work.Add(() =>
+            {
+                Head head = new(rig, line);
+                head.Write(heads);
+                head.WriteLayout(Path.Combine(models, "Head", "Low"));
+            });
         Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
@@ -32,7 +38,28 @@ static class SceneBuild
             int kind = i;
             work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
         }
+        string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
+        work.Add(() => Stadium.Write(content, scene));
+        work.Add(() => Field.Write(scene, letters, content));
+        Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
+        Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
+        // The engine takes simpler meshes by itself: all qualities share a template.
+        foreach (var (template, endings) in new[] { ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S") })
+            foreach (string ending in endings.Split(' '))
+                File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
         Parallel.ForEach(work, one => one());
+    }
+
+    /// Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.
+    static void Copy(string from, string to, string ending)
+    {
+        foreach (string file in Directory.EnumerateFiles(from, "*" + ending, SearchOption.AllDirectories))
+        {
+            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.WriteAllText(copy, string.Concat(File.ReadLines(file).Select(line =>
+                line.StartsWith("#use ") ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
+        }
     }
 
     /// The words of each line; # begins a remark.
