@@ -18,8 +18,8 @@ static class PlayCommand
         /// Seconds after the moment.
         public double After { get; init; }
         public MatchSetup Setup { get; init; } = new();
-        /// The computer plays both sides.
-        public bool Watch { get; init; }
+        /// The computer plays both sides, or certainly not.
+        public bool? Watch { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
@@ -33,10 +33,10 @@ static class PlayCommand
             Console.Error.WriteLine(usage);
             return 2;
         }
-        bool alone = wishes.Watch || wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None;
+        bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None);
         MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
         if (!OpenWindow(wishes.Size)) return 1;
-        if (wishes.Picture != null) Quality.Best();
+        if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
         if (wishes.Moment != MatchMoment.None)
         {
@@ -49,9 +49,19 @@ static class PlayCommand
         MatchSetup.Next = setup;
         BattleScene.Open();
         Errors errors = new();
+        Session? session = null;
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
-            App.Root.Add<Session>().Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
-        App.Run();
+        {
+            session = App.Root.Add<Session>();
+            session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
+        }
+        if (wishes.Picture == null || wishes.Report) App.Run();
+        else
+        {
+            // Tick by tick: a slow machine takes the same picture.
+            while (!session!.IsOver) App.Tick();
+            App.Stop();
+        }
         return errors.Count == 0 || !alone ? 0 : 1;
     }
 
@@ -61,6 +71,7 @@ static class PlayCommand
         (App.Width, App.Height) = size;
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
+        PadControls.Bind();
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;
@@ -77,6 +88,8 @@ static class PlayCommand
     sealed class Session : Component
     {
         const double warmUp = 2, empty = 3;
+
+        public bool IsOver { get; private set; }
 
         double seconds, after;
         ulong moment;
@@ -102,7 +115,7 @@ static class PlayCommand
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && ticksSince++ * (double)App.Delta >= after;
             if (!reached) return;
-            if (picture != null) TakePicture(now);
+            if (picture != null && !report) TakePicture(now);
             else if (report) Measure(now);
             else App.Quit();
         }
@@ -110,8 +123,8 @@ static class PlayCommand
         void TakePicture(double now)
         {
             bool last = ++taken >= series;
-            string file = series == 1 ? picture! : Path.ChangeExtension(picture!, null) + $"-{taken}.png";
-            App.SavePicture(file, _ => { if (last) App.Quit(); });
+            Quality.Best();
+            App.SavePicture(series == 1 ? picture! : Path.ChangeExtension(picture!, null) + $"-{taken}.png", _ => IsOver = last);
             (moment, seconds) = (0, last ? double.MaxValue : now + 0.1);
         }
 
@@ -121,10 +134,18 @@ static class PlayCommand
             if (match.Count == 0)
             {
                 (match, times) = (times, []);
-                foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
-                new Node("camera").Add<Camera>();
+                MatchSimulation played = Launch.Instance!.Match!;
+                Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                if (picture != null) App.SavePicture(picture, _ => Clear());
+                else App.Post(Clear);
                 seconds = now + empty;
                 return;
+
+                static void Clear()
+                {
+                    foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
+                    new Node("camera").Add<Camera>();
+                }
             }
             Print("match", match);
             Print("empty", times.Count > 30 ? times[30..] : times);
@@ -157,7 +178,9 @@ static class PlayCommand
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;
                 case "--seed" when isNumber: wishes = wishes with { Setup = wishes.Setup with { Seed = (uint)number } }; break;
-                case "--side" when value is "0" or "1": wishes = wishes with { Setup = wishes.Setup with { UserSide = value[0] - '0' } }; break;
+                case "--side" when value is "0" or "1": 
+                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
+                    break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):

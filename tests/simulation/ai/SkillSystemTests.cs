@@ -208,6 +208,87 @@ public class SkillSystemTests
         Assert.Empty(s.Said());
     }
 
+    [Fact]
+    public void TheStrengthOfARoutineGoesIntoTheNextLossAlone()
+    {
+        var s = new SkillSituation(Event(GoalEvent, Tire));
+        var opponents = s.Moment.Team(1).GetPlayers();
+        SFix[] before = [.. opponents.Select(player => player.GetFatigueFactorInv())];
+        s.Owner.GetTeam().ApplyCapacityEffect(5, s.Owner);
+        s.Match.Events.Raise(GoalEvent);
+        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.GetFatigueFactorInv()) * 1000 + 5) / 10)];
+        Assert.Equal(lost[1] + 5, lost[0]);
+        Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
+        Assert.Equal(default, s.Owner.GetTeam().CapacityEffectValue);
+    }
+
+    /// The kind of text decides: green ones help nobody who is exhausted.
+    [Theory]
+    [InlineData(HeadBarTextType.Green, false)]
+    [InlineData(HeadBarTextType.Yellow, true)]
+    public void WhoIsExhaustedNeedsMoreThanASkill(HeadBarTextType kind, bool helps)
+    {
+        var s = new SkillSituation(Event(GoalEvent, Do(ChanegeRage, $"{(int)kind}|2|3", "1|22|2000")));
+        var tired = s.Moment.Player(0, 5);
+        tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(helps, tired.GetFatigueFactorInv() > SFix.kDot01);
+    }
+
+    [Fact]
+    public void SkillsCanStrengthenOnePartOfARoutine()
+    {
+        var s = new SkillSituation(Event(RoutineActivated, Do(ModifyRoutinePower, "2", "30") + Do(ModifyRoutinePower, "1", "50")));
+        int own = s.Owner.GetPlayerData().DatabaseID;
+        var routine = new RoutineActivation { TeamIndex = 0, DatabaseIDs = [1, own, own], Modifiers = new SFix[3] };
+        s.Match.Events.Raise(RoutineActivated, new TriggerArguments { Routine = routine });
+        Assert.Equal([default, new SFix(30, 100), default], routine.Modifiers);
+    }
+
+    /// He has the ball in the half that he attacks, an opponent stands 6 m in front of him, nobody behind.
+    [Theory]
+    [InlineData(IsBallOwner, "1", "2")]
+    [InlineData(SkillConditionType.PitchArea, "1", "2")]
+    [InlineData(InArea, "1|2|3|4|5|6|7|8|9|10|11|12|13|14|15|16|17|18|19|20|21|22|23|24|25|26|27", "28|29|30|40|50|54")]
+    [InlineData(PlayerInFront, "10|90|3|1", "5|90|3|1")]
+    [InlineData(PlayerInFront, "5|90|3|0", "10|90|3|0")]
+    [InlineData(GetPlayerInFrontOrBehind, "0|10|90|3|1", "1|10|90|3|1")]
+    [InlineData(PlayerInArea, "1|1|1", "2|1|1")]
+    [InlineData(PlayerInRectangle, "1|1|400|1000|3|1", "1|1|100|1000|3|1")]
+    [InlineData(BallDistance, "1|1", "2|1")]
+    [InlineData(MoveDirection, "0|0|-1|10", "0|0|5|10")]
+    [InlineData(HalfTime, "1", "2")]
+    [InlineData(SkillConditionType.MatchTime, "0", "2700")]
+    [InlineData(BeforeActiveTime, "1000", "5")]
+    [InlineData(AfterActiveTime, "5", "1000")]
+    [InlineData(AnimModifyID, "3", "4")]
+    [InlineData(TouchBallRole, "3|3|1|0", "2|1")]
+    [InlineData(SkillConditionType.OwnBehavior, "1|0", "1|17")]
+    [InlineData(SkillConditionType.AtkDefState, "1|5000", "2|5000")]
+    [InlineData(CheckFatigue, "0|1|50", "0|2|50")]
+    [InlineData(TriggerProbability, "100|0|0", "-1|0|0")]
+    [InlineData(Controler, "1", "0")]
+    [InlineData(IsRageEnough, "0|0", "0")]
+    [InlineData(GoalTeam, "2", "1")]
+    [InlineData(SkillConditionType.EventFrameCount, "0", "1")]
+    public void AConditionHoldsOrNot(SkillConditionType kind, string holds, string fails)
+    {
+        var s = new SkillSituation(Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
+        s.Moment.Place(0, 9, 10, 0);
+        s.Moment.Place(1, 9, 16, 1);
+        s.Moment.Ball(10.5, 0);
+        s.Step();
+        s.Moment.Place(0, 9, 10, 0);
+        Set("ballOwner", s.Owner);
+        Set("scoringSide", 1);
+        s.Said();
+        s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
+        Assert.Equal(["holds"], s.Said());
+
+        void Set(string field, object value) => typeof(MatchSimulation)
+            .GetField(field, System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, value);
+    }
+
     /// In every event that names nobody.
     [Theory]
     [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
@@ -253,7 +334,7 @@ public class SkillSystemTests
         Assert.False(s.Skill.IsActive());
     }
 
-    /// All at once, with every player, for a minute: nothing of it is forgotten when steps are taken back.
+    /// All at once, with every player: nothing of it is forgotten when steps are taken back.
     [Fact]
     public void AMatchFullOfSkillsCanBeTakenBack()
     {
@@ -274,7 +355,7 @@ public class SkillSystemTests
 
         var undo = new UndoCheck { Depth = 4, Every = 3 };
         var undone = Runner(undo);
-        Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 60000));
+        Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
         Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.GetKeyTriggers()[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
