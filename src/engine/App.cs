@@ -75,11 +75,13 @@ public static class App
     /// Writes the next picture to a PNG file.
     public static void SavePicture(string file, Action<string>? taken = null) => (picture, pictureTaken) = (file, taken);
 
-    public static void Start(bool window)
+    /// False when a window was wanted and cannot be had: the log says what is missing.
+    public static bool Start(bool window)
     {
         CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
         Input.Begin();
+        return HasWindow || !window;
     }
 
     /// Until Quit or until the window is closed.
@@ -120,6 +122,7 @@ public static class App
         Ticked++;
         Now += 1.0 / rate;
         Call(TickBegins);
+        Renderer.Forget();
         if (HasWindow && Window.Watch() is { } away) Pauses?.Invoke(away);
         Input.Tick();
         if (wanted != null) Replace();
@@ -131,7 +134,6 @@ public static class App
         Ticks.Update();
         Ticks.LateUpdate();
         Mixer.Tick();
-        Renderer.Prepare();
         Call(TickEnds);
         TickTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
         if (HasWindow && draw) Draw();

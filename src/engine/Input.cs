@@ -4,20 +4,87 @@ namespace Engine;
 /// "key:S" is a name, too. On-screen controls Set the same names; what is set is read from the next tick on.
 public static class Input
 {
-    public static IReadOnlyList<Pointer> Pointers { get; } = [];
+    readonly record struct Source(string Name, float Sign);
+
+    static readonly Dictionary<string, Source[]> controls = [];
+    static readonly Dictionary<string, float> published = [], coming = [];
+    static Dictionary<string, float> now = [], before = [];
+    static readonly List<string> asked = [];
+
+    public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
     /// The direction of a quick stroke, y up.
     public static event Action<Vector2>? Swiped;
-    public static bool HasPad => false;
+    public static bool HasPad => Devices.HasPad;
 
     /// -1 to 1, up and right positive.
-    public static float Axis(string name) => 0;
-    public static bool Held(string name) => false;
-    /// Since the last tick.
-    public static bool Pressed(string name) => false;
-    public static bool Released(string name) => false;
-    /// Holds until it is set again.
-    public static void Set(string name, float value) { }
+    public static float Axis(string name)
+    {
+        if (now.TryGetValue(name, out float value)) return value;
+        asked.Add(name);
+        return now[name] = Value(name);
+    }
 
-    internal static void Begin() { }
-    internal static void Tick() { }
+    public static bool Held(string name) => MathF.Abs(Axis(name)) > 0.5f;
+    /// Since the last tick.
+    public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
+    public static bool Released(string name) => !Held(name) && MathF.Abs(before.GetValueOrDefault(name)) > 0.5f;
+
+    /// Holds until it is set again.
+    public static void Set(string name, float value) => coming[name] = value;
+
+    /// What a control is reached with, "key:S pad:A": to show it or to let the player choose.
+    public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
+        ? string.Join(' ', found.Select(one => (one.Sign < 0 ? "-" : "") + one.Name)) : "";
+
+    public static IEnumerable<string> Names => controls.Keys;
+
+    public static void Bind(string name, string sources)
+    {
+        List<Source> list = [];
+        foreach (string word in sources.Split([' ', '\t'], StringSplitOptions.RemoveEmptyEntries))
+        {
+            string plain = word.TrimStart('-', '+');
+            if (Devices.Knows(plain)) list.Add(new(plain, word[0] == '-' ? -1 : 1));
+            else Log.Warn($"The control {name} names \"{plain}\", which is no key, mouse button or part of a pad.");
+        }
+        controls[name] = [.. list];
+        if (!asked.Contains(name)) asked.Add(name);
+    }
+
+    internal static void Begin()
+    {
+        foreach (string line in (Assets.Find("controls") ? Assets.Load<string>("controls") ?? "" : "").Split('\n'))
+        {
+            string text = line.Trim();
+            int end = text.IndexOfAny([' ', '\t']);
+            if (end > 0 && text[0] != '#') Bind(text[..end], text[end..].Split(" #")[0]);
+        }
+    }
+
+    internal static void Tick()
+    {
+        Devices.Tick();
+        foreach (var (name, value) in coming) published[name] = value;
+        coming.Clear();
+        (before, now) = (now, before);
+        now.Clear();
+        foreach (string name in asked) now[name] = Value(name);
+        Touch.Tick();
+    }
+
+    static float Value(string name)
+    {
+        float set = published.GetValueOrDefault(name);
+        if (!controls.TryGetValue(name, out Source[]? sources)) return set != 0 ? set : Devices.Value(name);
+        float low = 0, high = 0;
+        foreach (Source one in sources)
+        {
+            float value = Value(one.Name) * one.Sign;
+            (low, high) = (MathF.Min(low, value), MathF.Max(high, value));
+        }
+        // Left and right together stand still.
+        return set != 0 ? set : low + high;
+    }
+
+    internal static void Swipe(Vector2 direction) => Swiped?.Invoke(direction);
 }

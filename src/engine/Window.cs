@@ -1,13 +1,200 @@
 using System.Diagnostics;
+using System.Runtime.InteropServices;
+using Raylib_cs;
 
 namespace Engine;
 
-static class Window
+/// The window and what comes in through it.
+static unsafe class Window
 {
-    internal static bool Closing => false;
-    internal static bool Open(string title, int width, int height) => false;
-    internal static bool? Watch() => null;
-    internal static void WaitUntil(Stopwatch clock, double due) { }
-    internal static void Show() { }
-    internal static void Close() { }
+    static bool focused = true;
+
+    internal static bool Closing => App.HasWindow && Raylib.WindowShouldClose();
+
+    [DllImport("libc")] static extern int mallopt(int what, int value);
+    [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
+    [DllImport("libX11.so.6")] static extern int XCloseDisplay(nint display);
+
+    internal static bool Open(string title, int width, int height)
+    {
+        if (OperatingSystem.IsLinux())
+        {
+            if (Missing() is { } missing)
+            {
+                Log.Error(missing);
+                return false;
+            }
+            // Else memory goes back to the system after every draw call, and drawing takes many times as long.
+            try { mallopt(-1, 256 << 20); }
+            catch (Exception fault) when (fault is DllNotFoundException or EntryPointNotFoundException) { }
+        }
+        Raylib.SetTraceLogLevel(TraceLogLevel.Error);
+        Raylib.SetConfigFlags(ConfigFlags.ResizableWindow);
+        Raylib.InitWindow(width, height, title);
+        if (!Raylib.IsWindowReady())
+        {
+            Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
+            return false;
+        }
+        Raylib.SetExitKey(KeyboardKey.Null);
+        Gl.Load();
+        Measure();
+        Renderer.Begin();
+        return true;
+    }
+
+    static string? Missing()
+    {
+        if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
+            return "There is no screen: DISPLAY is not set. On a machine without one, start it with xvfb-run.";
+        if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
+        try
+        {
+            nint display = XOpenDisplay(0);
+            if (display == 0) return $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
+            XCloseDisplay(display);
+            return null;
+        }
+        catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
+    }
+
+    static void Measure() => (App.Width, App.Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
+
+    /// True when the player has just left the window, false when he came back.
+    internal static bool? Watch()
+    {
+        Poll();
+        Measure();
+        bool now = Raylib.IsWindowFocused() || !everFocused;
+        if (now == focused) return null;
+        focused = now;
+        return !now;
+    }
+
+    // Under a virtual screen nobody ever focuses the window.
+    static bool everFocused;
+
+    static void Poll()
+    {
+        Raylib.PollInputEvents();
+        everFocused |= Raylib.IsWindowFocused();
+        Devices.Read();
+    }
+
+    /// Looks at the keys in between, so that none is missed that is pressed for a moment only.
+    internal static void WaitUntil(Stopwatch clock, double due)
+    {
+        while (true)
+        {
+            double left = due - clock.Elapsed.TotalSeconds;
+            if (left <= 0) return;
+            if (left > 0.006)
+            {
+                Thread.Sleep(4);
+                if (App.HasWindow) Poll();
+            }
+            else if (left > 0.0015) Thread.Sleep(1);
+            else Thread.SpinWait(50);
+        }
+    }
+
+    internal static void Show() => Raylib.SwapScreenBuffer();
+
+    internal static void Close()
+    {
+        Renderer.End();
+        Raylib.CloseWindow();
+    }
+
+    internal static bool Cursor
+    {
+        set { if (value) Raylib.ShowCursor(); else Raylib.HideCursor(); }
+    }
+}
+
+/// Keys, mouse and pads as they are now. Whatever went down since the last tick counts as held in this one.
+static unsafe class Devices
+{
+    static readonly HashSet<int> down = [], touched = [];
+    static readonly Dictionary<string, int> codes = Codes();
+    static float wheel, wheelSoFar;
+
+    // One number for each button: keys as they are, then mouse, then pad.
+    const int Mouse = 1000, Pad = 2000;
+
+    internal static Vector2 Pointer;
+    internal static float Wheel => wheel;
+    internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
+
+    static Dictionary<string, int> Codes()
+    {
+        Dictionary<string, int> all = new(StringComparer.OrdinalIgnoreCase);
+        foreach (KeyboardKey key in Enum.GetValues<KeyboardKey>()) all.TryAdd("key:" + key, (int)key);
+        string[] digits = ["Zero", "One", "Two", "Three", "Four", "Five", "Six", "Seven", "Eight", "Nine"];
+        for (int i = 0; i < 10; i++) all["key:" + i] = all["key:" + digits[i]];
+        string[] mouse = ["Left", "Right", "Middle", "Side", "Extra", "Forward", "Back"];
+        for (int i = 0; i < mouse.Length; i++) all["mouse:" + mouse[i]] = Mouse + i;
+        foreach (var (name, button) in new[]
+        {
+            ("Up", GamepadButton.LeftFaceUp), ("Right", GamepadButton.LeftFaceRight), ("Down", GamepadButton.LeftFaceDown),
+            ("Left", GamepadButton.LeftFaceLeft), ("Y", GamepadButton.RightFaceUp), ("B", GamepadButton.RightFaceRight),
+            ("A", GamepadButton.RightFaceDown), ("X", GamepadButton.RightFaceLeft), ("LB", GamepadButton.LeftTrigger1),
+            ("LT", GamepadButton.LeftTrigger2), ("RB", GamepadButton.RightTrigger1), ("RT", GamepadButton.RightTrigger2),
+            ("Back", GamepadButton.MiddleLeft), ("Start", GamepadButton.MiddleRight), ("LS", GamepadButton.LeftThumb), ("RS", GamepadButton.RightThumb),
+        }) all["pad:" + name] = Pad + (int)button;
+        return all;
+    }
+
+    internal static bool Knows(string name) => codes.ContainsKey(name) || Stick(name) != null;
+
+    static GamepadAxis? Stick(string name) => name.ToLowerInvariant() switch
+    {
+        "pad:leftx" => GamepadAxis.LeftX, "pad:lefty" => GamepadAxis.LeftY,
+        "pad:rightx" => GamepadAxis.RightX, "pad:righty" => GamepadAxis.RightY,
+        _ => null,
+    };
+
+    internal static void Read()
+    {
+        for (int key; (key = Raylib.GetKeyPressed()) != 0;) touched.Add(key);
+        for (int i = 0; i < 7; i++)
+            if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(Mouse + i);
+        if (Raylib.IsGamepadAvailable(0))
+            for (int i = 1; i <= (int)GamepadButton.RightThumb; i++)
+                if (Raylib.IsGamepadButtonDown(0, (GamepadButton)i)) touched.Add(Pad + i);
+        wheelSoFar += Raylib.GetMouseWheelMove();
+        float scale = App.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        Pointer = Raylib.GetMousePosition() * scale;
+    }
+
+    internal static void Tick()
+    {
+        if (!App.HasWindow) return;
+        // What is still held was touched earlier; what was let go is down for this tick only.
+        down.RemoveWhere(code => !Down(code));
+        down.UnionWith(touched);
+        touched.Clear();
+        (wheel, wheelSoFar) = (wheelSoFar, 0);
+    }
+
+    static bool Down(int code) => code >= Pad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - Pad))
+        : code >= Mouse ? Raylib.IsMouseButtonDown((MouseButton)(code - Mouse)) : Raylib.IsKeyDown((KeyboardKey)code);
+
+    internal static float Value(string name)
+    {
+        if (codes.TryGetValue(name, out int code)) return down.Contains(code) ? 1 : 0;
+        if (name.Equals("mouse:wheel", StringComparison.OrdinalIgnoreCase)) return wheel;
+        if (Stick(name) is not { } axis || !HasPad) return 0;
+        float value = Raylib.GetGamepadAxisMovement(0, axis);
+        // Sticks rest a little off the middle. Theirs counts down, ours up.
+        value = MathF.Abs(value) < 0.15f ? 0 : (value - MathF.CopySign(0.15f, value)) / 0.85f;
+        return axis is GamepadAxis.LeftY or GamepadAxis.RightY ? -value : value;
+    }
+
+    internal static string? AnyPressed()
+    {
+        foreach (var (name, code) in codes)
+            if (down.Contains(code)) return name;
+        return null;
+    }
 }

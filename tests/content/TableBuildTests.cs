@@ -38,6 +38,8 @@ public sealed class TableBuildTests : IDisposable
     [Theory]
     [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
     [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 names BuffPropID 99")]
+    [InlineData("tables/PlayerRole.txt", "0,0,0,0,0,0,0,0,0,0,0,0,0,0,1000,0", "0,0", "row 9 needs 16 numbers in TacticValue")]
+    [InlineData("tables/TeamTacticValue.txt", "DefenseWidthFactor", "DefenceWidth", "the value DefenseWidthFactor is missing")]
     [InlineData("tables/PlayfieldArea.txt", "0       0       13", "0       0       12", "no tile covers 12, 0")]
     [InlineData("tables/TeamShirt.txt", "30,70,180", "30,70,blue", "line 7: blue does not fit into BaseColor")]
     [InlineData("tables/TeamShirt.txt", "every SelectType", "every Selected", "no column Selected")]

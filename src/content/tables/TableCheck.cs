@@ -36,6 +36,10 @@ static class TableCheck
         ("PlayerTechList", "BuffID", "PlayerBuff"),
         ("TeamStrategySkill", "BuffID", "PlayerBuff"),
         ("PlayerBuff", "BuffPropID", "PropertyList"),
+        ("TeamBuff", "TeamTacticRoutineGroupID", "TeamTacticRoutineGroup"),
+        ("TeamBuff", "ChangeTeamTacticRoutineGroupID", "TeamTacticRoutineGroup"),
+        ("TeamTacticRoutineGroup", "RoutineID", "TeamTacticRoutine"),
+        ("TeamTacticRoutine", "StrategyID", "TeamStrategySkill"),
     ];
 
     public static void Check(Config.Table table, Faults faults)
@@ -62,6 +66,12 @@ static class TableCheck
         foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
             faults.Expect(buff.BuffPropID.Count > 0 && buff.PropTransform.Count > 0 && buff.BuffPropTurn.Count > 0,
                 $"tables/PlayerBuff.txt: row {buff.ID} needs BuffPropID, PropTransform and BuffPropTurn");
+        foreach (Config.PlayerRoleDefine role in table.PlayerRole)
+            faults.Expect(role.TacticValue.Count >= (int)TeamTacticParam.Count,
+                $"tables/PlayerRole.txt: row {role.ID} needs {(int)TeamTacticParam.Count} numbers in TacticValue");
+        foreach (Config.TeamTacticRoutineDefine routine in table.TeamTacticRoutine)
+            faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
+                $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
         CheckTiles(table, faults);
     }
 

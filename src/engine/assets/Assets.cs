@@ -1,18 +1,108 @@
+using System.Reflection;
+
 namespace Engine;
 
 /// Everything that is loaded by name, from the folders of the game. What nobody holds any more is freed.
-/// "shaders/Pitch" is found as Pitch.glsl, "Audio/kick" as kick.wav, a layout as .txt; endings are never written.
+/// "shaders/Pitch" is found as Pitch.glsl, "Audio/kick" as kick.wav, a layout as .txt: endings are never written.
 public static class Assets
 {
-    /// Later folders win.
-    public static List<string> Folders { get; } = [];
+    static readonly Dictionary<Type, string[]> endings = new()
+    {
+        [typeof(Texture)] = [".png", ".jpg", ".webp"], [typeof(Mesh)] = [".mesh"], [typeof(Sound)] = [".wav"],
+        [typeof(string)] = [".txt", ".glsl", ".csv", ".xml", ".json"], [typeof(Layout)] = [".txt"],
+    };
+    static readonly Dictionary<(Type, string), WeakReference> cache = [];
+    static readonly Dictionary<string, List<string>> files = new(StringComparer.OrdinalIgnoreCase);
+    static readonly List<string> folders = [];
 
-    /// Texture, Mesh, Sound, Material, string or byte[]. What is missing is logged once and is null.
-    public static T? Load<T>(string address) where T : class => null;
+    /// Later folders win.
+    public static void AddFolder(string folder)
+    {
+        folder = Path.GetFullPath(folder);
+        if (!Directory.Exists(folder)) { Log.Error($"There is no folder {folder}."); return; }
+        folders.Add(folder);
+        foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+        {
+            string address = Path.GetRelativePath(folder, file).Replace('\\', '/');
+            address = address[..^Path.GetExtension(address).Length];
+            if (!files.TryGetValue(address, out List<string>? same)) files[address] = same = [];
+            same.Insert(0, file);
+        }
+        cache.Clear();
+    }
+
+    public static IReadOnlyList<string> Folders => folders;
+
+    public static bool Has<T>(string address) => FileOf(typeof(T), address) != null;
+    internal static bool Find(string address) => files.ContainsKey(address);
+
+    /// Texture, Mesh, Sound, string or byte[]. What is missing is logged once and is null.
+    public static T? Load<T>(string address) where T : class => (T?)Load(typeof(T), address);
+
+    internal static object? Load(Type type, string address)
+    {
+        if (address == "") return null;
+        address = address.StartsWith("ui://", StringComparison.OrdinalIgnoreCase) ? "ui/" + address[5..] : address;
+        if (cache.TryGetValue((type, address), out WeakReference? known) && known.Target is { } alive) return alive;
+        object? made = null;
+        if (FileOf(type, address) is { } file)
+        {
+            try { made = Read(type, address, file); }
+            catch (Exception fault) when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
+            {
+                Log.Missing($"{file} cannot be used: {fault.Message}");
+            }
+        }
+        else if (type == typeof(string)) made = Built(address);
+        if (made == null) Log.Missing($"There is no {type.Name.ToLowerInvariant()} \"{address}\".");
+        else cache[(type, address)] = new(made);
+        return made;
+    }
+
+    static string? FileOf(Type type, string address)
+    {
+        if (!files.TryGetValue(address, out List<string>? same)) return null;
+        return endings.TryGetValue(type, out string[]? wanted)
+            ? same.Find(file => wanted.Contains(Path.GetExtension(file), StringComparer.OrdinalIgnoreCase)) : same[0];
+    }
+
+    static object? Read(Type type, string address, string file)
+    {
+        if (type == typeof(string)) return File.ReadAllText(file);
+        if (type == typeof(byte[])) return File.ReadAllBytes(file);
+        if (type == typeof(Texture)) return Texture.Read(File.ReadAllBytes(file));
+        if (type == typeof(Sound)) return Sound.Read(File.ReadAllBytes(file));
+        if (type == typeof(Layout)) return Layout.Parse(File.ReadAllText(file), address);
+        if (type != typeof(Mesh)) return null;
+        using var stream = new MemoryStream(File.ReadAllBytes(file));
+        Mesh mesh = Mesh.Read(stream);
+        // "Body" brings its simpler copies along.
+        if (FileOf(type, address + "_far") != null) mesh.Far = Same(mesh, Load<Mesh>(address + "_far"));
+        if (FileOf(type, address + "_shadow") != null) mesh.Shadow = Same(mesh, Load<Mesh>(address + "_shadow"));
+        return mesh;
+    }
+
+    /// One skeleton for all copies: the bones are then worked out once a picture.
+    static Mesh? Same(Mesh mesh, Mesh? copy)
+    {
+        if (copy != null && copy.BindPoses.AsSpan().SequenceEqual(mesh.BindPoses)) copy.BindPoses = mesh.BindPoses;
+        return copy;
+    }
+
+    /// Shaders that the engine brings.
+    static string? Built(string address)
+    {
+        using Stream? stream = Assembly.GetExecutingAssembly().GetManifestResourceStream(address + ".glsl");
+        return stream == null ? null : new StreamReader(stream).ReadToEnd();
+    }
 
     /// Makes the tree that a layout describes, below the parent or the scene.
-    public static Node? Make(string address, Node? parent = null) => null;
+    public static Node? Make(string address, Node? parent = null) => Load<Layout>(address)?.Make(parent);
 
-    /// The names in a folder, in an order that is the same everywhere.
-    public static IEnumerable<string> List(string folder) => [];
+    /// The addresses in a folder, in an order that is the same everywhere.
+    public static IEnumerable<string> List(string folder)
+    {
+        string start = folder == "" ? "" : folder.TrimEnd('/') + "/";
+        return files.Keys.Where(address => address.StartsWith(start, StringComparison.OrdinalIgnoreCase)).Order(StringComparer.Ordinal);
+    }
 }

@@ -34,6 +34,9 @@ public sealed class Camera : Component
     internal Vector2 Pixels => Target is { } target ? new(target.Width, target.Height)
         : new(App.Width * View.Width, App.Height * View.Height);
 
+    /// Pixels that a metre takes at a distance of one.
+    internal float Focal => Height > 0 ? Pixels.Y / Height : Pixels.Y / 2 / MathF.Tan(Fov * MathF.PI / 360);
+
     internal Matrix4x4 Sight
     {
         get

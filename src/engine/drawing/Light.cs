@@ -5,10 +5,10 @@ public sealed class Light : Component
 {
     internal static readonly List<Light> All = [];
 
-    public Color Color { get; set; } = new(1, 0.97f, 0.9f, 1);
+    public Color Color { get; set; } = new(0.72f, 0.7f, 0.64f, 1);
     /// What comes from above and from the ground where the sun does not reach.
-    public Color Sky { get; set; } = new(0.52f, 0.6f, 0.72f, 1);
-    public Color Ground { get; set; } = new(0.3f, 0.36f, 0.26f, 1);
+    public Color Sky { get; set; } = new(0.46f, 0.5f, 0.56f, 1);
+    public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
     /// The plane that shadows fall on, and how dark they are.

@@ -38,8 +38,30 @@ public sealed class Material
     internal readonly Dictionary<string, Vector4> Values = [];
     internal readonly Dictionary<string, Texture?> Textures = [];
     internal readonly Dictionary<string, Vector4[]> Lists = [];
-    internal int Version { get; private set; } = 1;
-    internal void Touch() => Version++;
+    int version = 1, grouped, groupedFor;
+    long group;
+    internal void Touch() => version++;
+
+    /// Equal for materials that can be drawn at once: they differ only in colour, tiling and "each" values.
+    internal long Group(ShaderFile file)
+    {
+        if (grouped == version && groupedFor == file.Id) return group;
+        (grouped, groupedFor) = (version, file.Id);
+        HashCode hash = new();
+        hash.Add(Blend);
+        hash.Add(TwoSided);
+        long sum = 0;
+        foreach (ref readonly ShaderFile.Value value in file.Values.AsSpan())
+        {
+            if (value.Each) continue;
+            if (Values.TryGetValue(value.Name, out Vector4 own)) hash.Add(own);
+            else if (Textures.TryGetValue(value.Name, out Texture? picture)) hash.Add(picture?.Id ?? 0);
+            else if (Lists.TryGetValue(value.Name, out Vector4[]? list)) sum += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
+            else hash.Add(value.Name);
+        }
+        hash.Add(sum);
+        return group = (long)file.Id << 52 | (long)(texture?.Id ?? 0) << 32 | (uint)hash.ToHashCode();
+    }
 
     /// Values that the shader does not have are ignored.
     public void Set(string name, float value) => Set(name, new Vector4(value, 0, 0, 0));

@@ -26,8 +26,7 @@ public sealed class Mesh
 
     (Vector3 Min, Vector3 Max)? bounds;
     internal GpuMesh? Gpu;
-    internal int Version = 1;
-    internal bool Reshaped;
+    internal int Version = 1, Id;
 
     public (Vector3 Min, Vector3 Max) Bounds
     {

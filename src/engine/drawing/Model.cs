@@ -36,6 +36,15 @@ public class Model : Component
     /// Draws it in this tick's picture, without a node.
     public static void Draw(Mesh mesh, Matrix4x4 at, Material with, int layer = 0) => Renderer.Once(mesh, at, with, layer);
 
+    // Where this picture's table has its bones.
+    internal long TableView = -1;
+    internal Matrix4x4[]? TableBinds;
+    internal int TableRow;
+
+    internal virtual Matrix4x4 Place => Node.World;
+    /// Called before each camera draws it.
+    internal virtual void Shape(Camera camera) { }
+
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);
 }

@@ -3,25 +3,41 @@ namespace Engine;
 /// Sparks, dust, confetti: small pictures that fly from the node and fade. They count ticks, not pictures.
 public sealed class Particles : Component
 {
+    struct Spark
+    {
+        internal Vector3 At, Speed;
+        internal float Age, Life, Size, Turn, Spin;
+    }
+
+    internal static readonly List<Particles> All = [];
+
+    Spark[] sparks = new Spark[32];
+    int count;
+    float owed, playing;
+    uint chance;
+
     /// Born a second while it plays.
     public float Rate { get; set; } = 20;
     /// Born at once when it begins.
     public int Burst { get; set; }
     /// How long it gives birth, 0: until Stop.
     public float Length { get; set; }
+    /// From and to: each one takes something in between.
     public Vector2 Life { get; set; } = new(1, 1.5f);
     public Vector2 Speed { get; set; } = new(1, 2);
     public Vector2 Size { get; set; } = new(0.1f, 0.2f);
+    /// Degrees a second.
+    public Vector2 Spin { get; set; }
     /// Size at the end, as a part of that at birth.
     public float Grow { get; set; } = 1;
     /// Half the angle of the cone around the node's up, in degrees.
     public float Spread { get; set; } = 25;
     /// They begin within this distance.
     public float Radius { get; set; }
+    /// Metres a second that they fall faster each second.
     public float Gravity { get; set; }
+    /// The part of their speed that they lose in a second.
     public float Drag { get; set; }
-    /// Turns a second, in degrees.
-    public Vector2 Spin { get; set; }
     public Color Color { get; set; } = Color.One;
     public Color EndColor { get; set; } = new(1, 1, 1, 0);
     public Texture? Texture { get; set; }
@@ -30,8 +46,97 @@ public sealed class Particles : Component
     public bool Follow { get; set; }
     public bool PlayOnEnable { get; set; } = true;
     public bool Playing { get; private set; }
+    public int Count => count;
 
-    public void Play() => Playing = true;
+    public void Play()
+    {
+        (Playing, playing, owed) = (true, 0, 0);
+        Emit(Burst);
+    }
+
+    /// Those that fly go on.
     public void Stop() => Playing = false;
-    public void Emit(int count) { }
+
+    public void Emit(int births)
+    {
+        if (chance == 0) chance = (uint)Age * 2654435761u | 1;
+        while (births-- > 0)
+        {
+            if (count == sparks.Length) Array.Resize(ref sparks, count * 2);
+            float around = Between(new(0, MathF.Tau)), tilt = MathF.Sqrt(Between(new(0, 1))) * Spread * MathF.PI / 180;
+            Vector3 way = new(MathF.Sin(tilt) * MathF.Cos(around), MathF.Cos(tilt), MathF.Sin(tilt) * MathF.Sin(around));
+            float side = Between(new(0, MathF.Tau)), far = MathF.Sqrt(Between(new(0, 1))) * Radius;
+            Vector3 at = new(MathF.Cos(side) * far, 0, MathF.Sin(side) * far);
+            if (!Follow)
+            {
+                way = Vector3.Transform(way, Node.WorldRotation);
+                at = Vector3.Transform(at, Node.World);
+            }
+            sparks[count++] = new()
+            {
+                At = at, Speed = way * Between(Speed), Life = MathF.Max(0.01f, Between(Life)), Size = Between(Size),
+                Spin = Between(Spin) * MathF.PI / 180, Turn = Spin == default ? 0 : Between(new(0, MathF.Tau)),
+            };
+        }
+    }
+
+    float Between(Vector2 range)
+    {
+        chance ^= chance << 13;
+        chance ^= chance >> 17;
+        chance ^= chance << 5;
+        return range.X + (range.Y - range.X) * (chance >> 8) / (1 << 24);
+    }
+
+    protected override void OnEnable()
+    {
+        All.Add(this);
+        if (PlayOnEnable) Play();
+    }
+
+    protected override void OnDisable()
+    {
+        All.Remove(this);
+        count = 0;
+    }
+
+    protected override void OnLateUpdate()
+    {
+        float delta = App.Delta;
+        if (Playing)
+        {
+            playing += delta;
+            owed += Rate * delta;
+            Emit((int)owed);
+            owed -= (int)owed;
+            if (Length > 0 && playing >= Length) Playing = false;
+        }
+        float kept = MathF.Max(0, 1 - Drag * delta);
+        for (int i = count - 1; i >= 0; i--)
+        {
+            ref Spark one = ref sparks[i];
+            one.Age += delta;
+            if (one.Age >= one.Life) { sparks[i] = sparks[--count]; continue; }
+            one.Speed = new Vector3(one.Speed.X, one.Speed.Y - Gravity * delta, one.Speed.Z) * kept;
+            one.At += one.Speed * delta;
+            one.Turn += one.Spin * delta;
+        }
+    }
+
+    internal void Draw(Camera camera)
+    {
+        Matrix4x4 world = Node.World;
+        Quaternion facing = camera.Node.WorldRotation;
+        Vector3 right = Vector3.Transform(Vector3.UnitX, facing), up = Vector3.Transform(Vector3.UnitY, facing);
+        for (int i = 0; i < count; i++)
+        {
+            ref Spark one = ref sparks[i];
+            float t = one.Age / one.Life, size = one.Size * (1 + (Grow - 1) * t) / 2;
+            Vector3 at = Follow ? Vector3.Transform(one.At, world) : one.At;
+            var (sin, cos) = MathF.SinCos(one.Turn);
+            Vector3 x = (right * cos + up * sin) * size, y = (up * cos - right * sin) * size;
+            uint color = Colors.Pack(Color.Lerp(Color, EndColor, t));
+            Painter.Quad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0, Blend);
+        }
+    }
 }

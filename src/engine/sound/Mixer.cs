@@ -1,13 +1,198 @@
+using System.Globalization;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using Raylib_cs;
+
 namespace Engine;
 
-/// The volume of everything. Snapshots, how loud each group is, stand in "mixer.txt": `cheers  crowd=0 effects=-6`, in dB.
-public static class Mixer
+/// One sound that is being played. The sound card's thread reads it.
+sealed class Voice
 {
+    internal required Sound Sound;
+    internal required string Group;
+    internal double At;
+    internal volatile float Volume, Pitch, Loudness;
+    /// As loud as its last block ended; below 0: not heard yet.
+    internal float Heard = -1;
+    internal volatile bool Loop, Stopping, Over;
+}
+
+/// The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0 effects=-6`.
+public static unsafe class Mixer
+{
+    const int Rate = 44100;
+
+    static readonly List<Voice> voices = [];
+    static readonly Dictionary<string, float> groups = [];
+    static readonly Dictionary<string, Dictionary<string, float>> snapshots = [];
+    static Dictionary<string, float> from = [], to = [];
+    static double since, lasts;
+    static bool read, device;
+    static AudioStream stream;
+    static volatile float master = 1;
+
     /// In dB, 0: as recorded, -80: silence.
     public static float Master { get; set; }
 
-    public static void Blend(string snapshot, float seconds) { }
+    /// Goes over to a snapshot.
+    public static void Blend(string snapshot, float seconds)
+    {
+        if (!read) Read();
+        if (!snapshots.TryGetValue(snapshot, out Dictionary<string, float>? wanted))
+        {
+            Log.Missing($"mixer.txt has no snapshot \"{snapshot}\".");
+            return;
+        }
+        (from, to, since, lasts) = (new(groups), wanted, App.Now, seconds);
+        if (seconds <= 0) Tick();
+    }
 
-    internal static void Tick() { }
-    internal static void Close() { }
+    /// In dB.
+    public static void SetGroup(string group, float volume) => groups[group] = volume;
+    public static float GetGroup(string group) => groups.GetValueOrDefault(group);
+
+    internal static void PlayOnce(Sound? sound)
+    {
+        if (sound != null) Start(sound, 1, 1, false, "");
+    }
+
+    static void Read()
+    {
+        read = true;
+        foreach (string line in (Assets.Has<string>("mixer") ? Assets.Load<string>("mixer")! : "").Split('\n'))
+        {
+            string[] words = line.Split([' ', '\t', '\r'], StringSplitOptions.RemoveEmptyEntries);
+            if (words.Length == 0 || words[0][0] == '#') continue;
+            Dictionary<string, float> levels = snapshots[words[0]] = [];
+            foreach (string word in words.Skip(1))
+                if (word.Split('=') is [var group, var level] && float.TryParse(level, CultureInfo.InvariantCulture, out float value))
+                    levels[group] = value;
+        }
+    }
+
+    internal static Voice Start(Sound sound, float volume, float pitch, bool loop, string group)
+    {
+        Voice voice = new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop };
+        if (App.HasWindow && !device) Open();
+        voice.Loudness = Loudness(voice);
+        lock (voices) voices.Add(voice);
+        return voice;
+    }
+
+    static float Loudness(Voice voice) => voice.Volume * Linear(groups.GetValueOrDefault(voice.Group));
+    static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
+
+    internal static void Tick()
+    {
+        if (to.Count > 0)
+        {
+            float done = lasts <= 0 ? 1 : (float)Math.Clamp((App.Now - since) / lasts, 0, 1);
+            foreach (var (group, level) in to) groups[group] = Maths.Lerp(from.GetValueOrDefault(group), level, done);
+            if (done >= 1) to = [];
+        }
+        master = Linear(Master);
+        lock (voices)
+        {
+            foreach (Voice voice in voices)
+            {
+                voice.Loudness = voice.Stopping ? 0 : Loudness(voice);
+                // Without a sound card time passes all the same.
+                if (!device) Pass(voice, App.Delta);
+            }
+            voices.RemoveAll(static voice => voice.Over);
+        }
+    }
+
+    static void Pass(Voice voice, double seconds)
+    {
+        voice.At += seconds * voice.Sound.Rate * voice.Pitch;
+        if (voice.Stopping || voice.At >= voice.Sound.Frames && !voice.Loop) voice.Over = true;
+        else if (voice.At >= voice.Sound.Frames) voice.At %= Math.Max(1, voice.Sound.Frames);
+    }
+
+    [DllImport("libc")] static extern int dup(int file);
+    [DllImport("libc")] static extern int dup2(int file, int to);
+    [DllImport("libc")] static extern int open([MarshalAs(UnmanagedType.LPStr)] string name, int how);
+    [DllImport("libc")] static extern int close(int file);
+    static bool tried;
+
+    static void Open()
+    {
+        if (tried) return;
+        tried = true;
+        // Without a sound card its library writes a page of complaints that help nobody.
+        int errors = -1;
+        if (OperatingSystem.IsLinux() && open("/dev/null", 1) is >= 0 and var nothing)
+        {
+            errors = dup(2);
+            dup2(nothing, 2);
+            close(nothing);
+        }
+        Raylib.InitAudioDevice();
+        if (errors >= 0)
+        {
+            dup2(errors, 2);
+            close(errors);
+        }
+        if (!Raylib.IsAudioDeviceReady()) return;
+        stream = Raylib.LoadAudioStream(Rate, 32, 2);
+        Raylib.SetAudioStreamCallback(stream, &Fill);
+        Raylib.PlayAudioStream(stream);
+        device = true;
+    }
+
+    internal static void Close()
+    {
+        lock (voices) voices.Clear();
+        if (!tried) return;
+        if (device) Raylib.UnloadAudioStream(stream);
+        if (Raylib.IsAudioDeviceReady()) Raylib.CloseAudioDevice();
+        device = tried = false;
+    }
+
+    [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
+    static void Fill(void* buffer, uint frames)
+    {
+        Span<float> mix = new(buffer, (int)frames * 2);
+        mix.Clear();
+        lock (voices)
+        {
+            foreach (Voice voice in voices)
+                if (!voice.Over) Add(voice, mix);
+        }
+        // Many loud ones at once are pressed together, not cut off.
+        foreach (ref float sample in mix)
+            if (MathF.Abs(sample) > 0.7f) sample = MathF.CopySign(0.7f + 0.3f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.3f), sample);
+    }
+
+    static void Add(Voice voice, Span<float> mix)
+    {
+        Sound sound = voice.Sound;
+        short[] samples = sound.Samples;
+        int count = sound.Frames, channels = sound.Channels;
+        double at = voice.At, step = voice.Pitch * sound.Rate / Rate;
+        // Loudness goes over within the block: a jump would click.
+        float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard, change = (goal - now) / (mix.Length / 2);
+        for (int i = 0; i < mix.Length; i += 2)
+        {
+            int frame = (int)at;
+            if (frame >= count)
+            {
+                if (!voice.Loop || count == 0) { voice.Over = true; break; }
+                at -= count;
+                frame = (int)at;
+            }
+            float part = (float)(at - frame);
+            int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
+            float left = samples[frame * channels] * (1 - part) + samples[next * channels] * part;
+            float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - part) + samples[next * 2 + 1] * part;
+            mix[i] += left * now / 32768;
+            mix[i + 1] += right * now / 32768;
+            now += change;
+            at += step;
+        }
+        voice.At = at;
+        voice.Heard = goal;
+        if (voice.Stopping) voice.Over = true;
+    }
 }

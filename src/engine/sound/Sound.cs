@@ -1,9 +1,65 @@
+using System.Runtime.InteropServices;
+
 namespace Engine;
 
-/// What can be heard, as it was loaded.
+/// What can be heard, as it was loaded: a WAV file of 16 bits, mono or stereo.
 public sealed class Sound
 {
-    internal float[] Samples = [];
-    internal int Channels = 1, SampleRate = 44100;
-    public float Length => Samples.Length / (float)(Channels * SampleRate);
+    internal short[] Samples = [];
+    internal int Channels = 1, Rate = 44100;
+
+    internal int Frames => Samples.Length / Channels;
+    /// In seconds.
+    public float Length => Frames / (float)Rate;
+
+    /// Made by hand: one channel, from -1 to 1.
+    public static Sound From(ReadOnlySpan<float> samples, int rate = 44100)
+    {
+        short[] made = new short[samples.Length];
+        for (int i = 0; i < made.Length; i++) made[i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
+        return new() { Samples = made, Rate = rate };
+    }
+
+    internal static Sound Read(ReadOnlySpan<byte> file)
+    {
+        if (file.Length < 12 || !file[..4].SequenceEqual("RIFF"u8) || !file[8..12].SequenceEqual("WAVE"u8))
+            throw new InvalidDataException("this is no WAV file.");
+        Sound sound = new();
+        for (int at = 12; at + 8 <= file.Length;)
+        {
+            ReadOnlySpan<byte> kind = file.Slice(at, 4);
+            int length = Math.Clamp(BitConverter.ToInt32(file.Slice(at + 4, 4)), 0, file.Length - at - 8);
+            ReadOnlySpan<byte> body = file.Slice(at + 8, length);
+            if (kind.SequenceEqual("fmt "u8))
+            {
+                sound.Channels = BitConverter.ToInt16(body[2..]);
+                sound.Rate = BitConverter.ToInt32(body[4..]);
+                if (BitConverter.ToInt16(body[14..]) != 16 || sound.Channels is not (1 or 2) || sound.Rate <= 0)
+                    throw new InvalidDataException("a sound needs 16 bits and one or two channels.");
+            }
+            else if (kind.SequenceEqual("data"u8)) sound.Samples = MemoryMarshal.Cast<byte, short>(body).ToArray();
+            at += 8 + length + (length & 1);
+        }
+        return sound;
+    }
+
+    /// As a WAV file: what the content tool writes.
+    public void Write(Stream stream)
+    {
+        using BinaryWriter to = new(stream, System.Text.Encoding.ASCII, true);
+        int length = Samples.Length * 2;
+        to.Write("RIFF"u8);
+        to.Write(36 + length);
+        to.Write("WAVEfmt "u8);
+        to.Write(16);
+        to.Write((short)1);
+        to.Write((short)Channels);
+        to.Write(Rate);
+        to.Write(Rate * Channels * 2);
+        to.Write((short)(Channels * 2));
+        to.Write((short)16);
+        to.Write("data"u8);
+        to.Write(length);
+        to.Write(MemoryMarshal.AsBytes(Samples.AsSpan()));
+    }
 }

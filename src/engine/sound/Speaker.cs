@@ -2,17 +2,47 @@ namespace Engine;
 
 public sealed class Speaker : Component
 {
+    Voice? voice;
+    float volume = 1, pitch = 1;
+    bool loop;
+
     public Sound? Sound { get; set; }
-    public float Volume { get; set; } = 1;
-    public float Pitch { get; set; } = 1;
-    public bool Loop { get; set; }
+    public float Volume { get => volume; set { volume = value; Tell(); } }
+    public float Pitch { get => pitch; set { pitch = value; Tell(); } }
+    public bool Loop { get => loop; set { loop = value; Tell(); } }
     public bool PlayOnEnable { get; set; }
     /// The mixer turns all speakers of a group up and down together.
     public string Group { get; set; } = "";
-    public bool Playing => false;
+    public bool Playing => voice is { Over: false };
 
-    public void Play() { }
-    public void Stop() { }
+    /// From the beginning.
+    public void Play()
+    {
+        Stop();
+        if (Sound != null) voice = Mixer.Start(Sound, volume, pitch, loop, Group);
+    }
+
+    public void Stop()
+    {
+        if (voice != null) voice.Stopping = true;
+        voice = null;
+    }
+
     /// Beside what it plays.
-    public void PlayOnce(Sound? sound, float volume = 1) { }
+    public void PlayOnce(Sound? sound, float volume = 1)
+    {
+        if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group);
+    }
+
+    void Tell()
+    {
+        if (voice != null) (voice.Volume, voice.Pitch, voice.Loop) = (volume, pitch, loop);
+    }
+
+    protected override void OnEnable()
+    {
+        if (PlayOnEnable) Play();
+    }
+
+    protected override void OnDisable() => Stop();
 }

@@ -83,6 +83,9 @@ public abstract class Component
         Guard(now ? OnEnable : OnDisable);
     }
 
+    /// The node hangs somewhere else now.
+    internal virtual void Hang() { }
+
     internal void Start() => Guard(OnStart);
     internal void Update() => Guard(OnUpdate);
     internal void LateUpdate() => Guard(OnLateUpdate);

@@ -1,10 +1,138 @@
+using System.Globalization;
+
 namespace Engine;
 
-/// A set of authored changes that a node plays by name.
+/// A set of authored changes that a node plays by name. A line is `node.setting from > to seconds ease after seconds`;
+/// from, ease and after may be left out, and without a node it is the one that plays.
 public sealed class Motions
 {
-    public string Name { get; set; } = "";
+    sealed class Change
+    {
+        internal required string Node, Setting, To;
+        internal string? From;
+        internal float Seconds, After;
+        internal Ease Ease = Ease.OutQuad;
+    }
 
-    internal static Tween Play(Node node, string motion, int times, float delay) => Tween.Run(node, 0, _ => { });
-    internal static void Stop(Node node, string motion) { }
+    readonly List<(string Name, List<string[]> Lines)> texts = [];
+    readonly Dictionary<string, Change[]> changes = [];
+
+    public string Name { get; set; } = "";
+    public IEnumerable<string> Names => texts.Select(one => one.Name);
+
+    internal void Add(string name, List<string[]> lines) => texts.Add((name, lines));
+
+    Change[]? Find(ref string name)
+    {
+        if (name == "" && texts.Count > 0) name = texts[0].Name;
+        if (changes.TryGetValue(name, out Change[]? known)) return known;
+        string wanted = name;
+        int at = texts.FindIndex(one => one.Name == wanted);
+        return at < 0 ? null : changes[name] = [.. texts[at].Lines.Select(Read).OfType<Change>()];
+    }
+
+    Change? Read(string[] words)
+    {
+        int arrow = Array.IndexOf(words, ">");
+        if (arrow is not (1 or 2) || words.Length < arrow + 3
+            || !float.TryParse(words[arrow + 2], CultureInfo.InvariantCulture, out float seconds))
+        {
+            Log.Missing($"{Name}: \"{string.Join(' ', words)}\" is no motion.");
+            return null;
+        }
+        int slash = words[0].LastIndexOf('/'), dot = words[0].IndexOf('.', slash + 1);
+        Change change = new()
+        {
+            Node = dot < 0 ? "" : words[0][..dot], Setting = words[0][(dot + 1)..], To = words[arrow + 1],
+            From = arrow == 2 ? words[1] : null, Seconds = seconds,
+        };
+        for (int i = arrow + 3; i < words.Length; i++)
+            if (words[i] == "after" && i + 1 < words.Length) change.After = float.Parse(words[++i], CultureInfo.InvariantCulture);
+            else if (Enum.TryParse(words[i], true, out Ease ease)) change.Ease = ease;
+            else Log.Missing($"{Name}: there is no ease \"{words[i]}\".");
+        return change;
+    }
+
+    sealed class Part
+    {
+        internal required Member Member;
+        internal required Change Change;
+        internal object? From, To;
+    }
+
+    internal static Tween Play(Node node, string name, int times, float delay)
+    {
+        Change[]? changes = node.Motions?.Find(ref name);
+        if (changes == null)
+        {
+            Log.Missing($"{node.Path} has no motion \"{name}\".");
+            return Tween.Run(node, 0, static _ => { });
+        }
+        Stop(node, name);
+        // Lines of one setting follow each other; each line begins where the one before has left it.
+        List<List<Part>> tracks = [];
+        foreach (var group in changes.GroupBy(one => (one.Node, one.Setting)))
+        {
+            Node? target = Target(node, group.Key.Node);
+            // "alpha" of the node itself may have looked like a node's name.
+            Member? member = target == null ? null : Member.Find(target, group.Key.Setting);
+            member ??= Member.Find(node, group.Key.Node == "" ? group.Key.Setting : group.Key.Node + "." + group.Key.Setting);
+            if (member == null)
+            {
+                Log.Missing($"The motion \"{name}\" of {node.Path} finds no {group.Key.Node}.{group.Key.Setting}.");
+                continue;
+            }
+            List<Part> track = [];
+            object? last = member.Read();
+            foreach (Change change in group.OrderBy(one => one.After))
+            {
+                Part part = new() { Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node) };
+                last = part.To = member.Parse(change.To, node);
+                track.Add(part);
+            }
+            tracks.Add(track);
+        }
+        float length = changes.Length == 0 ? 0 : changes.Max(one => one.After + one.Seconds);
+        Tween tween = Tween.Run(node, length, Show, Ease.Linear).Loop(times).Delay(delay);
+        (node.Playing ??= [])[name] = tween;
+        if (delay <= 0) Show(0);
+        return tween;
+
+        void Show(float t)
+        {
+            float now = t * length;
+            foreach (List<Part> track in tracks)
+            {
+                Part part = track[0];
+                foreach (Part one in track)
+                    if (one.Change.After <= now + 1e-5f) part = one;
+                float done = part.Change.Seconds <= 0 ? (now + 1e-5f >= part.Change.After ? 1 : 0)
+                    : Math.Clamp((now - part.Change.After) / part.Change.Seconds, 0, 1);
+                if (done > 0.9999f) done = 1;
+                part.Member.Set(Between(part.From, part.To, Tween.At(part.Change.Ease, done), done >= 1));
+            }
+        }
+    }
+
+    internal static void Stop(Node node, string name)
+    {
+        if (node.Playing == null) return;
+        foreach (var (playing, tween) in node.Playing)
+            if (name == "" || playing == name) tween.Stop();
+    }
+
+    static Node? Target(Node node, string path) =>
+        path == "" || path == node.Name ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(one => one.Name == path);
+
+    static object? Between(object? from, object? to, float t, bool over) => (from, to) switch
+    {
+        (float a, float b) => a + (b - a) * t,
+        (double a, double b) => a + (b - a) * t,
+        (int a, int b) => (int)MathF.Round(a + (b - a) * t),
+        (Vector2 a, Vector2 b) => a + (b - a) * t,
+        (Vector3 a, Vector3 b) => a + (b - a) * t,
+        (Vector4 a, Vector4 b) => a + (b - a) * t,
+        (Quaternion a, Quaternion b) => Quaternion.Slerp(a, b, t),
+        _ => over ? to : from,
+    };
 }

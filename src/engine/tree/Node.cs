@@ -32,6 +32,7 @@ public sealed class Node
     public int Layer { get; set; }
     public Motions? Motions { get; set; }
     public Action<Pointer>? Touched { get; set; }
+    internal Dictionary<string, Tween>? Playing;
 
     public bool IsAlive { get; private set; } = true;
     public Node? Parent => parent;
@@ -151,6 +152,7 @@ public sealed class Node
             scale = new(Row(within, 0), Row(within, 1), Row(within, 2));
         }
         Moved();
+        foreach (Component one in All<Component>()) one.Hang();
         Refresh();
         static float Row(in Matrix4x4 m, int i) => new Vector3(m[i, 0], m[i, 1], m[i, 2]).Length();
     }

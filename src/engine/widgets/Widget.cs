@@ -1,18 +1,61 @@
+using System.Drawing;
+
 namespace Engine;
 
 /// A rectangle, drawn in the order of the tree. Below a Canvas it counts design pixels from the top left corner of its
 /// parent; elsewhere it hangs in the world, 100 pixels a metre.
 public class Widget : Component
 {
-    public Vector2 At { get; set; }
-    public Vector2 Size { get; set; }
+    internal static readonly List<Widget> All = [];
+
+    Vector2 size, pivot;
+    List<Pages>? pages;
+    string title = "", icon = "";
+    bool? below;
+
+    /// Where its pivot stands, from the parent's top left corner, y down.
+    public Vector2 At
+    {
+        get
+        {
+            Vector2 corner = Parent is { } parent ? parent.pivot * parent.size : default;
+            return new(corner.X + Node.Position.X, corner.Y - Node.Position.Y);
+        }
+        set
+        {
+            Vector2 corner = Parent is { } parent ? parent.pivot * parent.size : default;
+            Node.Position = new(value.X - corner.X, corner.Y - value.Y, Node.Position.Z);
+        }
+    }
+
+    public Vector2 Size
+    {
+        get => size;
+        set
+        {
+            Vector2 gain = value - size;
+            if (gain == default) return;
+            Place(() => size = value, gain);
+        }
+    }
+
     /// The point of it that stands at At, that it turns and grows around: 0,0 top left, 1,1 bottom right.
-    public Vector2 Pivot { get; set; }
+    public Vector2 Pivot
+    {
+        get => pivot;
+        set
+        {
+            if (pivot != value) Place(() => pivot = value, default);
+        }
+    }
+
     /// How much of what its parent gains it moves by: 1,0 keeps to the right edge of a wider screen.
     public Vector2 Anchor { get; set; }
     /// How much of what its parent gains it grows by.
     public Vector2 Stretch { get; set; }
     public float Alpha { get; set; } = 1;
+    /// Keeps its alpha whatever its parents have.
+    public bool OwnAlpha { get; set; }
     public Color Color { get; set; } = Color.One;
     public bool Visible { get; set; } = true;
     public bool Touchable { get; set; } = true;
@@ -20,91 +63,194 @@ public class Widget : Component
     public bool Selected { get; set; }
     /// Hides what reaches beyond its edges.
     public bool Clips { get; set; }
-    public string Title { get; set; } = "";
-    public string Icon { get; set; } = "";
     public string ClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
     public object? Data { get; set; }
+    /// Whether a point, from its top left corner, belongs to it; its rectangle when there is none.
     public Func<Vector2, bool>? Hit { get; set; }
 
-    public void Click() => Clicked?.Invoke();
-    public Pages Pages(string name) => new(name, []);
-    /// From pixels of the window to pixels from the own top left corner.
-    public Vector2 ToLocal(Vector2 screen) => default;
+    /// The text of the child "title".
+    public string Title
+    {
+        get => title;
+        set
+        {
+            title = value;
+            ShowParts();
+        }
+    }
+
+    /// The picture of the child "icon".
+    public string Icon
+    {
+        get => icon;
+        set
+        {
+            icon = value;
+            ShowParts();
+        }
+    }
+
+    internal Widget? Parent => Node.Parent?.Find<Widget>();
+
+    /// Inside another widget, so drawn with it.
+    internal bool Below
+    {
+        get
+        {
+            if (below is { } known) return known;
+            bool found = false;
+            for (Node? at = Node.Parent; at != null && !found; at = at.Parent) found = at.Find<Widget>() != null;
+            below = found;
+            return found;
+        }
+    }
+
+    public void Click()
+    {
+        if (ClickSound != "") Mixer.PlayOnce(Assets.Load<Sound>(ClickSound));
+        // A handler may clear all handlers; those behind it still run.
+        Clicked?.Invoke();
+    }
+
+    public Pages Pages(string name)
+    {
+        if (HasPages(name) is { } found) return found;
+        Log.Missing($"{Node.Path} has no pages \"{name}\".");
+        Pages made = new(name, []);
+        AddPages(made);
+        return made;
+    }
+
+    internal Pages? HasPages(string name) => pages?.Find(one => one.Title == name);
+    internal void AddPages(Pages made) => (pages ??= []).Add(made);
+
+    /// From pixels of the window to pixels from the own top left corner, y down.
+    public Vector2 ToLocal(Vector2 screen)
+    {
+        Canvas? canvas = null;
+        for (Node? at = Node; at != null && canvas == null; at = at.Parent) canvas = at.Find<Canvas>();
+        Vector2 corner = canvas == null ? default : canvas.Pivot * canvas.Size;
+        Vector3 point = new(screen.X / Canvas.PixelScale - corner.X, corner.Y - screen.Y / Canvas.PixelScale, 0);
+        Vector3 local = Vector3.Transform(point, Maths.Invert(Node.Inside));
+        return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
+    }
+
+    /// From pixels of the own top left corner to pixels of the window.
+    public Vector2 ToScreen(Vector2 local)
+    {
+        Canvas? canvas = null;
+        for (Node? at = Node; at != null && canvas == null; at = at.Parent) canvas = at.Find<Canvas>();
+        Vector2 corner = canvas == null ? default : canvas.Pivot * canvas.Size;
+        Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.Inside);
+        return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
+    }
+
+    internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
+
+    /// Takes touches by itself; others only when somebody listens to them.
+    internal virtual bool Solid => false;
+
+    protected override void OnCreate()
+    {
+        Hang();
+        if (title != "" || icon != "") ShowParts();
+    }
+
+    protected override void OnEnable() => All.Add(this);
+    protected override void OnDisable() => All.Remove(this);
+
+    internal override void Hang()
+    {
+        below = null;
+        if (this is not Canvas) Node.Inner = Below ? 1 : 0.01f;
+    }
+
+    void ShowParts()
+    {
+        if (title != "" && Node.Find<Text>("title") is { } text) text.Value = title;
+        if (icon != "" && Node.Find<Image>("icon") is { } image) image.Source = icon;
+    }
+
+    void Place(Action change, Vector2 gain)
+    {
+        // Children stay where they are, but for what they take of the gain.
+        List<(Widget Child, Vector2 At)>? children = null;
+        foreach (Node node in Node?.Children ?? [])
+            if (node.Find<Widget>() is { } child) (children ??= []).Add((child, child.At));
+        change();
+        if (children == null) return;
+        foreach (var (child, at) in children)
+        {
+            child.At = at + gain * child.Anchor;
+            if (child.Stretch != default) child.Size += gain * child.Stretch;
+        }
+    }
+
+    internal void DrawTree(Brush brush)
+    {
+        if (!Visible || !Running) return;
+        brush.Alpha = OwnAlpha ? Alpha : brush.Alpha * Alpha;
+        brush.Gray |= Gray;
+        if (brush.Alpha <= 0.002f) return;
+        Draw(brush);
+        RectangleF? outer = brush.Clip;
+        if (Clips && brush.Flat)
+        {
+            Vector2 from = ToScreen(default), to = ToScreen(size);
+            RectangleF own = new(from.X, from.Y, to.X - from.X, to.Y - from.Y);
+            brush.Clip = outer is { } all ? RectangleF.Intersect(all, own) : own;
+            Painter.Clip(brush.Clip);
+        }
+        DrawBelow(Node, brush);
+        if (Clips && brush.Flat) Painter.Clip(outer);
+    }
+
+    static void DrawBelow(Node node, in Brush brush)
+    {
+        foreach (Node child in node.Children)
+        {
+            if (!child.ActiveInTree) continue;
+            if (child.Find<Widget>() is { } widget) widget.DrawTree(brush);
+            else DrawBelow(child, brush);
+        }
+    }
+
+    internal virtual void Draw(in Brush brush) { }
+
+    internal uint Tint(in Brush brush, Color color) => Colors.Pack(color * Color with { W = Color.W * brush.Alpha });
+
+    /// A point from the top left corner, y down, in the canvas or the world.
+    internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
+        Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
+
+    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from, Vector2 to,
+        uint color, uint? below = null, float gray = 0) =>
+        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from, to, color, below ?? color, gray);
 }
 
 /// The screen: 1280 x 720 design pixels or more.
 public class Canvas : Widget
 {
+    internal static readonly Vector2 Least = new(1280, 720);
+
     /// Higher ones are drawn over lower ones.
     public int Sorting { get; set; }
-}
 
-[Flags]
-public enum Align { Left = 0, Center = 1, Right = 2, Middle = 0, Top = 4, Bottom = 8 }
+    public Canvas() => Size = Least;
 
-/// Takes <color=red>..</color> and [color=#ccc]..[/color]; two colours, #ccc,#888, shade downwards.
-public class Text : Widget
-{
-    /// Finds the words for "@Key" in layouts.
-    public static Func<string, string?>? Words { get; set; }
+    /// Pixels of the window for one of the design.
+    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y);
 
-    public string Value { get; set; } = "";
-    public string Font { get; set; } = "";
-    public float FontSize { get; set; } = 24;
-    public bool Bold { get; set; }
-    public Align Align { get; set; }
-    public Color Outline { get; set; }
-    /// What its words take, in pixels.
-    public Vector2 Extent => default;
-}
+    internal static IEnumerable<Canvas> InOrder => All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
 
-public enum FillWay { Right, Left, Up, Down, Round }
+    internal void Fit() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 
-/// A picture, or without one a rectangle of its colour.
-public class Image : Widget
-{
-    public string Source { get; set; } = "";
-    public Texture? Texture { get; set; }
-    public Material? Material { get; set; }
-    /// How much of it shows, from 0 to 1.
-    public float Fill { get; set; } = 1;
-    public FillWay FillWay { get; set; }
-    /// Rounded corners.
-    public float Corner { get; set; }
-    /// Left, top, right, bottom: edges of the picture that do not stretch, in its pixels.
-    public Vector4 Border { get; set; }
-    /// Corners of another shape than a rectangle, in pixels from the top left.
-    public (Vector2 At, Color Color)[]? Shape { get; set; }
-}
-
-/// Its child "bar" fills, its child "grip" moves. A progress bar is one that is not touchable.
-public class Slider : Widget
-{
-    public float Value { get; set; }
-    public float Max { get; set; } = 100;
-}
-
-/// A switch with named positions; what a layout says for a page holds while it shows.
-public sealed class Pages(string name, string[] names)
-{
-    public string Title { get; } = name;
-    public int Index { get; set; }
-    public string Name { get => Index < names.Length ? names[Index] : ""; set => Index = Math.Max(0, Array.IndexOf(names, value)); }
-    public IReadOnlyList<string> Names => names;
-}
-
-public enum PointerStep { Enter, Down, Drag, Up, Leave }
-
-/// A finger or the mouse.
-public sealed class Pointer
-{
-    public int Id { get; internal init; }
-    /// In pixels of the window.
-    public Vector2 Screen { get; internal set; }
-    public PointerStep Step { get; internal set; }
-    public Node? Under { get; internal set; }
-    /// Gets everything until Up. A handler may set it.
-    public Node? Target { get; set; }
+    protected override void OnCreate()
+    {
+        Node.StandsAlone = true;
+        base.OnCreate();
+        Fit();
+    }
 }

@@ -149,7 +149,7 @@ public sealed partial class AiPlayerController
 
     /// The player lights up: he has understood.
     void ShowWish(string effect) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, Team.GetIndex(), Me.GetPlayerIndex(), A: 1000, Text: effect));
+        Me.GetSkillHub()?.Effects.AddEffect(effect, 1000);
 
     /// It has begun, it was taken back, or its moment has passed.
     bool IsUserCommandOver()

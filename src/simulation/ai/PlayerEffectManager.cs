@@ -1,9 +1,266 @@
 namespace Simulation;
 
-/// Which effects a player wears, and until when. The view shows what this tells it.
-public partial class PlayerEffectManager
+/// What becomes of an effect on a player.
+public enum EffectAction
 {
-    /// `durationMs` 0: until it is stopped.
-    public void AddEffect(string name, int durationMs) => Missing.Body();
-    public void StopEffect(string name) => Missing.Body();
+    Add = 1,
+    /// It plays its end.
+    Stop,
+    Delete,
+    /// It begins again.
+    ReActive,
+}
+
+/// An effect that somebody asked for.
+public sealed class EffectRequest : TimedRecord
+{
+    public string effectName = "";
+    public bool followFacing;
+    /// Replays show it too.
+    public bool requestFlag = true;
+
+    public override void Reset()
+    {
+        effectName = "";
+        followFacing = false;
+        requestFlag = true;
+        base.Reset();
+    }
+
+    public void CopyFrom(EffectRequest source)
+    {
+        base.CopyFrom(source);
+        effectName = source.effectName;
+        followFacing = source.followFacing;
+        requestFlag = source.requestFlag;
+    }
+}
+
+[Flags]
+public enum EffectTraits { None = 0, FollowsFacing = 1, NotInReplays = 2 }
+
+/// Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live play:
+/// while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
+/// player by itself it also ends by itself.
+public sealed class PlayerEffectManager : ISnapshots
+{
+    public const string kShieldThroughEffect = "Fx_body_shield_through";
+
+    const ulong kNever = ulong.MaxValue;
+    /// An effect ends so much earlier, and its end plays so long.
+    const ulong kEarlier = 500, kFinish = 1000;
+
+    /// One for each name: what he wears, and when that changes next.
+    sealed class WornEffect : ResettableItem
+    {
+        public string effectName = "";
+        public bool shown;
+        public ulong startDue = kNever, finishDue = kNever, deleteDue = kNever, restartDue = kNever;
+
+        public override void Reset()
+        {
+            effectName = "";
+            shown = false;
+            startDue = finishDue = deleteDue = restartDue = kNever;
+            base.Reset();
+        }
+
+        public void CopyFrom(WornEffect source)
+        {
+            effectName = source.effectName;
+            shown = source.shown;
+            startDue = source.startDue;
+            finishDue = source.finishDue;
+            deleteDue = source.deleteDue;
+            restartDue = source.restartDue;
+        }
+    }
+
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    readonly RecordList<EffectRequest> requests = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<WornEffect> effects = new(static (to, from) => to.CopyFrom(from));
+
+    public PlayerEffectManager(MatchPlayer player, MatchSimulation match)
+    {
+        this.player = player;
+        this.match = match;
+    }
+
+    /// Tables write "0" where there is no effect.
+    public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
+
+    /// It turns with him. `durationMs` 0: until it is stopped.
+    public void AddEffect(string name, int durationMs) => Request(name, durationMs, true);
+
+    public void AddStillEffect(string name, int durationMs) => Request(name, durationMs, false);
+
+    /// `settings`: duration, how it is scaled, by how much. `options` beginning with 1 keep it out of replays.
+    public void AddSkillEffect(string name, int[] settings, int[]? options) =>
+        Request(name, settings[0], true, settings[1], settings[2], options is not [1, ..]);
+
+    void Request(string name, int durationMs, bool followFacing, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
+    {
+        if (IsNoEffect(name)) return;
+        var request = requests.Add();
+        request.startTime = match.GetMatchClock();
+        request.duration = durationMs;
+        request.endTime = request.startTime + (ulong)durationMs;
+        request.followFacing = followFacing;
+        request.scaleMode = scaleMode;
+        request.scaleValue = scaleValue;
+        request.requestFlag = inReplays;
+        Register(request, name);
+    }
+
+    public void AddBuffEffect(int buffId)
+    {
+        var row = match.Tables.GetPlayerBuffByID(buffId);
+        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+        if (row == null || IsNoEffect(row.EffectPrefab)) return;
+        var request = requests.Add();
+        SkillUtil.SetupBuffTiming(request, row, player);
+        Register(request, row.EffectPrefab);
+    }
+
+    public void StopBuffEffect(int buffId)
+    {
+        var row = match.Tables.GetPlayerBuffByID(buffId);
+        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+        else StopEffect(row.EffectPrefab);
+    }
+
+    void Register(EffectRequest request, string name)
+    {
+        request.effectName = name;
+        // At the very start of a match there is no time to end earlier.
+        request.stopTime = request.endTime > kEarlier ? request.endTime - kEarlier : 1;
+
+        ulong now = match.GetMatchClock();
+        var effect = Find(name);
+        if (effect == null)
+        {
+            effect = effects.Add();
+            effect.effectName = name;
+        }
+        effect.deleteDue = kNever;
+        if (effect.shown) effect.restartDue = Math.Min(effect.restartDue, now);
+        else effect.startDue = Math.Min(effect.startDue, now);
+    }
+
+    WornEffect? Find(string name)
+    {
+        for (int i = 0; i < effects.Count; i++)
+            if (effects[i].effectName == name) return effects[i];
+        return null;
+    }
+
+    /// However many asked for it.
+    public void StopEffect(string name)
+    {
+        if (IsNoEffect(name)) return;
+        for (int i = requests.Count - 1; i >= 0; i--)
+            if (requests[i].effectName == name) requests.RemoveAt(i);
+        if (Find(name) is not { } effect) return;
+        effect.startDue = kNever;
+        effect.deleteDue = Math.Min(effect.deleteDue, match.GetMatchClock());
+    }
+
+    public void Step()
+    {
+        if (effects.Count == 0) return;
+        ExpireRequests();
+        ulong now = match.GetMatchClock();
+        for (int i = 0; i < effects.Count; i++)
+        {
+            var effect = effects[i];
+            if (effect.finishDue < now)
+            {
+                effect.finishDue = kNever;
+                if (effect.shown) Show(effect, EffectAction.Stop);
+            }
+            if (effect.deleteDue < now)
+            {
+                if (effect.shown) Show(effect, EffectAction.Delete);
+                effects.RemoveAt(i--);
+                continue;
+            }
+            if (effect.startDue < now)
+            {
+                effect.startDue = kNever;
+                effect.shown = true;
+                Show(effect, EffectAction.Add);
+            }
+            if (effect.restartDue < now)
+            {
+                effect.restartDue = kNever;
+                Show(effect, EffectAction.ReActive);
+            }
+        }
+    }
+
+    void ExpireRequests()
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = requests.Count - 1; i >= 0; i--)
+        {
+            var request = requests[i];
+            bool outOfTurns = request.turnLimit[0] >= 1 && SkillUtil.GetTurnsLeft(request, player.GetTeamIndex(), match) < 1;
+            if (!outOfTurns && (request.duration == 0 || request.stopTime > now)) continue;
+            string name = request.effectName;
+            requests.RemoveAt(i);
+            if (FindLatest(name) != null || Find(name) is not { } effect) continue;
+            effect.finishDue = Math.Min(effect.finishDue, now);
+            effect.deleteDue = Math.Min(effect.deleteDue, now + kFinish);
+        }
+    }
+
+    EffectRequest? FindLatest(string name)
+    {
+        for (int i = requests.Count - 1; i >= 0; i--)
+            if (requests[i].effectName == name) return requests[i];
+        return null;
+    }
+
+    void Show(WornEffect effect, EffectAction action)
+    {
+        var request = FindLatest(effect.effectName);
+        var traits = request is { followFacing: true } ? EffectTraits.FollowsFacing : EffectTraits.None;
+        if (request is { requestFlag: false }) traits |= EffectTraits.NotInReplays;
+        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
+            B: (int)traits, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0, Text: effect.effectName));
+    }
+
+    /// Play has stopped: he wears nothing any more.
+    public void ClearEffects()
+    {
+        for (int i = 0; i < effects.Count; i++)
+            if (effects[i].shown) Show(effects[i], EffectAction.Delete);
+        effects.Clear();
+        requests.Clear();
+    }
+
+    public void TakeSnapshot()
+    {
+        requests.TakeSnapshot();
+        effects.TakeSnapshot();
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        requests.RestoreSnapshot(oldest);
+        effects.RestoreSnapshot(oldest);
+    }
+
+    public void DiscardSnapshot(bool oldest)
+    {
+        requests.DiscardSnapshot(oldest);
+        effects.DiscardSnapshot(oldest);
+    }
+
+    public void ClearSnapshots()
+    {
+        requests.ClearSnapshots();
+        effects.ClearSnapshots();
+    }
 }

@@ -1,26 +1,129 @@
 namespace Simulation;
 
-/// A player's buffs and effects.
-public partial class PlayerSkillHub : ISnapshots
+/// What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.
+public sealed class PlayerSkillHub : ISnapshots
 {
-    public PlayerSkillHub(MatchPlayer owner, MatchSimulation match) { }
+    sealed class HubSnapshot
+    {
+        public ulong protectedUntil;
+    }
 
-    public PlayerEffectManager Effects { get; } = new();
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly SnapshotRing<HubSnapshot> snapshots = new();
+    readonly PlayerShowEffect showEffect;
+    readonly OpponentChainEffect pitchEffect;
 
-    public void AddBuff(int buffId, EventFileKind source, MatchPlayer sourcePlayer, int skillId, string tag, SFix value) => Missing.Body();
-    /// Where a skill wants the player in the formation, as an offset; zero: nowhere else.
-    public SVector3 GetTargetPoint() => Missing.Value<SVector3>();
-    public void RemoveBuff(int buffId) => Missing.Body();
-    public void CleanseAndProtect(int durationMs) => Missing.Body();
-    public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) => Missing.Body();
-    public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target) => Missing.Body();
+    /// Until then harmful buffs and opponents' chains do not take.
+    ulong protectedUntil;
+
+    public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
+    {
+        this.match = match;
+        Effects = new PlayerEffectManager(owner, match);
+        Buffs = new BuffManager(owner, match);
+        showEffect = new PlayerShowEffect(owner, match);
+        pitchEffect = new OpponentChainEffect(owner, match);
+    }
+
+    public BuffManager Buffs { get; }
+    public PlayerEffectManager Effects { get; }
+
+    /// Where a skill wants the player in the formation, as an offset. No skill does so far.
+    public SVector3 GetTargetPoint() => default;
+
+    /// `value`: of the skill, for buffs that take their strength from it. The effect shows even where the buff finds no room.
+    public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
+    {
+        var row = match.Tables.GetPlayerBuffByID(buffId);
+        if (row == null)
+        {
+            MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+            return;
+        }
+        if (row.BuffTpye == BuffManager.kHarmful && match.GetMatchClock() < protectedUntil) return;
+        Buffs.AddBuff(buffId, source, skillId, value);
+        Effects.AddBuffEffect(buffId);
+    }
+
+    public void RemoveBuff(int buffId)
+    {
+        Buffs.RemoveBuff(buffId);
+        Effects.StopBuffEffect(buffId);
+    }
+
+    public void CleanseAndProtect(int durationMs)
+    {
+        while (Buffs.FindHarmfulBuff() is var buff and not 0) RemoveBuff(buff);
+        protectedUntil = match.GetMatchClock() + (ulong)durationMs;
+    }
+
+    /// A chain to a team-mate.
+    public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) => showEffect.AddChain(effect, durationMs, target);
+
+    /// A chain to an opponent.
+    public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
+    {
+        if (match.GetMatchClock() >= protectedUntil) pitchEffect.AddChain(effect, durationMs, target);
+    }
+
     /// Every third step, and only while the ball is in play.
-    public void Step() => Missing.Body();
-    public void Reset() => Missing.Body();
-    public void Release() => Missing.Body();
+    public void Step()
+    {
+        Buffs.Step();
+        Effects.Step();
+        showEffect.Step();
+        pitchEffect.Step();
+    }
 
-    public void TakeSnapshot() => Missing.Body();
-    public void RestoreSnapshot(bool oldest) => Missing.Body();
-    public void DiscardSnapshot(bool oldest) => Missing.Body();
-    public void ClearSnapshots() => Missing.Body();
+    /// The ball is out of play: nothing that shows survives that. Buffs do.
+    public void ClearEffects()
+    {
+        Effects.ClearEffects();
+        showEffect.ClearEffects();
+        pitchEffect.ClearEffects();
+    }
+
+    public void Reset()
+    {
+        Buffs.Reset();
+        protectedUntil = 0;
+    }
+
+    public void Release() => ClearEffects();
+
+    public void TakeSnapshot()
+    {
+        snapshots.Push().protectedUntil = protectedUntil;
+        Buffs.TakeSnapshot();
+        Effects.TakeSnapshot();
+        showEffect.TakeSnapshot();
+        pitchEffect.TakeSnapshot();
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        protectedUntil = snapshots.Peek(oldest).protectedUntil;
+        Buffs.RestoreSnapshot(oldest);
+        Effects.RestoreSnapshot(oldest);
+        showEffect.RestoreSnapshot(oldest);
+        pitchEffect.RestoreSnapshot(oldest);
+    }
+
+    public void DiscardSnapshot(bool oldest)
+    {
+        snapshots.Drop(oldest);
+        Buffs.DiscardSnapshot(oldest);
+        Effects.DiscardSnapshot(oldest);
+        showEffect.DiscardSnapshot(oldest);
+        pitchEffect.DiscardSnapshot(oldest);
+    }
+
+    public void ClearSnapshots()
+    {
+        snapshots.Clear();
+        Buffs.ClearSnapshots();
+        Effects.ClearSnapshots();
+        showEffect.ClearSnapshots();
+        pitchEffect.ClearSnapshots();
+    }
 }

@@ -1,52 +1,250 @@
+using System.Text;
+using System.Xml;
+
 namespace Simulation;
 
 /// A skill: its timers and the events that make it act. Players' techniques, their personal skill and the strategy skills
-/// of a side are kinds of it.
+/// of a side are kinds of it. Times are ms of live play; 0: not set.
 public abstract partial class SkillSystem : ISnapshots
 {
-    public int skillId;
+    const int kInputButtons = (int)InputButton.Direction + 1;
+
+    public readonly int skillId;
+    public readonly EventFileKind sourceKind;
+    [Scratch] protected readonly MatchSimulation match;
+    [Scratch] protected readonly MatchTeam team;
+    /// Of a side's skill: who completed the latest routine, nobody before the first.
+    protected MatchPlayer? player;
+
+    // From the tables
+    /// Key of its name.
+    public string displayName = "";
+    public string icon = "";
+    public int triggerType;
     /// What it counts as in a tactic routine.
     public SkillPlayKind playKind;
     public PlayerActionType actionType;
+    /// [least points, least and greatest percent] of stamina.
+    protected IReadOnlyList<int> rageRequire = [];
+    protected IReadOnlyList<int> tacticEnergyFactor = [];
+    protected ulong initialCooldownMs;
+    protected int cooldownMs;
+    protected int activeTimeMs;
 
-    public virtual void Step() => Missing.Body();
+    ulong cooldownEnd;
+    ulong activeStart;
+    ulong activeEnd;
+    ulong buttonEnabledUntil;
+    ulong useTipsUntil;
+    /// Up to then, inclusive, its owner may not use that button.
+    readonly ulong[] inputLocks = new ulong[kInputButtons];
+    /// 0: none.
+    int foundTeammateIndex;
+    int eventFrameCount;
+    /// Of the tactic routine that set it off.
+    protected SFix routinePower;
+    bool released;
+
+    [Scratch] readonly SnapshotRing<SkillTimerState> snapshots = new();
+    [Scratch] readonly List<MatchPlayer> targets = new(22);
+    [Scratch] readonly List<SFix> targetValues = new(22);
+
+    protected SkillSystem(int skillId, MatchTeam team, MatchPlayer? player, EventFileKind sourceKind)
+    {
+        this.skillId = skillId;
+        this.team = team;
+        this.player = player;
+        this.sourceKind = sourceKind;
+        match = team.GetMatch();
+    }
+
+    /// Its place among its owner's skills: 1 the personal one, then his techniques.
+    public int SlotIndex { get; private set; }
+    public void SetSlotIndex(int index) => SlotIndex = index;
+
+    /// False when the row is no use: then the skill stays and never fires.
+    protected bool Configure(string name, string icon, int triggerType, List<int> type, List<int> rageRequire, List<int> energy,
+        int initCD, int CD, int activeTime)
+    {
+        displayName = name;
+        this.icon = icon;
+        this.triggerType = triggerType;
+        if (type.Count < 2 || type.Count > 2 && sourceKind == EventFileKind.Skill)
+        {
+            MatchDebugLog.Log("技能 {0} Type 字段 错误", skillId);
+            return false;
+        }
+        playKind = (SkillPlayKind)type[0];
+        actionType = (PlayerActionType)type[1];
+        this.rageRequire = rageRequire;
+        tacticEnergyFactor = energy;
+        initialCooldownMs = (ulong)(initCD * 1000L);
+        cooldownMs = CD * 1000;
+        activeTimeMs = activeTime;
+        cooldownEnd = initialCooldownMs + match.GetMatchClock();
+        return true;
+    }
+
+    /// The file may have come from a server: with a faulty one the skill stays and never fires.
+    protected void LoadEvents()
+    {
+        string file = MatchXmlDefinitions.GetEventFileName(skillId, sourceKind);
+        if (!match.Options.SkillFiles.TryGetValue(Path.GetFileNameWithoutExtension(file), out string? text)) return;
+        try
+        {
+            var elements = MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).GetElementsByTagName("Event");
+            events = MatchXmlDefinitions.ParseEvents(player, [.. elements.OfType<XmlElement>()], skillId)?.ToArray() ?? [];
+        }
+        catch (XmlException fault)
+        {
+            MatchDebugLog.LogError($"{file}: {fault.Message}");
+        }
+        foreach (var e in events) BuildAreaMasks(e);
+        Listen(true);
+    }
+
+    public bool IsActive() => activeEnd != 0 && activeEnd >= match.GetMatchClock();
+
     /// The skill keeps its owner from using that button.
-    public bool IsInputLocked(InputButton button) => Missing.Value<bool>();
-    public bool IsActive() => Missing.Value<bool>();
-    public virtual bool IsReady() => Missing.Value<bool>();
-    public bool IsRageEnough() => Missing.Value<bool>();
-    public float GetCooldownProgress() => Missing.Value<float>();
-    public void SetSlotIndex(int index) => Missing.Body();
-    public virtual void OnActive() => Missing.Body();
-    public virtual void ResetState() => Missing.Body();
-    public virtual void ResetSituation() => Missing.Body();
-    public virtual void Release() => Missing.Body();
+    public bool IsInputLocked(InputButton button) => inputLocks[(int)button] is var end and not 0 && end >= match.GetMatchClock();
 
-    public virtual void TakeSnapshot() => Missing.Body();
-    public virtual void RestoreSnapshot(bool oldest) => Missing.Body();
-    public virtual void DiscardSnapshot(bool oldest) => Missing.Body();
-    public virtual void ClearSnapshots() => Missing.Body();
-}
+    public bool IsReady()
+    {
+        if (cooldownEnd == 0) return true;
+        if (cooldownEnd > match.GetMatchClock()) return false;
+        Clear();
+        cooldownEnd = 0;
+        return true;
+    }
 
-/// A technique: a button, held or swiped down, fires it.
-public partial class SkillKeyTrigger : SkillSystem
-{
-    public SkillKeyTrigger(int techniqueId, MatchPlayer owner) => skillId = techniqueId;
-}
+    /// For the panels: 1 just fired, 0 ready.
+    public float GetCooldownProgress()
+    {
+        ulong now = match.GetMatchClock();
+        if (cooldownEnd <= now) return 0;
+        return (cooldownEnd - now) / (now <= initialCooldownMs ? (float)initialCooldownMs : cooldownMs);
+    }
 
-/// The personal skill: a button, or a swipe up, fires it.
-public partial class SkillComboTrigger : SkillSystem
-{
-    public SkillComboTrigger(int skillId, MatchPlayer owner) => this.skillId = skillId;
+    /// For the panels: its button lights up, and a hint shows.
+    public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
+    public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
 
-    public ButtonFunction GetButtonFunction() => Missing.Value<ButtonFunction>();
-}
+    /// Fires, if it is ready and its own conditions allow it.
+    public virtual void OnActive()
+    {
+        if (released || !IsReady()) return;
+        var active = FindEvent(MatchEventKind.Active);
+        if (active == null)
+        {
+            MatchDebugLog.Log("{0} 不包含激活事件", skillId);
+            return;
+        }
+        if (!CheckConditions(active, null, SpecialMoveCommand.None, PlayerActionType.None, default)) return;
+        if (player != null) player.SetSkillHold(true);
+        else MatchDebugLog.LogError("找不到当前控制的球员");
 
-/// A skill of a whole side; a tactic routine fires it for the player who completed the routine.
-public partial class SkillActionSet : SkillSystem
-{
-    public SkillActionSet(int skillId, MatchTeam team) => this.skillId = skillId;
+        ulong now = match.GetMatchClock();
+        cooldownEnd = now + (ulong)cooldownMs;
+        activeStart = now;
+        activeEnd = now + (ulong)activeTimeMs;
+        buttonEnabledUntil = 0;
+        Run(active, null, player, SpecialMoveCommand.None, default);
+        SetActivePhase(true);
+    }
 
-    /// `value`: energy of the routine.
-    public void Activate(MatchPlayer player, SFix value) => Missing.Body();
+    /// Strategy skills come here every third step only: the end counts as reached one step early and is never missed.
+    public void Step()
+    {
+        if (activeEnd != 0 && activeEnd <= match.GetMatchClock() + GameDefines.kLogicFrameTime)
+        {
+            activeEnd = 0;
+            Clear();
+            DoEvent(MatchEventKind.ActiveTimeEnd, player);
+        }
+        RunConstantEvents();
+    }
+
+    /// The active phase is over.
+    void Clear()
+    {
+        foundTeammateIndex = eventFrameCount = 0;
+        SetActivePhase(false);
+        Array.Clear(inputLocks);
+    }
+
+    /// Before a match that begins anew.
+    public void ResetState()
+    {
+        Clear();
+        cooldownEnd = activeStart = activeEnd = buttonEnabledUntil = useTipsUntil = 0;
+        routinePower = default;
+    }
+
+    /// Before a restart; the timers run on.
+    public void ResetSituation()
+    {
+        player?.SetTimedSkillEffect(null, 0);
+        SetActivePhase(false);
+    }
+
+    /// An undo may bring back who listened to match events: a released skill no longer answers.
+    public void Release()
+    {
+        if (released) return;
+        Listen(false);
+        released = true;
+    }
+
+    sealed class SkillTimerState
+    {
+        public MatchPlayer? player;
+        public ulong cooldownEnd, activeStart, activeEnd, buttonEnabledUntil, useTipsUntil;
+        public readonly ulong[] inputLocks = new ulong[kInputButtons];
+        public int foundTeammateIndex, eventFrameCount;
+        public SFix routinePower;
+        public bool activePhase;
+        public EventState[] events = [];
+    }
+
+    readonly record struct EventState(bool Enabled, int DoCount, ulong FirstDoTime, ulong LastDoTime);
+
+    public void TakeSnapshot()
+    {
+        var s = snapshots.Push();
+        s.player = player;
+        s.cooldownEnd = cooldownEnd;
+        s.activeStart = activeStart;
+        s.activeEnd = activeEnd;
+        s.buttonEnabledUntil = buttonEnabledUntil;
+        s.useTipsUntil = useTipsUntil;
+        inputLocks.CopyTo(s.inputLocks, 0);
+        s.foundTeammateIndex = foundTeammateIndex;
+        s.eventFrameCount = eventFrameCount;
+        s.routinePower = routinePower;
+        s.activePhase = activePhase;
+        if (s.events.Length != events.Length) s.events = new EventState[events.Length];
+        for (int i = 0; i < events.Length; i++)
+            s.events[i] = new(events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime);
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        var s = snapshots.Peek(oldest);
+        player = s.player;
+        cooldownEnd = s.cooldownEnd;
+        activeStart = s.activeStart;
+        activeEnd = s.activeEnd;
+        buttonEnabledUntil = s.buttonEnabledUntil;
+        useTipsUntil = s.useTipsUntil;
+        s.inputLocks.CopyTo(inputLocks, 0);
+        foundTeammateIndex = s.foundTeammateIndex;
+        eventFrameCount = s.eventFrameCount;
+        routinePower = s.routinePower;
+        activePhase = s.activePhase;
+        for (int i = 0; i < events.Length; i++)
+            (events[i].Enabled, events[i].DoCount, events[i].FirstDoTime, events[i].LastDoTime) = s.events[i];
+    }
+
+    public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
+    public void ClearSnapshots() => snapshots.Clear();
 }

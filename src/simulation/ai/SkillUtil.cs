@@ -1,20 +1,223 @@
 namespace Simulation;
 
-/// Areas, targets and values of skills.
+/// Whom skills mean. Parameters that are not given count as 0. Targets are added to the caller's list, those already in it
+/// stay. Lengths: 10000 = 1 m.
 public static partial class SkillUtil
 {
-    public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target) => Missing.Value<SFix>();
-    public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target) =>
-        Missing.Value<SFix>();
-    public static SFix GetStrategyEnergy(MatchPlayer player, IReadOnlyList<int> factors) => Missing.Value<SFix>();
-    public static int GetKeepTime(MatchPlayer player, IReadOnlyList<int> parameters) => Missing.Value<int>();
-    /// True when the target ends up weakened.
-    public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target) => Missing.Value<bool>();
-    /// Adds whom a skill means. `side`: 1 himself, 2 his team-mates, 3 the opponents; missing parameters count as 0.
-    public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind, ReadOnlySpan<int> parameters) =>
-        Missing.Body();
-    /// `kind`: 2 team-mates, 3 opponents, 4 the opponent on the ball; within `radius` m (0: any) and a cone of `cone` degrees.
-    public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
-        Missing.Body();
-    public static int GetAnimModifyFlag(int id) => 1 << ((id - 1) & 31);
+    const int kSelf = 1, kTeammates = 2, kOpponents = 3;
+
+    static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
+
+    /// `side`: 1 the player himself, 2 his team, 3 the opponents.
+    public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind, ReadOnlySpan<int> parameters)
+    {
+        if (side == kSelf) targets.Add(player);
+        else if (side == kTeammates) SelectTeammates(player, targets, kind, parameters);
+        else if (side == kOpponents) SelectOpponents(player, targets, kind, parameters);
+    }
+
+    static void SelectTeammates(MatchPlayer player, List<MatchPlayer> targets, int kind, ReadOnlySpan<int> parameters)
+    {
+        var team = player.GetTeam();
+        switch (kind)
+        {
+            case 1:
+                if (team.GetSameGroupPartner(player) is { } partner) targets.Add(partner);
+                else if (player.GetPlayback().command.kickMotion.receiver is { } receiver) targets.Add(receiver);
+                break;
+            case 9:
+                if (team.FindGoalkeeper() is { } keeper) targets.Add(keeper);
+                break;
+            case 10:
+                if (DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), false, player) is { } nearest) targets.Add(nearest);
+                else MatchDebugLog.Log("没有找到最近的队友");
+                break;
+            case 11:
+                foreach (var other in team.GetPlayers())
+                    if (other.IsOnPitch() && other != player) targets.Add(other);
+                break;
+            default:
+                SelectOfTeam(player, team, targets, kind, parameters);
+                break;
+        }
+    }
+
+    static void SelectOpponents(MatchPlayer player, List<MatchPlayer> targets, int kind, ReadOnlySpan<int> parameters)
+    {
+        var team = player.GetTeam().GetOpponent();
+        switch (kind)
+        {
+            case 1:
+                if (GetBallCarrier(team) is { } carrier) targets.Add(carrier);
+                else MatchDebugLog.Log("没有找到对方持球者");
+                break;
+            case 9:
+                if (team.FindGoalkeeper() is { } keeper) targets.Add(keeper);
+                else MatchDebugLog.Log("没有找到对方守门员");
+                break;
+            case 10:
+                DribbleEvaluator.CollectNearestTeamPlayers(team, player.GetPosition(), false, targets, 1);
+                break;
+            case 11:
+                GetPlayersInFrontOrBehind(player, targets, kOpponents, At(parameters, 0), At(parameters, 1), At(parameters, 2));
+                break;
+            default:
+                SelectOfTeam(player, team, targets, kind, parameters);
+                break;
+        }
+    }
+
+    /// The kinds that mean the same for both sides.
+    static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind, ReadOnlySpan<int> parameters)
+    {
+        int first = At(parameters, 0);
+        switch (kind)
+        {
+            case 2:
+                CollectWithin(targets, team, player, first);
+                break;
+            case 3:
+                team.AddActivePlayers(targets);
+                break;
+            case 4:
+                foreach (int role in parameters)
+                    if (role != 0) team.AddActivePlayersByRole(targets, (PlayerRole)role);
+                break;
+            case 5:
+                team.AddRolePlayers(targets, PlayerRoleDefine.Mid);
+                break;
+            case 6:
+                team.AddRolePlayers(targets, PlayerRoleDefine.Back);
+                break;
+            case 7:
+                if (player.GetTeam().GetSameGroupPartner(player) is { } receiver) CollectWithin(targets, team, receiver, first);
+                break;
+            case 8:
+                SelectLane(team, targets, GetLane(player));
+                break;
+            case 12:
+                SelectArea(player, team, targets, parameters);
+                break;
+            case 13:
+                if (player.GetTeam().GetSameGroupPartner(player) is { } other) SelectLane(team, targets, GetLane(other));
+                else MatchDebugLog.Log("没有找到接球者");
+                break;
+            case 14:
+                if (team.GetBallHolder() is { } holder) targets.Add(holder);
+                break;
+            case 15 or 16:
+                player.GetTeam().AddActivePlayersByLeague(targets, first);
+                break;
+            case 17:
+                SelectByStamina(player, team, targets, parameters);
+                break;
+        }
+    }
+
+    static void CollectWithin(List<MatchPlayer> targets, MatchTeam team, MatchPlayer player, int metres) =>
+        DribbleEvaluator.CollectTeamPlayersInRange(targets, team, player.GetPosition(), metres * 10000L);
+
+    /// Which of the three strips along the pitch he is in: -1, 0 or 1, the same for both sides.
+    public static int GetLane(MatchPlayer player)
+    {
+        long across = player.GetMatch().Defines.pitchHalfHL - player.GetPosition().y;
+        return across < GameDefines.LMRRoadLine[0] ? -1 : across > GameDefines.LMRRoadLine[1] ? 1 : 0;
+    }
+
+    static void SelectLane(MatchTeam team, List<MatchPlayer> targets, int lane)
+    {
+        foreach (var player in team.GetPlayers())
+            if (player.IsOnPitch() && GetLane(player) == lane) targets.Add(player);
+    }
+
+    /// Who has the ball, if he is the one that the user of his side controls.
+    public static MatchPlayer? GetBallCarrier(MatchTeam team) =>
+        team.GetMatch().GetPossessionPlayer() is { } player && player == team.GetControlledPlayer() ? player : null;
+
+    readonly struct ByStamina(int sign) : IComparer<MatchPlayer>
+    {
+        public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * GetStaminaRatio(b!).CompareTo(GetStaminaRatio(a!));
+    }
+
+    public static SFix GetStaminaRatio(MatchPlayer player) => player.GetFatigueFactorInv() / player.GetFatigueFactorInvMax();
+
+    /// [radius in m, how many, 1: the freshest first].
+    static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
+    {
+        var candidates = player.GetMatch().Scratch.skillCandidates;
+        candidates.Clear();
+        CollectWithin(candidates, team, player, At(parameters, 0));
+        StableSort.Sort(candidates, new ByStamina(At(parameters, 2) == 1 ? 1 : -1));
+        for (int i = 0; i < Math.Min(At(parameters, 1), candidates.Count); i++) targets.Add(candidates[i]);
+    }
+
+    /// Whom a buff is for, as its row says.
+    public static void GetEffectedPlayers(MatchPlayer player, List<MatchPlayer> targets, int buffId, int skillId)
+    {
+        var row = player.GetMatch().Tables.GetPlayerBuffByID(buffId);
+        if (row == null || row.TargetType.Count == 0 || row.TargetVal.Count == 0)
+        {
+            MatchDebugLog.Log("GetEffectedPlayers  PlayerBuff 表不包含id{0}。 来自技能 ID = {1}", buffId, skillId);
+            return;
+        }
+        SelectTargets(player, targets, row.TargetType[0], row.TargetVal[0],
+            System.Runtime.InteropServices.CollectionsMarshal.AsSpan(row.TargetBuffZone));
+    }
+
+    /// Whom the behaviour that looks for a team-mate finds. `mode` 1: who is best placed to help against the opponent who gets
+    /// to the ball; 2: who covers behind the ball.
+    public static MatchPlayer? FindTeammate(MatchPlayer player, int mode)
+    {
+        var team = player.GetTeam();
+        if (mode == 1)
+        {
+            if (team.GetOpponent().GetFirstToBall() is not { } first) return null;
+            var point = first.GetPosition() + first.GetVelocity() * 24 / 100 + team.GetOwnGoalDirection();
+            return DribbleEvaluator.FindNearestTeamPlayer(team, point, true, team.FindGoalkeeper());
+        }
+        return mode == 2 ? FindCover(player, team) : null;
+    }
+
+    static MatchPlayer? FindCover(MatchPlayer player, MatchTeam team)
+    {
+        const long near = 200000;
+        var match = player.GetMatch();
+        var candidates = match.Scratch.skillCandidates;
+        var behind = match.Scratch.behindPlayers;
+        var across = match.Scratch.acrossPlayers;
+        candidates.Clear();
+        behind.Clear();
+        across.Clear();
+        DribbleEvaluator.CollectTeamPlayersInRange(candidates, team, player.GetPosition(), near);
+        for (int i = candidates.Count - 1; i >= 0; i--)
+            if (candidates[i] == player || candidates[i].IsGoalkeeper()) candidates.RemoveAt(i);
+        if (candidates.Count == 0)
+            return DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), true, team.FindGoalkeeper());
+
+        var ball = match.GetPossessionPlayer()?.GetPosition() ?? match.GetBall().PredictL(0);
+        int side = team.GetDefendedSide();
+        foreach (var other in candidates)
+            if (side * other.GetPosition().x > side * ball.x) behind.Add(other);
+        if (behind.Count == 0) return FindNearestToPoint(candidates, ball);
+
+        long own = ball.y - player.GetPosition().y;
+        foreach (var other in behind)
+            if (own * (ball.y - other.GetPosition().y) < 0) across.Add(other);
+        return across.Count == 0 ? FindNearestToPoint(behind, ball) : FindNearestToPoint(across, ball);
+    }
+
+    /// Somebody who stands exactly there gives way to the next in the list.
+    public static MatchPlayer FindNearestToPoint(List<MatchPlayer> players, FixVector3 point)
+    {
+        long best = 0;
+        int bestIndex = 0;
+        for (int i = 0; i < players.Count; i++)
+        {
+            long distance = (players[i].GetPosition() - point).SqrMagnitude();
+            if (distance >= best && best != 0) continue;
+            best = distance;
+            bestIndex = i;
+        }
+        return players[bestIndex];
+    }
 }

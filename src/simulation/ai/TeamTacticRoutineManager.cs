@@ -1,25 +1,132 @@
 namespace Simulation;
 
 /// Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
-public partial class TeamTacticRoutineManager : ISnapshots
+/// Lengths: 10000 = 1 m. Times: ms of live play.
+public sealed partial class TeamTacticRoutineManager : ISnapshots
 {
-    readonly MatchTeam team;
+    const int kWorkSteps = 3;
 
-    public TeamTacticRoutineManager(MatchTeam team) => this.team = team;
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly MatchTeam team;
 
-    /// The routines that this side can play.
-    public List<TacticRoutineEntry> Routines { get; } = new();
+    /// What the players who had the ball before have added to this attack, oldest first; nobody is in it twice.
+    readonly List<KeyStepInfo> chain = new(8);
+    /// What the player who has the ball now would add.
+    KeyStepInfo? pendingStep;
 
-    public void Step() => Missing.Body();
-    public void TryStartBehaviour(MatchPlayer player, int kind, MatchPlayer? target) => Missing.Body();
-    public void ApplyComboBehaviour(MatchPlayer player, int comboSkillId, SkillComboTrigger trigger, SFix energy) => Missing.Body();
-    public void AddTacticBuff(int buffId, int durationMs) => Missing.Body();
-    public void ResetState() => Missing.Body();
-    public void ResetSituation() => Missing.Body();
-    public void Release() => Missing.Body();
+    /// Has received the ball and may become a dribbler.
+    MatchPlayer? watchedPlayer;
+    bool dribbleCounted;
+    FixVector3 dribbleStart;
 
-    public void TakeSnapshot() => Missing.Body();
-    public void RestoreSnapshot(bool oldest) => Missing.Body();
-    public void DiscardSnapshot(bool oldest) => Missing.Body();
-    public void ClearSnapshots() => Missing.Body();
+    int stepCountdown = kWorkSteps;
+    /// Something was added: a routine may be complete.
+    bool evaluateRequested;
+    /// Level of the routines that may start where the controlled player stands; 0: none.
+    int availableLevel;
+    bool viewChanged;
+
+    [Scratch] readonly List<MatchPlayer> nearbyOpponents = new(11);
+
+    public TeamTacticRoutineManager(MatchTeam team)
+    {
+        this.team = team;
+        match = team.GetMatch();
+        SetUpRoutines();
+    }
+
+    public void Step()
+    {
+        if (--stepCountdown > 0) return;
+        stepCountdown = kWorkSteps;
+        if (match.Options.NoPerks) return;
+        var lead = match.GetPossessionTeamLeadPlayer();
+        if (lead != null && lead.GetTeam() != team)
+        {
+            ResetChain();
+        }
+        else
+        {
+            ExpireTacticBuffs();
+            if (match.IsHoldFlagSet()) UpdateRoutines();
+            else ResetChain();
+        }
+        ShowChain();
+    }
+
+    void UpdateRoutines()
+    {
+        foreach (var (_, skill) in strategySkills) skill.Step();
+        TrimChain(GetChainCapacity());
+
+        var controlled = team.GetControlledPlayer();
+        int area = controlled.PitchAreaId;
+        if (team.GetDefendedSide() == 1) area = match.Areas.areaCount - area + 1;
+        int level = chain.Count >= minChainForLevel && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
+        viewChanged |= level != availableLevel;
+        availableLevel = level;
+        if (hasDribbleRoutine && controlled == match.GetBallHolder()
+            && controlled.GetPlayback().anim.GetName().Contains("sprint", StringComparison.Ordinal))
+            evaluateRequested = true;
+
+        if (!evaluateRequested) return;
+        evaluateRequested = false;
+        if (availableLevel < 1) return;
+        foreach (var routine in Routines)
+        {
+            if (!CheckRoutine(routine)) continue;
+            ActivateRoutine(routine);
+            return;
+        }
+    }
+
+    /// The attack is over.
+    void ResetChain()
+    {
+        viewChanged |= chain.Count > 0 || availableLevel != 0;
+        chain.Clear();
+        pendingStep = null;
+        dribbleCounted = false;
+        watchedPlayer = null;
+        dribbleStart = default;
+        availableLevel = 0;
+    }
+
+    void ShowChain()
+    {
+        if (!viewChanged) return;
+        viewChanged = false;
+        if (Routines.Count > 0)
+            match.View.Show(new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
+    }
+
+    /// Before a match that begins anew.
+    public void ResetState()
+    {
+        ForgetAttack();
+        foreach (var (_, skill) in strategySkills) skill.ResetState();
+    }
+
+    /// Before every restart of play.
+    public void ResetSituation()
+    {
+        ForgetAttack();
+        foreach (var (_, skill) in strategySkills) skill.ResetSituation();
+    }
+
+    void ForgetAttack()
+    {
+        viewChanged |= chain.Count > 0 || availableLevel != 0;
+        chain.Clear();
+        pendingStep = null;
+        tacticBuffs.Clear();
+        buffStepBonus = 0;
+        availableLevel = 0;
+    }
+
+    public void Release()
+    {
+        foreach (var (_, skill) in strategySkills) skill.Release();
+        strategySkills.Clear();
+    }
 }

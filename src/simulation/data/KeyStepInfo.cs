@@ -1,54 +1,25 @@
 namespace Simulation;
 
-/// A pass, dribble or shot that counts towards a side's tactic routines.
-public sealed class KeyStepInfo : ResettableItem
+/// A pass, dribble or shot that counts towards a side's tactic routines. Never changes: snapshots and views may keep it.
+public sealed record KeyStepInfo
 {
-    public string playerName = "";
-    public string headIcon = "";
-    public int playerId;
-    public FixVector3 position;
-    public int areaIndex;
+    public string playerName { get; init; } = "";
+    public string headIcon { get; init; } = "";
+    public int playerId { get; init; }
+    public FixVector3 position { get; init; }
+    public int areaIndex { get; init; }
 
     /// All 0 without a target.
-    public int targetPlayerId;
-    public int targetAreaIndex;
-    public int targetRoleId;
+    public int targetPlayerId { get; init; }
+    public int targetAreaIndex { get; init; }
+    public int targetRoleId { get; init; }
 
     /// The skill that brought the step about; 0: none.
-    public int skillId;
+    public int skillId { get; init; }
 
     /// In ms of live play.
-    public ulong stepTime;
-    public PlayerActionType actionType;
-    public SkillPlayKind stepKind;
-    public SFix energy;
-
-    public override void Reset()
-    {
-        playerName = headIcon = "";
-        playerId = areaIndex = targetPlayerId = targetAreaIndex = targetRoleId = skillId = 0;
-        position = default;
-        stepTime = 0;
-        actionType = PlayerActionType.None;
-        stepKind = SkillPlayKind.None;
-        energy = SFix.kZero;
-        base.Reset();
-    }
-
-    public void CopyFrom(KeyStepInfo source)
-    {
-        playerName = source.playerName;
-        headIcon = source.headIcon;
-        playerId = source.playerId;
-        position = source.position;
-        areaIndex = source.areaIndex;
-        targetPlayerId = source.targetPlayerId;
-        targetAreaIndex = source.targetAreaIndex;
-        targetRoleId = source.targetRoleId;
-        skillId = source.skillId;
-        stepTime = source.stepTime;
-        actionType = source.actionType;
-        stepKind = source.stepKind;
-        energy = source.energy;
-    }
+    public ulong stepTime { get; init; }
+    public PlayerActionType actionType { get; init; }
+    public SkillPlayKind stepKind { get; init; }
+    public SFix energy { get; init; }
 }

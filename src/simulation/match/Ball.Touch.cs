@@ -95,8 +95,7 @@ public sealed partial class Ball
         ClearAddSkill();
         if (source == null || player.GetFatigueFactorInv() > player.GetFatigueFactorInvMax() * weak) return true;
 
-        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, Math.Abs(player.GetTeamIndex() - 1),
-            player.GetPlayerIndex(), A: 2000, Text: "Fx_body_shield_through"));
+        player.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
         SetSpecialTouchLevel(source, 500);
         return false;
     }

@@ -60,6 +60,7 @@ public sealed partial class GameDefines
         CalculateMatchTime(options);
         SetPitchSize(options);
         InitFatigueFactor(options.Tables);
+        InitSkills(options.Tables);
     }
 
     void CalculateMatchTime(MatchOptions options)

@@ -3,14 +3,10 @@ namespace Simulation;
 /// The records that steps of one match use again and again.
 public sealed class MatchObjectPools
 {
-    public readonly PooledList<BuffRecord> DebugTextBlocks = new();
     public readonly PooledList<StrategyEventMessage> HudTags = new();
-    public readonly PooledList<KeyStepInfo> ActionStates = new();
 
     public void ClearAll()
     {
-        DebugTextBlocks.Clear();
         HudTags.Clear();
-        ActionStates.Clear();
     }
 }

@@ -24,7 +24,7 @@ public sealed partial class MatchPlayer
     public ulong TeamPressureEnd { get; set; }
 
     /// Charge in ms that a skill gives his kicks; 0: none.
-    public int TimedEffectValue => timedEffectValue;
+    public int TimedEffectValue { get => timedEffectValue; set => timedEffectValue = value; }
     public ShotAimMode TimedEffectTarget => timedEffectTarget;
     public int TimedEffectParam => timedEffectParam;
 

@@ -3,7 +3,8 @@ namespace Simulation;
 // What he can do now: his stats under the strength of the computer's side, his stamina and, for keepers, a bonus.
 public sealed partial class MatchPlayer
 {
-    readonly SFix[] specialStats = new SFix[7];
+    public const int kSpecialStats = 7;
+    readonly SFix[] specialStats = new SFix[kSpecialStats];
 
     public static bool IsPhysicalAttribute(PlayerProperty stat) => stat is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength
         or PlayerProperty.PhyAggres or PlayerProperty.PhyJump or PlayerProperty.PhyReaction or PlayerProperty.PhyAcceleration

@@ -31,6 +31,7 @@ public sealed partial class MatchPlayer
         if (match.IsHoldFlagSet()) StepBallTimers();
         var before = body.GetPosition();
         if (match.IsClockRunning()) StepSkills();
+        else if (!match.IsHoldFlagSet()) skillHub?.ClearEffects();
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();

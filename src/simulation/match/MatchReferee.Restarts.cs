@@ -293,6 +293,7 @@ public sealed partial class MatchReferee
             match.GetTeam(0)!.ResetControlSlots(true);
             match.GetTeam(1)!.ResetControlSlots(true);
             match.BindInputController(controlSide, controllerIndex);
+            match.SetLocalSide(controlSide);
         }
         int side = match.ResetMatchState(ballPosition, time, holderId) ? 1 : 0;
         TeamPositioning positioning = match.GetTeam(side)!.GetPositioning();

@@ -70,15 +70,18 @@ public enum MatchSignalKind
     Offside,
     Foul,
     Strategy,           // Record: StrategyEventMessage
+    RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
+    RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
     ControlledPlayer,
     Charge,             // A: charge in ms
     PassRoute,
     PassRouteHidden,
-    PlayerEffect,       // Text: name of the effect
-    BallEffect,         // Text: name of the effect
+    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: EffectTraits, C, D: how and by how much it is scaled
+    PlayerChain,        // from the player to the other, Text: name of the effect, A: 1 appears, 0 goes
+    BallEffect,         // Text: name of the effect, A: duration in ms
     HeadBarText,        // A: kind of text
     StaminaChange,      // A: change in hundredths
-    SkillTip,
+    SkillTip,           // Text: name, A: 1 appears, 0 goes, B: duration in ms, C: size in tenths
 }

@@ -43,10 +43,12 @@ public sealed partial class MatchSimulation
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
     /// The side of the person in front of the screen; -1 when nobody plays here.
-    public int GetUserSide() => Options.UserSide;
+    public int GetUserSide() => userSide;
+    /// A lesson may put the person on the other side.
+    public void SetLocalSide(int side) => userSide = side;
     /// For notices, camera and panels, which need a side even when nobody plays.
-    public MatchTeam GetLocalTeam() => teams[Options.UserSide == 1 ? 1 : 0];
-    public MatchTeam GetOpponentTeam() => teams[Options.UserSide == 1 ? 0 : 1];
+    public MatchTeam GetLocalTeam() => teams[userSide == 1 ? 1 : 0];
+    public MatchTeam GetOpponentTeam() => teams[userSide == 1 ? 0 : 1];
     public int GetTeamStat(int side) => statistics.GetGoalCount(side);
 
     /// On the pitch or not.

@@ -65,7 +65,11 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         if (easeEnabled || hardenEnabled) UpdateDynamicDifficulty();
+        FrameClock += GameDefines.kLogicFrameTime;
     }
+
+    /// Runs on through replays and is never set back: effects on the screen time themselves by it.
+    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {

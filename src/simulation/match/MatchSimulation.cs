@@ -85,6 +85,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     [Scratch] readonly SFix[] easeFactors = new SFix[5];
     [Scratch] readonly SFix[] hardenFactors = new SFix[4];
 
+    int userSide;
     /// Both sides are driven from outside.
     bool netplayMode;
 
@@ -103,6 +104,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
         View = new MatchSignals(() => stepClock);
         Events.Init(this);
         netplayMode = options.IsOnlineSync;
+        userSide = options.UserSide;
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
         foreach (var controller in controllers) controller.SetMatch(this);

@@ -11,8 +11,9 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     const long velocityTolerance = 50000;
 
     [Scratch] readonly MatchSimulation match = match;
-    readonly List<PlayerImage> playerImages = new(22);
-    readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
+    // Copies of a state that was compared when it was young: `CaptureTime` says which.
+    [Scratch] readonly List<PlayerImage> playerImages = new(22);
+    [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
     // Handed out, and overwritten by the next question of the same kind.

@@ -17,9 +17,10 @@ public readonly struct TriggerArguments
     public int Value { get; init; }
     /// RoutineActivated.
     public RoutineActivation? Routine { get; init; }
-    /// RageChange: whose stamina changed, and the changes that are not 0, in the same order.
+    /// RageChange: whose stamina changed, how much in the same order, and the skill that did it.
     public List<MatchPlayer>? Targets { get; init; }
     public List<SFix>? Amounts { get; init; }
+    public SkillSystem? Skill { get; init; }
 }
 
 /// A tactic routine starts. Handlers write into Modifiers; each step then counts (1 + modifier) times.

@@ -67,6 +67,8 @@ public class AiPlayerControllerTests
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
         controller.ProcessInput();
         controller.TakeSnapshot();
+        // The player lights up when he has understood.
+        situation.Player(0, 9).GetSkillHub()!.TakeSnapshot();
         var before = StateImage.Of(controller);
 
         Press(e_ButtonFunction_Shot);
@@ -78,6 +80,7 @@ public class AiPlayerControllerTests
         Assert.NotEmpty(before.DifferencesTo(StateImage.Of(controller), "controller"));
 
         controller.RestoreSnapshot(false);
+        situation.Player(0, 9).GetSkillHub()!.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
     }
 
@@ -99,18 +102,19 @@ public class AiPlayerControllerTests
     {
         var situation = new Situation();
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
-        var view = situation.Match.View;
-        view.TakeSnapshot();
+        var hub = situation.Player(0, 9).GetSkillHub()!;
         controller.TakeSnapshot();
+        hub.TakeSnapshot();
         Press(e_ButtonFunction_Shot);
         controller.ProcessInput();
-        view.RestoreSnapshot(false);
+        hub.RestoreSnapshot(false);
         controller.RestoreSnapshot(false);
-        view.Cut();
         controller.ProcessInput();
-        view.ClearSnapshots();
+        hub.ClearSnapshots();
+        controller.ClearSnapshots();
+        situation.Step(9);
         var effects = new List<string>();
-        view.Deliver(new EffectLog(effects));
+        situation.Match.View.Deliver(new EffectLog(effects));
         Assert.Equal(["Fx_body_buff5_red"], effects);
     }
 
@@ -118,7 +122,7 @@ public class AiPlayerControllerTests
     {
         public void Show(in MatchSignal signal)
         {
-            if (signal.Kind == MatchSignalKind.PlayerEffect) effects.Add(signal.Text);
+            if (signal is { Kind: MatchSignalKind.PlayerEffect, A: (int)EffectAction.Add }) effects.Add(signal.Text);
         }
     }
 

@@ -89,4 +89,115 @@ public class TeamPositioningTests
         positioning.SoftClampToLine(ref target);
         Assert.Equal(new FixVector3(expected, 7, 9), target);
     }
+
+    /// Side 0 has the ball and plays on from a kick-off.
+    static MatchSimulation Play(int userSide = -1, Action<TeamData>? line = null)
+    {
+        var home = TestContent.LineUp("redmoor");
+        line?.Invoke(home);
+        var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home, TestContent.LineUp("bluehaven"));
+        Arrange(match, SetPieceType.KickOff, 0, default);
+        match.SetHoldFlag();
+        Step(match);
+        return match;
+    }
+
+    static void Step(MatchSimulation match, int steps = 1)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.ApplyFrameInput();
+            match.Step();
+        }
+    }
+
+    [Fact]
+    public void PlayersWhoHaveChangedWingsFillEachOthersPlaces()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        foreach (var player in team.GetPlayers()) player.SetBodyPosition(team.GetPositioning().GetTargetPosition(player, false));
+        team.GetPositioning().ReassignFormationSlots();
+        Assert.All(team.GetPlayers(), player => Assert.Equal(player.GetFormationEntry().role, player.GetAssignedFormationEntry().role));
+
+        var left = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
+        var right = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.RM);
+        var place = left.GetPosition();
+        left.SetBodyPosition(right.GetPosition());
+        right.SetBodyPosition(place);
+        team.GetPositioning().ReassignFormationSlots();
+        Assert.Equal((PlayerRole.RM, PlayerRole.LM), (left.GetAssignedFormationEntry().role, right.GetAssignedFormationEntry().role));
+        Assert.Equal(10, Outfield(match, 0).Select(player => player.GetAssignedFormationEntry().position).Distinct().Count());
+    }
+
+    [Fact]
+    public void TheThreeMostDangerousOpponentsAreMarkedFromTheGoalSide()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        // A striker alone before goal, a defender close behind him and one who would have to come from ahead.
+        var striker = match.GetTeam(1)!.GetPlayerAt(10);
+        striker.SetBodyPosition(new(-420000, 0, 0));
+        var behind = team.GetPlayerAt(2);
+        behind.SetBodyPosition(new(-440000, 0, 0));
+        team.GetPlayerAt(3).SetBodyPosition(new(-400000, 0, 0));
+        team.GetPositioning().Step();
+        team.GetPositioning().AssignMarkers();
+        Assert.Equal(striker.GetPlayerIndex(), behind.GetAssignedIndex());
+        Assert.Equal(-1, team.FindGoalkeeper()!.GetAssignedIndex());
+        var marked = team.GetPlayers().Select(player => player.GetAssignedIndex()).Where(index => index >= 0).ToList();
+        Assert.Equal(3, marked.Distinct().Count());
+        Assert.Equal(3, marked.Count);
+    }
+
+    /// "0.5" is what everybody plays.
+    [Fact]
+    public void ALineUpsTacticsMakeTheSideWiderOrNarrower()
+    {
+        long[] widths = [.. new[] { "0", "0.5", "1" }.Select(setting =>
+        {
+            var match = Play(line: home =>
+            {
+                home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.OffenseWidthFactor), setting);
+                home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseWidthFactor), setting);
+            });
+            var team = match.GetTeam(0)!;
+            var places = team.GetPlayers().Select(player => team.GetPositioning().GetTargetPosition(player, false).y).ToList();
+            return places.Max() - places.Min();
+        })];
+        Assert.True(widths[0] + 50000 < widths[1] && widths[1] + 50000 < widths[2], string.Join(" ", widths));
+    }
+
+    [Fact]
+    public void ARunIsAnnouncedAndLastsFiveSeconds()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        List<(MatchPlayer?, int)> announced = [];
+        match.Events.BecomeSpecialRole.Add((in TriggerArguments arguments) => announced.Add((arguments.Player, arguments.Value)));
+        team.GetPositioning().SetSpecialRolePlayer(null);
+        var (runner, role) = Assert.Single(announced);
+        Assert.Equal((int)SpecialRoleType.ForwardRun, role);
+        Assert.Equal(match.GetMatchTimeMs() + 5000, runner!.GetLockUntil());
+        // The next one is somebody else.
+        team.GetPositioning().SetSpecialRolePlayer(null);
+        Assert.NotSame(runner, announced[1].Item1);
+    }
+
+    [Fact]
+    public void GoingBackBringsBackTheShapeOfASide()
+    {
+        var match = Play();
+        Step(match, 700);
+        match.TakeSnapshot();
+        var before = StateImage.Of(match.GetTeam(0)!.GetPositioning());
+        match.GetTeam(0)!.GetPositioning().SetSpecialRolePlayer(null);
+        match.GetTeam(0)!.GetPositioning().AssignPresser();
+        Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
+        match.SetHoldFlag();
+        Step(match, 1000);
+        match.RestoreSnapshot(false);
+        Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));
+    }
 }

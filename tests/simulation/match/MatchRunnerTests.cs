@@ -9,13 +9,7 @@ public class MatchRunnerTests
     {
         var match = TestMatch.New(o => o with { TickRate = rate, MatchTime = 20, MatchTimeNormal = 20, Seed = 3 });
         match.GetTeam(1)!.GetTeamData().SetPauseApplyCount(1);
-        var runner = new MatchRunner(match);
-        for (int i = 0; i < 100; i++)
-        {
-            // This is about periods, pauses and the end; who takes a free kick is tested elsewhere.
-            if (match.IsPlayStopped()) match.GetReferee().ResumePlay();
-            runner.RunUntil(match.GetMatchTimeMs() + 2000);
-        }
+        new MatchRunner(match).RunUntil(200000);
         Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
         Assert.InRange(match.GetMatchClock(), 20000UL, 60000UL);
         Assert.NotEqual(-1, match.GetStatistics().WinTeamID);
@@ -36,6 +30,25 @@ public class MatchRunnerTests
         runner.Queue(m => m.CloseReplay());
         runner.Tick();
         Assert.True(match.GetMatchTimeMs() > time);
+    }
+
+    sealed class Stick(int x, int y) : IMatchInput
+    {
+        public int Ready => 1;
+        public void Take(FrameInput side0, FrameInput side1) => (side0.joystickX, side0.joystickY) = (x, y);
+    }
+
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void TheUsersPlayerRunsWhereTheStickPoints(int rate)
+    {
+        var match = TestMatch.InPlay(o => o with { UserSide = 0, TickRate = rate });
+        match.EnableInput();
+        new MatchRunner(match, new Stick(0, 10000)).RunUntil(1500);
+        var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
+        Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
+        Assert.Equal(1500UL, match.GetMatchTimeMs());
     }
 
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.

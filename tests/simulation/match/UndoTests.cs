@@ -15,15 +15,61 @@ public class UndoTests
     {
         var undo = new UndoCheck { Depth = 5, Every = 3 };
         var runner = Runner(undo: undo);
-        runner.RunUntil(60000);
+        runner.RunUntil(30000);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
         Assert.True(undo.TimesTakenBack > 100, $"Only {undo.TimesTakenBack} steps were taken back.");
     }
 
-    [Fact]
-    public void AMatchWithStepsTakenBackStaysTheSame() =>
-        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 60000));
+    /// The same as above for as long as anybody plays.
+    [Fact, Trait("Speed", "slow")]
+    public void AWholeMatchCanBeTakenBack()
+    {
+        var undo = new UndoCheck { Depth = 9, Every = 7 };
+        Same.Matches(UndoCheck.FindDifference(Runner(seed: 8), Runner(seed: 8, undo), 600000));
+        Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
+    }
 
     [Fact]
-    public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 60000));
+    public void NobodyLeavesThePitchOnAGuess()
+    {
+        var match = TestMatch.InPlay();
+        var player = match.GetTeam(0)!.GetPlayerAt(6);
+        match.SetPredictionAllowed(true);
+        player.GiveRedCard(match.GetMatchTimeMs());
+        match.SetPredicting(true);
+        Assert.True(match.AdvanceTimeBudget());
+        match.ApplyFrameInput();
+        Assert.False(match.IsPredictionAllowed());
+        match.SetPredicting(false);
+        match.Step(1);
+        Assert.False(player.IsOnPitch());
+        Assert.True(match.IsPredictionAllowed());
+    }
+
+    [Fact]
+    public void OnlyAConfirmedStepCountsAsCertain()
+    {
+        var match = TestMatch.InPlay();
+        match.Step(5);
+        match.SetPredicting(true);
+        for (int i = 0; i < 3; i++)
+        {
+            match.TakeSnapshot();
+            match.Step(1);
+        }
+        Assert.Equal(50UL, match.GetSnapshotClock());
+        match.DiscardSnapshot(false);
+        Assert.Equal(50UL, match.GetSnapshotClock());
+        match.DiscardSnapshot(true);
+        Assert.Equal(60UL, match.GetSnapshotClock());
+        match.DiscardSnapshot(true);
+        Assert.Equal(0UL, match.GetSnapshotClock());
+    }
+
+    [Fact]
+    public void AMatchWithStepsTakenBackStaysTheSame() =>
+        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: new UndoCheck { Depth = 4, Every = 2 }), 30000));
+
+    [Fact]
+    public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
 }

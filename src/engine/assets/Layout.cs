@@ -1,0 +1,193 @@
+namespace Engine;
+
+/// A tree as text. A line is a node: name, its settings, then each component with its settings. Deeper lines are children;
+/// a line with a colon says more about the node above. Every public member is a setting.
+///
+///     playBack      Widget at=0,620 size=1280,100             # the bar under a replay
+///       pause       Image  at=1000,20 size=56,56 source=ui://Match/pause clicked=ReplayBar.OnPause
+///         :pages button playing paused
+///         :when button=paused source=ui://Match/play
+///       :motion in
+///         at   0,720 > 0,620   0.25 OutBack after 0.1
+///
+/// make=Effect/Ring puts another layout below the node. Values with spaces stand in quotes.
+public sealed class Layout
+{
+    sealed class Line
+    {
+        internal string Name = "";
+        internal int Number;
+        internal readonly List<(string? Component, List<(string Key, string Value)> Settings)> Parts = [(null, [])];
+        internal readonly List<Line> Children = [];
+        internal readonly List<string[]> Pages = [];
+        internal readonly List<(string Pages, string[] Names, List<(string Key, string Value)> Settings)> Whens = [];
+        internal Motions? Motions;
+    }
+
+    readonly string address;
+    readonly List<Line> lines = [];
+
+    Layout(string address) => this.address = address;
+
+    public static Layout Parse(string text, string address = "layout")
+    {
+        Layout layout = new(address);
+        Stack<(int Depth, Line Line)> above = new();
+        (int Depth, List<string[]> Steps)? motion = null;
+        int number = 0;
+        foreach (string row in text.Split('\n'))
+        {
+            number++;
+            List<string> words = Words(row, address, number);
+            if (words.Count == 0) continue;
+            int depth = row.TakeWhile(char.IsWhiteSpace).Sum(c => c == '\t' ? 4 : 1);
+            if (motion is { } open)
+            {
+                if (depth > open.Depth) { open.Steps.Add([.. words]); continue; }
+                motion = null;
+            }
+            while (above.Count > 0 && above.Peek().Depth >= depth) above.Pop();
+            if (words[0][0] == ':')
+            {
+                if (above.Count == 0) throw Fault($"\"{words[0]}\" stands below no node");
+                Line node = above.Peek().Line;
+                switch (words[0])
+                {
+                    case ":pages" when words.Count > 2:
+                        node.Pages.Add([.. words.Skip(1)]);
+                        break;
+                    case ":when" when words.Count > 2 && words[1].Split('=') is [var pages, var names]:
+                        node.Whens.Add((pages, names.Split(','), [.. words.Skip(2).Select(Setting)]));
+                        break;
+                    case ":motion":
+                        List<string[]> steps = [];
+                        node.Motions ??= new() { Name = address };
+                        node.Motions.Add(words.Count > 1 ? words[1] : "", steps);
+                        motion = (depth, steps);
+                        break;
+                    default: throw Fault($"\"{row.Trim()}\" is not understood");
+                }
+                continue;
+            }
+            Line line = new() { Name = words[0], Number = number };
+            foreach (string word in words.Skip(1))
+                if (word.Contains('=')) line.Parts[^1].Settings.Add(Setting(word));
+                else line.Parts.Add((word, []));
+            (above.Count == 0 ? layout.lines : above.Peek().Line.Children).Add(line);
+            above.Push((depth, line));
+        }
+        return layout;
+
+        (string, string) Setting(string word)
+        {
+            int at = word.IndexOf('=');
+            return at > 0 ? (word[..at], word[(at + 1)..]) : throw Fault($"\"{word}\" is no setting");
+        }
+
+        InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
+    }
+
+    static List<string> Words(string row, string address, int number)
+    {
+        List<string> words = [];
+        System.Text.StringBuilder word = new();
+        bool quoted = false, any = false;
+        foreach (char c in row)
+        {
+            if (c == '"') { quoted = !quoted; any = true; }
+            else if (quoted || !char.IsWhiteSpace(c)) { word.Append(c); any = true; }
+            else if (any) { if (End()) return words; }
+        }
+        if (quoted) throw new InvalidDataException($"{address}, line {number}: a quotation mark is missing.");
+        if (any) End();
+        return words;
+
+        // "#ccc" is a colour, "# ccc" a remark.
+        bool End()
+        {
+            string done = word.ToString();
+            word.Clear();
+            any = false;
+            if (done == "#") return true;
+            words.Add(done);
+            return false;
+        }
+    }
+
+    /// Components are created when the whole tree stands with all settings.
+    public Node Make(Node? parent = null)
+    {
+        List<Action> later = [];
+        List<Component> made = [];
+        Node top;
+        if (lines.Count == 1) top = Build(lines[0], parent, later, made);
+        else
+        {
+            top = new(address[(address.LastIndexOf('/') + 1)..], parent);
+            foreach (Line line in lines) Build(line, top, later, made);
+        }
+        foreach (Action set in later) set();
+        foreach (Component one in made) one.Create();
+        return top;
+    }
+
+    Node Build(Line line, Node? parent, List<Action> later, List<Component> made)
+    {
+        Node node = new(line.Name, parent);
+        node.Motions = line.Motions;
+        foreach (var (type, settings) in line.Parts)
+        {
+            object target = node;
+            if (type != null)
+            {
+                if (Member.Component(type) is not { } found)
+                {
+                    Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
+                    continue;
+                }
+                var component = (Component)Activator.CreateInstance(found, true)!;
+                node.Attach(component);
+                made.Add(component);
+                target = component;
+            }
+            foreach (var (key, value) in settings)
+            {
+                if (target == node && key == "make") { Assets.Make(value, node); continue; }
+                if (Member.Find(target, key) is not { } member)
+                {
+                    Log.Missing($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
+                    continue;
+                }
+                // What names others waits until they are there.
+                if (member.NamesOthers) later.Add(() => Set(member, value, node, line));
+                else Set(member, value, node, line);
+            }
+        }
+        foreach (string[] pages in line.Pages)
+        {
+            if (node.Find<Widget>() is { } widget) widget.AddPages(new(pages[0], pages[1..]));
+            else Log.Missing($"{address}, line {line.Number}: only widgets have pages.");
+        }
+        foreach (Line child in line.Children) Build(child, node, later, made);
+        foreach (var (name, names, settings) in line.Whens)
+            later.Add(() =>
+            {
+                Pages? pages = null;
+                for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.HasPages(name);
+                if (pages == null) { Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above."); return; }
+                foreach (var (key, value) in settings)
+                    if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
+                    else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");
+            });
+        return node;
+    }
+
+    void Set(Member member, string value, Node node, Line line)
+    {
+        try { member.Set(member.Parse(value, node)); }
+        catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException or InvalidCastException)
+        {
+            Log.Missing($"{address}, line {line.Number}: \"{value}\" does not fit \"{member.Name}\".");
+        }
+    }
+}

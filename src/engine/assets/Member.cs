@@ -1,0 +1,170 @@
+using System.Globalization;
+using System.Reflection;
+
+namespace Engine;
+
+/// A setting of a living thing by its name, as layouts and motions write it: "at", "material.color", "position.y".
+sealed class Member
+{
+    const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
+
+    static readonly Dictionary<string, Type?> components = [];
+    static readonly Dictionary<(Type, string), MemberInfo?> known = [];
+    static int searched;
+
+    object owner;
+    readonly MemberInfo? info;
+    readonly Member? inside;
+    readonly Material? material;
+    internal readonly string Name;
+    internal readonly Type Type;
+
+    Member(object owner, MemberInfo info, Member? inside)
+    {
+        (this.owner, this.info, this.inside, Name) = (owner, info, inside, info.Name);
+        Type = info is PropertyInfo property ? property.PropertyType : ((FieldInfo)info).FieldType;
+    }
+
+    /// A value that the shader asks for.
+    Member(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
+
+    internal static Type? Component(string name)
+    {
+        Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
+        if (!components.TryGetValue(name, out Type? found) || found == null && searched != all.Length)
+        {
+            searched = all.Length;
+            string engine = typeof(Member).Assembly.GetName().Name!;
+            found = all.Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
+                .SelectMany(one => one.GetTypes())
+                .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(Component)));
+            components[name] = found;
+        }
+        return found;
+    }
+
+    /// On a node: its own member, else that of the first component that has one.
+    internal static Member? Find(object target, string path)
+    {
+        string[] names = path.Split('.');
+        object at = target;
+        Member? member = null;
+        for (int i = 0; i < names.Length; i++)
+        {
+            if (member != null)
+            {
+                if (member.Read() is not { } value) return null;
+                at = value;
+            }
+            Member? next = Of(at, names[i], member);
+            if (next == null && at is Node node)
+                foreach (Component one in node.Components)
+                    if ((next = Of(one, names[i], null)) != null) break;
+            if (next == null) return null;
+            member = next;
+        }
+        return member;
+    }
+
+    static Member? Of(object at, string name, Member? inside)
+    {
+        Type type = at.GetType();
+        if (!known.TryGetValue((type, name), out MemberInfo? info))
+        {
+            info = type.GetProperties(Public).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
+            info ??= type.GetFields(Public).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+            known[(type, name)] = info;
+        }
+        if (info != null) return new(at, info, type.IsValueType ? inside : null);
+        return at is Material material ? new(material, name) : null;
+    }
+
+    /// Which place it writes to, whoever asked for it.
+    internal bool Same(Member other) => info == other.info && Name == other.Name
+        && (inside == null ? ReferenceEquals(owner, other.owner) : other.inside != null && inside.Same(other.inside));
+
+    internal bool NamesOthers => Type == typeof(Node) || Type.IsSubclassOf(typeof(Component)) || Type.IsSubclassOf(typeof(Delegate))
+        || Type.IsArray && (Type.GetElementType() == typeof(Node) || Type.GetElementType()!.IsSubclassOf(typeof(Component)));
+
+    internal object? Read()
+    {
+        if (inside != null) owner = inside.Read()!;
+        return material != null ? material.Get(Name)
+            : info is PropertyInfo property ? property.GetValue(owner) : ((FieldInfo)info!).GetValue(owner);
+    }
+
+    internal void Set(object? value)
+    {
+        if (material != null) { material.Set(Name, (Color)value!); return; }
+        if (inside != null) owner = inside.Read()!;
+        if (info is PropertyInfo { CanWrite: false }) throw new ArgumentException($"{Name} can only be read.");
+        if (info is PropertyInfo property) property.SetValue(owner, value);
+        else ((FieldInfo)info!).SetValue(owner, value);
+        // A part of a vector: the whole goes back to where it came from.
+        inside?.Set(owner);
+    }
+
+    internal object? Parse(string text, Node at) => Parse(Type, text, at);
+
+    static object? Parse(Type type, string text, Node at)
+    {
+        if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
+        if (type == typeof(string)) return text.Length > 1 && text[0] == '@' ? Text.Words?.Invoke(text[1..]) ?? text[1..] : text;
+        if (type == typeof(float)) return Number(text);
+        if (type == typeof(int)) return int.Parse(text, CultureInfo.InvariantCulture);
+        if (type == typeof(double)) return double.Parse(text, CultureInfo.InvariantCulture);
+        if (type == typeof(bool)) return bool.Parse(text);
+        if (type.IsEnum) return Enum.Parse(type, text, true);
+        if (type == typeof(Color) && Colors.TryParse(text, out Color color)) return color;
+        if (type == typeof(Quaternion)) return Maths.FromAngles((Vector3)Parse(typeof(Vector3), text, at)!);
+        if (type == typeof(Vector2) || type == typeof(Vector3) || type == typeof(Vector4))
+        {
+            float[] numbers = [.. text.Split(',').Select(Number)];
+            // One number fills all: scale=2.
+            float Part(int i) => numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+            return type == typeof(Vector2) ? new Vector2(Part(0), Part(1))
+                : type == typeof(Vector3) ? new Vector3(Part(0), Part(1), Part(2)) : new Vector4(Part(0), Part(1), Part(2), Part(3));
+        }
+        if (type == typeof(System.Drawing.RectangleF))
+            return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]
+                ? new System.Drawing.RectangleF(x, y, width, height) : throw new FormatException();
+        if (type == typeof(Texture) || type == typeof(Mesh) || type == typeof(Sound)) return Assets.Load(type, text);
+        if (type == typeof(Material)) return new Material { Shader = text };
+        if (type == typeof(Node)) return at.Find<Node>(text) ?? Miss(at, text);
+        if (type.IsSubclassOf(typeof(Component)))
+            return at.Find<Node>(text)?.Components.FirstOrDefault(type.IsInstanceOfType) ?? Miss(at, text);
+        if (type == typeof(Action)) return Operation(text, at);
+        if (type.IsArray)
+        {
+            Type element = type.GetElementType()!;
+            string[] parts = text.Split(element.IsValueType && element != typeof(int) && element != typeof(float) ? ';' : ',');
+            Array all = Array.CreateInstance(element, parts.Length);
+            for (int i = 0; i < parts.Length; i++) all.SetValue(Parse(element, parts[i], at), i);
+            return all;
+        }
+        throw new FormatException();
+    }
+
+    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+
+    static object? Miss(Node at, string text)
+    {
+        Log.Missing($"{at.Path} names \"{text}\", which is not there.");
+        return null;
+    }
+
+    /// "ClickToSkip.OnClickToSkip": an operation of the nearest such component here or above.
+    static Action? Operation(string text, Node at)
+    {
+        if (text.Split('.') is [var type, var name])
+            for (Node? node = at; node != null; node = node.Parent)
+                foreach (Component one in node.Components)
+                    if (one.GetType().Name == type)
+                    {
+                        MethodInfo? found = one.GetType().GetMethod(name, Public | BindingFlags.NonPublic, []);
+                        if (found != null) return found.CreateDelegate<Action>(one);
+                    }
+        Miss(at, text);
+        return null;
+    }
+}

@@ -1,0 +1,361 @@
+using System.Collections.Concurrent;
+using System.Runtime.InteropServices;
+using System.Text;
+
+namespace Engine;
+
+/// The graphics card's own functions, as the window library has loaded them.
+static unsafe class Gl
+{
+    internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
+    internal const int DepthTest = 0x0B71, CullFace = 0x0B44, Blend = 0x0BE2, ScissorTest = 0x0C11, Multisample = 0x809D;
+    internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
+    internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
+    internal const int ColorBit = 0x4000, DepthBit = 0x100;
+    internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
+
+    internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, CullSide, FrontFace, ActiveTexture, GenerateMipmap;
+    internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
+    internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
+    internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
+    internal static delegate* unmanaged<byte, void> DepthMask;
+    internal static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers, GenVertexArrays,
+        DeleteVertexArrays, GenFramebuffers, DeleteFramebuffers, GenRenderbuffers, DeleteRenderbuffers;
+    internal static delegate* unmanaged<int, uint, void> BindTexture, BindBuffer, BindFramebuffer, BindRenderbuffer;
+    internal static delegate* unmanaged<uint, void> BindVertexArray, UseProgram, EnableAttribute, DisableAttribute, CompileShader,
+        LinkProgram, DeleteShader, DeleteProgram;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexImage;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void> TexSubImage;
+    internal static delegate* unmanaged<int, int, int, void> TexParameter;
+    internal static delegate* unmanaged<int, int, float, void> TexParameterF;
+    internal static delegate* unmanaged<int, int, uint, void> TexBuffer;
+    internal static delegate* unmanaged<int, nint, void*, int, void> BufferData;
+    internal static delegate* unmanaged<int, nint, nint, void*, void> BufferSubData;
+    internal static delegate* unmanaged<uint, int, int, byte, int, nint, void> AttributePointer;
+    internal static delegate* unmanaged<uint, float, float, float, float, void> Attribute;
+    internal static delegate* unmanaged<int, int, int, nint, void> DrawElements;
+    internal static delegate* unmanaged<int, int, int, nint, int, void> DrawElementsInstanced;
+    internal static delegate* unmanaged<int, int, int, void> DrawArrays;
+    internal static delegate* unmanaged<int, uint> CreateShader;
+    internal static delegate* unmanaged<uint> CreateProgram;
+    internal static delegate* unmanaged<uint, int, byte**, int*, void> ShaderSource;
+    internal static delegate* unmanaged<uint, int, int*, void> GetShader, GetProgram;
+    internal static delegate* unmanaged<uint, int, int*, byte*, void> GetShaderLog, GetProgramLog;
+    internal static delegate* unmanaged<uint, uint, void> AttachShader;
+    internal static delegate* unmanaged<uint, byte*, int> GetUniform;
+    internal static delegate* unmanaged<int, int, void> Uniform1I;
+    internal static delegate* unmanaged<int, int, float*, void> Uniform1, Uniform2, Uniform3, Uniform4;
+    internal static delegate* unmanaged<int, int, byte, float*, void> UniformMatrix;
+    internal static delegate* unmanaged<int, int, int, uint, int, void> FramebufferTexture;
+    internal static delegate* unmanaged<int, int, int, uint, void> FramebufferRenderbuffer;
+    internal static delegate* unmanaged<int, int, int, int, int, void> RenderbufferSamples;
+    internal static delegate* unmanaged<int, int> CheckFramebuffer;
+    internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> Blit;
+    internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
+    internal static delegate* unmanaged<int> GetError;
+    internal static delegate* unmanaged<int, byte*> GetString;
+
+    static readonly ConcurrentQueue<(char Kind, uint Id)> dead = new();
+
+    internal static void Load()
+    {
+        nint library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
+        void* At(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
+        Clear = (delegate* unmanaged<int, void>)At("Clear");
+        Enable = (delegate* unmanaged<int, void>)At("Enable");
+        Disable = (delegate* unmanaged<int, void>)At("Disable");
+        DepthFunc = (delegate* unmanaged<int, void>)At("DepthFunc");
+        CullSide = (delegate* unmanaged<int, void>)At("CullFace");
+        FrontFace = (delegate* unmanaged<int, void>)At("FrontFace");
+        ActiveTexture = (delegate* unmanaged<int, void>)At("ActiveTexture");
+        GenerateMipmap = (delegate* unmanaged<int, void>)At("GenerateMipmap");
+        ClearColor = (delegate* unmanaged<float, float, float, float, void>)At("ClearColor");
+        Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
+        Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");
+        BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
+        PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
+        DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
+        GenTextures = (delegate* unmanaged<int, uint*, void>)At("GenTextures");
+        DeleteTextures = (delegate* unmanaged<int, uint*, void>)At("DeleteTextures");
+        GenBuffers = (delegate* unmanaged<int, uint*, void>)At("GenBuffers");
+        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteBuffers");
+        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)At("GenVertexArrays");
+        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)At("DeleteVertexArrays");
+        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)At("GenFramebuffers");
+        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteFramebuffers");
+        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("GenRenderbuffers");
+        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteRenderbuffers");
+        BindTexture = (delegate* unmanaged<int, uint, void>)At("BindTexture");
+        BindBuffer = (delegate* unmanaged<int, uint, void>)At("BindBuffer");
+        BindFramebuffer = (delegate* unmanaged<int, uint, void>)At("BindFramebuffer");
+        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)At("BindRenderbuffer");
+        BindVertexArray = (delegate* unmanaged<uint, void>)At("BindVertexArray");
+        UseProgram = (delegate* unmanaged<uint, void>)At("UseProgram");
+        EnableAttribute = (delegate* unmanaged<uint, void>)At("EnableVertexAttribArray");
+        DisableAttribute = (delegate* unmanaged<uint, void>)At("DisableVertexAttribArray");
+        CompileShader = (delegate* unmanaged<uint, void>)At("CompileShader");
+        LinkProgram = (delegate* unmanaged<uint, void>)At("LinkProgram");
+        DeleteShader = (delegate* unmanaged<uint, void>)At("DeleteShader");
+        DeleteProgram = (delegate* unmanaged<uint, void>)At("DeleteProgram");
+        TexImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexImage2D");
+        TexSubImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexSubImage2D");
+        TexParameter = (delegate* unmanaged<int, int, int, void>)At("TexParameteri");
+        TexParameterF = (delegate* unmanaged<int, int, float, void>)At("TexParameterf");
+        TexBuffer = (delegate* unmanaged<int, int, uint, void>)At("TexBuffer");
+        BufferData = (delegate* unmanaged<int, nint, void*, int, void>)At("BufferData");
+        BufferSubData = (delegate* unmanaged<int, nint, nint, void*, void>)At("BufferSubData");
+        AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)At("VertexAttribPointer");
+        Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)At("VertexAttrib4f");
+        DrawElements = (delegate* unmanaged<int, int, int, nint, void>)At("DrawElements");
+        DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)At("DrawElementsInstanced");
+        DrawArrays = (delegate* unmanaged<int, int, int, void>)At("DrawArrays");
+        CreateShader = (delegate* unmanaged<int, uint>)At("CreateShader");
+        CreateProgram = (delegate* unmanaged<uint>)At("CreateProgram");
+        ShaderSource = (delegate* unmanaged<uint, int, byte**, int*, void>)At("ShaderSource");
+        GetShader = (delegate* unmanaged<uint, int, int*, void>)At("GetShaderiv");
+        GetProgram = (delegate* unmanaged<uint, int, int*, void>)At("GetProgramiv");
+        GetShaderLog = (delegate* unmanaged<uint, int, int*, byte*, void>)At("GetShaderInfoLog");
+        GetProgramLog = (delegate* unmanaged<uint, int, int*, byte*, void>)At("GetProgramInfoLog");
+        AttachShader = (delegate* unmanaged<uint, uint, void>)At("AttachShader");
+        GetUniform = (delegate* unmanaged<uint, byte*, int>)At("GetUniformLocation");
+        Uniform1I = (delegate* unmanaged<int, int, void>)At("Uniform1i");
+        Uniform1 = (delegate* unmanaged<int, int, float*, void>)At("Uniform1fv");
+        Uniform2 = (delegate* unmanaged<int, int, float*, void>)At("Uniform2fv");
+        Uniform3 = (delegate* unmanaged<int, int, float*, void>)At("Uniform3fv");
+        Uniform4 = (delegate* unmanaged<int, int, float*, void>)At("Uniform4fv");
+        UniformMatrix = (delegate* unmanaged<int, int, byte, float*, void>)At("UniformMatrix4fv");
+        FramebufferTexture = (delegate* unmanaged<int, int, int, uint, int, void>)At("FramebufferTexture2D");
+        FramebufferRenderbuffer = (delegate* unmanaged<int, int, int, uint, void>)At("FramebufferRenderbuffer");
+        RenderbufferSamples = (delegate* unmanaged<int, int, int, int, int, void>)At("RenderbufferStorageMultisample");
+        CheckFramebuffer = (delegate* unmanaged<int, int>)At("CheckFramebufferStatus");
+        Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)At("BlitFramebuffer");
+        ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)At("ReadPixels");
+        GetError = (delegate* unmanaged<int>)At("GetError");
+        GetString = (delegate* unmanaged<int, byte*>)At("GetString");
+    }
+
+    internal static uint New(delegate* unmanaged<int, uint*, void> generate)
+    {
+        uint id;
+        generate(1, &id);
+        return id;
+    }
+
+    internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
+
+    /// From any thread, as finalisers do. t: texture, b: buffer, v: vertex array, f: framebuffer, r: renderbuffer.
+    internal static void Free(char kind, uint id)
+    {
+        if (id != 0) dead.Enqueue((kind, id));
+    }
+
+    internal static void Bury()
+    {
+        while (dead.TryDequeue(out var gone))
+        {
+            uint id = gone.Id;
+            (gone.Kind switch
+            {
+                't' => DeleteTextures, 'b' => DeleteBuffers, 'v' => DeleteVertexArrays, 'f' => DeleteFramebuffers, _ => DeleteRenderbuffers,
+            })(1, &id);
+        }
+    }
+
+    internal static uint Compile(string name, string vertex, string fragment)
+    {
+        uint program = CreateProgram();
+        foreach (var (kind, text) in new[] { (0x8B31, vertex), (0x8B30, fragment) })
+        {
+            uint shader = CreateShader(kind);
+            byte[] bytes = Encoding.UTF8.GetBytes(text);
+            fixed (byte* start = bytes)
+            {
+                byte* at = start;
+                int length = bytes.Length;
+                ShaderSource(shader, 1, &at, &length);
+            }
+            CompileShader(shader);
+            int good;
+            GetShader(shader, 0x8B81, &good);
+            if (good == 0) throw new InvalidDataException($"The shader \"{name}\" has faults:\n{Text(GetShaderLog, shader)}");
+            AttachShader(program, shader);
+            DeleteShader(shader);
+        }
+        LinkProgram(program);
+        int linked;
+        GetProgram(program, 0x8B82, &linked);
+        if (linked == 0) throw new InvalidDataException($"The shader \"{name}\" does not fit together:\n{Text(GetProgramLog, program)}");
+        return program;
+    }
+
+    static string Text(delegate* unmanaged<uint, int, int*, byte*, void> read, uint id)
+    {
+        byte* text = stackalloc byte[4096];
+        int length;
+        read(id, 4096, &length, text);
+        return Encoding.UTF8.GetString(text, length);
+    }
+
+    internal static int Uniform(uint program, string name)
+    {
+        fixed (byte* text = Encoding.UTF8.GetBytes(name + "\0")) return GetUniform(program, text);
+    }
+}
+
+/// A texture on the card, or a target that is drawn into and then read. Freed when nobody holds it.
+sealed unsafe class GpuTexture
+{
+    internal uint Id, Frame, Depth, Color;
+    internal int Width, Height, Samples;
+
+    internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
+
+    /// With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.
+    internal static GpuTexture Target(int width, int height, int format = Gl.Rgba8, int samples = 0, bool depth = true)
+    {
+        GpuTexture made = new() { Width = width, Height = height, Samples = samples };
+        Gl.BindTexture(Gl.Texture2D, made.Id);
+        Gl.TexImage(Gl.Texture2D, 0, format, width, height, 0, format == Gl.R8 ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, null);
+        Gl.TexParameter(Gl.Texture2D, 0x2801, 0x2601);
+        Gl.TexParameter(Gl.Texture2D, 0x2800, 0x2601);
+        Gl.TexParameter(Gl.Texture2D, 0x2802, 0x812F);
+        Gl.TexParameter(Gl.Texture2D, 0x2803, 0x812F);
+        made.Frame = Gl.New(Gl.GenFramebuffers);
+        Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
+        if (samples > 0)
+        {
+            made.Color = Gl.New(Gl.GenRenderbuffers);
+            Gl.BindRenderbuffer(Gl.Renderbuffer, made.Color);
+            Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, 0x8CE0, Gl.Renderbuffer, made.Color);
+        }
+        else Gl.FramebufferTexture(Gl.Framebuffer, 0x8CE0, Gl.Texture2D, made.Id, 0);
+        if (depth)
+        {
+            made.Depth = Gl.New(Gl.GenRenderbuffers);
+            Gl.BindRenderbuffer(Gl.Renderbuffer, made.Depth);
+            Gl.RenderbufferSamples(Gl.Renderbuffer, samples, Gl.Depth24, width, height);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, 0x8D00, Gl.Renderbuffer, made.Depth);
+        }
+        if (Gl.CheckFramebuffer(Gl.Framebuffer) != 0x8CD5) Log.Missing("The graphics card cannot draw into a texture of this kind.");
+        return made;
+    }
+
+    uint resolved;
+
+    /// Brings what was drawn with samples into the texture.
+    internal void Resolve()
+    {
+        if (Samples == 0) return;
+        if (resolved == 0)
+        {
+            resolved = Gl.New(Gl.GenFramebuffers);
+            Gl.BindFramebuffer(Gl.Framebuffer, resolved);
+            Gl.FramebufferTexture(Gl.Framebuffer, 0x8CE0, Gl.Texture2D, Id, 0);
+        }
+        Gl.BindFramebuffer(Gl.ReadFramebuffer, Frame);
+        Gl.BindFramebuffer(Gl.DrawFramebuffer, resolved);
+        Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, 0x2600);
+    }
+
+    ~GpuTexture()
+    {
+        Gl.Free('t', Id);
+        Gl.Free('f', Frame);
+        Gl.Free('f', resolved);
+        Gl.Free('r', Depth);
+        Gl.Free('r', Color);
+    }
+}
+
+/// A mesh on the card.
+sealed unsafe class GpuMesh
+{
+    internal readonly uint Array = Gl.New(Gl.GenVertexArrays);
+    internal int Version, Count;
+    readonly List<(uint Slot, Vector4 Value)> same = [];
+    readonly uint points = Gl.New(Gl.GenBuffers), triangles = Gl.New(Gl.GenBuffers);
+
+    internal void Fill(Mesh mesh)
+    {
+        Version = mesh.Version;
+        Count = mesh.Triangles.Length;
+        int count = mesh.Points.Length;
+        if (mesh.Normals.Length < count && mesh.Normals.Length > 0) Log.Missing("A mesh has fewer normals than points.");
+        bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
+            bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
+        int size = 12 + (normals ? 12 : 0) + (uvs ? 8 : 0) + (tints ? 4 : 0) + (bones ? 8 : 0);
+        byte[] data = new byte[size * count];
+        Gl.BindVertexArray(Array);
+        Gl.BindBuffer(Gl.ArrayBuffer, points);
+        fixed (byte* start = data)
+        {
+            byte* at = start;
+            for (int i = 0; i < count; i++)
+            {
+                *(Vector3*)at = mesh.Points[i];
+                at += 12;
+                if (normals) { *(Vector3*)at = mesh.Normals[i]; at += 12; }
+                if (uvs) { *(Vector2*)at = mesh.Uvs[i]; at += 8; }
+                if (tints) { *(uint*)at = Colors.Pack(mesh.Tints[i]); at += 4; }
+                if (!bones) continue;
+                var (a, b, c, d) = mesh.Bones[i];
+                (at[0], at[1], at[2], at[3]) = (a, b, c, d);
+                *(uint*)(at + 4) = Shares(mesh.Weights[i]);
+                at += 8;
+            }
+            Gl.BufferData(Gl.ArrayBuffer, data.Length, start, 0x88E4);
+        }
+        same.Clear();
+        nint offset = 0;
+        Part(0, 3, Gl.Float, 12, true, default);
+        Part(1, 3, Gl.Float, 12, normals, new(0, 1, 0, 0));
+        Part(2, 2, Gl.Float, 8, uvs, default);
+        Part(3, 4, Gl.UnsignedByte, 4, tints, Vector4.One);
+        Part(4, 4, Gl.UnsignedByte, 4, bones, default, false);
+        Part(5, 4, Gl.UnsignedByte, 4, bones, new(1, 0, 0, 0));
+        Gl.BindBuffer(Gl.ElementBuffer, triangles);
+        fixed (int* start = mesh.Triangles) Gl.BufferData(Gl.ElementBuffer, mesh.Triangles.Length * 4, start, 0x88E4);
+        Gl.BindVertexArray(0);
+
+        void Part(uint slot, int parts, int kind, int bytes, bool there, Vector4 otherwise, bool scaled = true)
+        {
+            if (there)
+            {
+                Gl.EnableAttribute(slot);
+                Gl.AttributePointer(slot, parts, kind, (byte)(kind == Gl.UnsignedByte && scaled ? 1 : 0), size, offset);
+                offset += bytes;
+            }
+            else
+            {
+                Gl.DisableAttribute(slot);
+                same.Add((slot, otherwise));
+            }
+        }
+    }
+
+    /// What the mesh does not tell for each point is the same for all: the card keeps that beside the arrays.
+    internal void Bind()
+    {
+        Gl.BindVertexArray(Array);
+        foreach (var (slot, value) in same) Gl.Attribute(slot, value.X, value.Y, value.Z, value.W);
+    }
+
+    /// Bytes that sum up to exactly one: else a body far from the centre stands beside itself.
+    static uint Shares(Vector4 weights)
+    {
+        float sum = weights.X + weights.Y + weights.Z + weights.W;
+        if (sum <= 0) return 255;
+        weights *= 255 / sum;
+        int b = (int)(weights.Y + 0.5f), c = (int)(weights.Z + 0.5f), d = (int)(weights.W + 0.5f);
+        int a = Math.Max(0, 255 - b - c - d);
+        return (uint)(a | b << 8 | c << 16 | d << 24);
+    }
+
+    ~GpuMesh()
+    {
+        Gl.Free('v', Array);
+        Gl.Free('b', points);
+        Gl.Free('b', triangles);
+    }
+}

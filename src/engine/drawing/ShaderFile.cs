@@ -1,0 +1,252 @@
+using System.Globalization;
+using System.Text;
+using System.Text.RegularExpressions;
+
+namespace Engine;
+
+/// A file of the folder "shaders":
+///
+///     uniform float stripes = 18;      // a value that a material can Set
+///     each vec4 skin = vec4(1);        // the same, but models that differ in it are still drawn at once
+///     #vertex
+///     void Place() { .. }              // may change world, normal, uv, tint; knows point (in the mesh), color, time, eye
+///     #fragment
+///     vec4 Paint() { .. }              // knows world, normal, uv, tint, color, picture, time, eye and the functions below
+///
+/// Both parts may be left out. Lit(albedo, normal) is the colour in the light and its shadow; Sunlight() the shadow alone;
+/// Sample() the material's picture times its color and tint. Alpha is multiplied into the colours already.
+sealed partial class ShaderFile
+{
+    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
+
+    internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
+
+    static readonly Dictionary<string, ShaderFile> files = [];
+
+    readonly string name, common, vertex, fragment;
+    readonly Dictionary<Use, ShaderProgram?> programs = [];
+    internal readonly Value[] Values;
+    internal readonly int Id = files.Count + 1;
+    /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
+    internal readonly int Rows;
+
+    ShaderFile(string name, string text)
+    {
+        this.name = name;
+        List<Value> values = [];
+        text = Declaration().Replace(text, match =>
+        {
+            bool each = match.Groups[1].Value == "each";
+            int count = match.Groups[4].Success ? int.Parse(match.Groups[4].Value, CultureInfo.InvariantCulture) : 0;
+            Vector4 usual = default;
+            if (match.Groups[5].Success)
+            {
+                // "vec4(1)" and "1" fill all parts that the type has.
+                string list = match.Groups[5].Value;
+                float[] numbers = [.. Number().Matches(list.Contains('(') ? list[list.IndexOf('(')..] : list)
+                    .Select(one => float.Parse(one.Value, CultureInfo.InvariantCulture))];
+                for (int i = 0; i < 4 && numbers.Length > 0; i++)
+                    usual[i] = numbers.Length == 1 ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+            }
+            values.Add(new(match.Groups[3].Value, match.Groups[2].Value, count, usual, each));
+            return each ? "" : $"uniform {match.Groups[2].Value} {match.Groups[3].Value}{(count > 0 ? $"[{count}]" : "")};";
+        });
+        Values = [.. values];
+        Rows = 5 + Values.Count(one => one.Each);
+        int v = text.IndexOf("#vertex", StringComparison.Ordinal), f = text.IndexOf("#fragment", StringComparison.Ordinal);
+        int end = v < 0 ? f : f < 0 ? v : Math.Min(v, f);
+        common = end < 0 ? text : text[..end];
+        vertex = v < 0 ? "" : text[(v + 7)..(f > v ? f : text.Length)];
+        fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
+    }
+
+    [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:\[\s*(\d+)\s*\])?\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
+    private static partial Regex Declaration();
+    [GeneratedRegex(@"(?<![\w.])-?\d*\.?\d+(?:e-?\d+)?")]
+    private static partial Regex Number();
+
+    internal static ShaderFile Find(string name)
+    {
+        if (files.TryGetValue(name, out ShaderFile? known)) return known;
+        string? text = Assets.Load<string>("shaders/" + name);
+        return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
+    }
+
+    internal bool Asks(string value) => Array.Exists(Values, one => one.Name == value) || value is "color" or "picture";
+
+    internal ShaderProgram? Program(Use use)
+    {
+        if (programs.TryGetValue(use, out ShaderProgram? known)) return known;
+        try { known = new(Gl.Compile(name, Vertex(use), Fragment(use)), this, use); }
+        catch (InvalidDataException fault) { Log.Error(fault.Message); }
+        return programs[use] = known;
+    }
+
+    const string Shared = """
+        uniform vec3 eye;
+        uniform float time;
+        uniform vec3 sun;
+        uniform vec3 sun_color;
+        uniform vec3 sky_color;
+        uniform vec3 ground_color;
+
+        """;
+
+    string Vertex(Use use)
+    {
+        bool many = use.HasFlag(Use.Many), skinned = use.HasFlag(Use.Skinned), shadow = use.HasFlag(Use.Shadow);
+        StringBuilder text = new("#version 330 core\n");
+        text.Append(Shared).Append("""
+            layout(location = 0) in vec3 point;
+            layout(location = 1) in vec3 in_normal;
+            layout(location = 2) in vec2 in_uv;
+            layout(location = 3) in vec4 in_tint;
+            layout(location = 4) in vec4 in_bones;
+            layout(location = 5) in vec4 in_weights;
+            uniform mat4 sight;
+            uniform float ground;
+            uniform samplerBuffer table;
+            uniform int first;
+            out vec3 world;
+            out vec3 normal;
+            out vec2 uv;
+            out vec4 tint;
+
+            """);
+        if (many)
+        {
+            text.Append("flat out vec4 color;\n");
+            foreach (Value one in Values)
+                if (one.Each) text.Append($"flat out {one.Type} {one.Name};\n");
+        }
+        else
+        {
+            text.Append("uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
+            foreach (Value one in Values)
+                if (one.Each) text.Append($"uniform {one.Type} {one.Name};\n");
+        }
+        text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
+        if (many)
+        {
+            text.Append($"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
+            int at = 5;
+            foreach (Value one in Values)
+                if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
+            text.Append("    vec4 x = texelFetch(table, row);\n");
+            if (skinned)
+                text.Append("""
+                        int bones = int(x.x);
+                        int bone = bones + 3 * int(in_bones.x);
+                        x = texelFetch(table, bone) * in_weights.x;
+                        vec4 y = texelFetch(table, bone + 1) * in_weights.x, z = texelFetch(table, bone + 2) * in_weights.x;
+                        for (int i = 1; i < 4; i++)
+                        {
+                            float weight = in_weights[i];
+                            if (weight <= 0.0) break;
+                            bone = bones + 3 * int(in_bones[i]);
+                            x += texelFetch(table, bone) * weight;
+                            y += texelFetch(table, bone + 1) * weight;
+                            z += texelFetch(table, bone + 2) * weight;
+                        }
+
+                    """);
+            else text.Append("    vec4 y = texelFetch(table, row + 1), z = texelFetch(table, row + 2);\n");
+            text.Append("""
+                    vec4 at = vec4(point, 1);
+                    world = vec3(dot(x, at), dot(y, at), dot(z, at));
+                    normal = normalize(vec3(dot(x.xyz, in_normal), dot(y.xyz, in_normal), dot(z.xyz, in_normal)));
+
+                """);
+        }
+        else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
+        text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
+        if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
+        if (shadow) text.Append("    world -= sun * ((max(world.y, ground) - ground) / max(sun.y, 0.05));\n    world.y = ground;\n");
+        return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
+    }
+
+    string Fragment(Use use)
+    {
+        if (use.HasFlag(Use.Shadow)) return "#version 330 core\nout vec4 result;\nvoid main() { result = vec4(1); }\n";
+        bool many = use.HasFlag(Use.Many);
+        StringBuilder text = new("#version 330 core\n");
+        text.Append(Shared).Append("""
+            in vec3 world;
+            in vec3 normal;
+            in vec2 uv;
+            in vec4 tint;
+            uniform sampler2D picture;
+            uniform sampler2D shade;
+            uniform vec4 shade_step;
+            out vec4 result;
+
+            float Sunlight()
+            {
+                if (shade_step.z <= 0) return 1.0;
+                vec2 at = gl_FragCoord.xy * shade_step.xy;
+                if (shade_step.z < 1.5) return 1.0 - texture(shade, at).r;
+                vec2 step = shade_step.xy * shade_step.w;
+                return 1.0 - (texture(shade, at).r * 2 + texture(shade, at + step * vec2(1, 0.4)).r + texture(shade, at + step * vec2(-0.4, 1)).r
+                    + texture(shade, at - step * vec2(1, 0.4)).r + texture(shade, at - step * vec2(-0.4, 1)).r) / 6;
+            }
+
+            vec3 Lit(vec3 albedo, vec3 normal, float sunlight)
+            {
+                return albedo * (mix(ground_color, sky_color, normal.y * 0.5 + 0.5) + sun_color * (max(dot(normal, sun), 0.0) * sunlight));
+            }
+
+            vec3 Lit(vec3 albedo, vec3 normal) { return Lit(albedo, normal, 1.0); }
+
+            """);
+        text.Append(many ? "flat in vec4 color;\n" : "uniform vec4 color;\n");
+        foreach (Value one in Values)
+            if (one.Each) text.Append($"{(many ? "flat in" : "uniform")} {one.Type} {one.Name};\n");
+        text.Append("vec4 Sample() { return texture(picture, uv) * tint * vec4(color.rgb * color.a, color.a); }\n");
+        text.Append("#line 1\n").Append(common).Append(fragment);
+        text.Append($"\nvoid main()\n{{\n    result = {(PaintHook().IsMatch(fragment) ? "Paint" : "Sample")}();\n");
+        if (use.HasFlag(Use.Cutout)) text.Append("    if (result.a < 0.5) discard;\n    result.a = 1;\n");
+        return text.Append("}\n").ToString();
+    }
+
+    [GeneratedRegex(@"void\s+Place\s*\(")]
+    private static partial Regex PlaceHook();
+    [GeneratedRegex(@"vec4\s+Paint\s*\(")]
+    private static partial Regex PaintHook();
+
+    static string Part(string type) => type switch { "float" => "x", "vec2" => "xy", "vec3" => "xyz", _ => "xyzw" };
+}
+
+/// One way to use a shader, ready on the card.
+sealed unsafe class ShaderProgram
+{
+    internal readonly uint Id;
+    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, ShadeStep;
+    internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
+    /// The camera's view for which its common values were set last.
+    internal long View;
+
+    internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Use use)
+    {
+        Id = id;
+        int At(string name) => Gl.Uniform(id, name);
+        (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
+        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"), At("ground_color"));
+        (Ground, ShadeStep) = (At("ground"), At("shade_step"));
+        Gl.UseProgram(id);
+        Gl.Uniform1I(At("picture"), 0);
+        Gl.Uniform1I(At("shade"), 1);
+        Gl.Uniform1I(At("table"), 2);
+        int slot = 3;
+        bool many = use.HasFlag(ShaderFile.Use.Many);
+        List<(ShaderFile.Value, int, int)> own = [];
+        foreach (ShaderFile.Value value in file.Values)
+        {
+            int at = At(value.Name);
+            if (at < 0 || many && value.Each) continue;
+            bool picture = value.Type.StartsWith("sampler", StringComparison.Ordinal);
+            if (picture) Gl.Uniform1I(at, slot);
+            own.Add((value, at, picture ? slot++ : -1));
+        }
+        Own = [.. own];
+    }
+}

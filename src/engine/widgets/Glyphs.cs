@@ -1,0 +1,148 @@
+using SkiaSharp;
+
+namespace Engine;
+
+/// A drawn letter in the atlas, in pixels.
+sealed class Glyph
+{
+    internal Vector2 From, To, Offset, Size;
+    internal float Advance;
+}
+
+/// Every letter is drawn once for each size and kept in one picture. Inter first, Noto for what it lacks.
+static class Glyphs
+{
+    const int Side = 2048;
+
+    static readonly string[] places =
+    [
+        "/usr/share/fonts", "/usr/local/share/fonts", "/Library/Fonts", "/System/Library/Fonts", "C:/Windows/Fonts",
+        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".fonts"),
+        Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.UserProfile), ".local/share/fonts"),
+    ];
+    static readonly Dictionary<string, string> files = Files();
+    static readonly Dictionary<bool, SKTypeface[]> faces = [];
+    static readonly Dictionary<(int Char, int Size, bool Bold, int Outline), Glyph> glyphs = [];
+    static readonly Dictionary<int, Glyph> discs = [];
+    static Texture? atlas;
+    static int x, y, row;
+
+    internal static Texture Atlas => atlas ??= new(Side, Side) { Mips = false, Repeats = false };
+    /// Raised when the atlas was full and began anew.
+    internal static int Age { get; private set; }
+
+    static Dictionary<string, string> Files()
+    {
+        Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
+        foreach (string place in places)
+            if (Directory.Exists(place))
+                foreach (string file in Directory.EnumerateFiles(place, "*", new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
+                    found.TryAdd(Path.GetFileName(file), file);
+        return found;
+    }
+
+    static SKTypeface[] Faces(bool bold)
+    {
+        if (faces.TryGetValue(bold, out SKTypeface[]? known)) return known;
+        List<SKTypeface> list = [];
+        foreach (var (name, index) in bold
+            ? new[] { ("Inter-Bold.otf", 0), ("Inter-Bold.ttf", 0), ("NotoSansCJK-Bold.ttc", 2), ("NotoSansSC-Bold.otf", 0), ("DejaVuSans-Bold.ttf", 0), ("arialbd.ttf", 0), ("msyhbd.ttc", 0) }
+            : [("Inter-Medium.otf", 0), ("Inter-Regular.otf", 0), ("Inter-Regular.ttf", 0), ("NotoSansCJK-Regular.ttc", 2), ("NotoSansSC-Regular.otf", 0), ("DejaVuSans.ttf", 0), ("arial.ttf", 0), ("msyh.ttc", 0)])
+            if (files.TryGetValue(name, out string? file) && SKTypeface.FromFile(file, index) is { } face) list.Add(face);
+        if (list.Count == 0)
+        {
+            Log.Missing("No font was found: install fonts-inter and fonts-noto-cjk.");
+            list.Add(SKTypeface.Default);
+        }
+        return faces[bold] = [.. list];
+    }
+
+    static SKFont Font(int letter, int size, bool bold)
+    {
+        SKTypeface[] all = Faces(bold);
+        SKTypeface face = Array.Find(all, one => one.ContainsGlyph(letter)) ?? all[0];
+        return new(face, size) { Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None, Subpixel = true };
+    }
+
+    internal static (float Above, float Below) Height(int size, bool bold)
+    {
+        using SKFont font = new(Faces(bold)[0], size);
+        SKFontMetrics metrics = font.Metrics;
+        return (-metrics.Ascent, metrics.Descent);
+    }
+
+    internal static Glyph Find(int letter, int size, bool bold, int outline)
+    {
+        if (glyphs.TryGetValue((letter, size, bold, outline), out Glyph? known)) return known;
+        using SKFont font = Font(letter, size, bold);
+        ushort id = font.GetGlyph(letter);
+        float advance = font.GetGlyphWidths([id], out SKRect[] bounds)[0], shift = 0;
+        if (letter is >= '0' and <= '9')
+        {
+            // A clock must not tremble: all figures are as wide as the widest.
+            float widest = font.GetGlyphWidths("0123456789").Max();
+            shift = (widest - advance) / 2;
+            advance = widest;
+        }
+        SKRect box = bounds[0];
+        Glyph glyph = new() { Advance = advance };
+        if (box.Width > 0 && box.Height > 0)
+        {
+            int rim = outline + 1, left = (int)MathF.Floor(box.Left) - rim, top = (int)MathF.Floor(box.Top) - rim;
+            int width = (int)MathF.Ceiling(box.Right) + rim - left, height = (int)MathF.Ceiling(box.Bottom) + rim - top;
+            Put(glyph, width, height, canvas =>
+            {
+                using SKPaint paint = new() { Color = SKColors.White, IsAntialias = true };
+                if (outline > 0) (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.StrokeAndFill, outline * 2, SKStrokeJoin.Round);
+                using SKPath? path = font.GetGlyphPath(id);
+                canvas.Translate(-left, -top);
+                if (path != null) canvas.DrawPath(path, paint);
+            });
+            glyph.Offset = new(left + shift, top);
+        }
+        return glyphs[(letter, size, bold, outline)] = glyph;
+    }
+
+    /// A filled circle, for round corners.
+    internal static Glyph Disc(int radius)
+    {
+        if (discs.TryGetValue(radius, out Glyph? known)) return known;
+        Glyph glyph = new();
+        Put(glyph, radius * 2, radius * 2, canvas =>
+        {
+            using SKPaint paint = new() { Color = SKColors.White, IsAntialias = true };
+            canvas.DrawCircle(radius, radius, radius, paint);
+        });
+        return discs[radius] = glyph;
+    }
+
+    static void Put(Glyph glyph, int width, int height, Action<SKCanvas> draw)
+    {
+        if (x + width + 1 > Side) (x, y, row) = (0, y + row + 1, 0);
+        if (y + height + 1 > Side)
+        {
+            Painter.Flush();
+            glyphs.Clear();
+            discs.Clear();
+            (x, y, row) = (0, 0, 0);
+            Atlas.Pixels.AsSpan().Clear();
+            Atlas.Changed();
+            Age++;
+        }
+        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using (SKCanvas canvas = new(bitmap))
+        {
+            canvas.Clear(SKColors.Transparent);
+            draw(canvas);
+        }
+        ReadOnlySpan<byte> from = bitmap.GetPixelSpan();
+        for (int line = 0; line < height; line++)
+            from.Slice(line * bitmap.RowBytes, width * 4).CopyTo(Atlas.Pixels.AsSpan(((y + line) * Side + x) * 4));
+        if (App.HasWindow) Atlas.Patch(x, y, width, height);
+        glyph.From = new Vector2(x, y) / Side;
+        glyph.To = new Vector2(x + width, y + height) / Side;
+        glyph.Size = new(width, height);
+        x += width + 1;
+        row = Math.Max(row, height);
+    }
+}

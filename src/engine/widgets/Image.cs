@@ -1,0 +1,173 @@
+namespace Engine;
+
+public enum FillWay { Right, Left, Up, Down, Round }
+
+/// A picture, or without one a rectangle of its colour.
+public class Image : Widget
+{
+    string source = "";
+
+    /// "ui://Match/ball" or a path. Loaded at once; gives the widget its size when it has none.
+    public string Source
+    {
+        get => source;
+        set
+        {
+            source = value;
+            Texture = value == "" ? null : Assets.Load<Texture>(value);
+            if (Size == default && Texture is { } loaded) Size = new(loaded.Width, loaded.Height);
+        }
+    }
+
+    public Texture? Texture { get; set; }
+    /// How much of it shows, from 0 to 1.
+    public float Fill { get; set; } = 1;
+    public FillWay FillWay { get; set; }
+    /// Radius of its corners.
+    public float Corner { get; set; }
+    /// Left, top, right, bottom: edges of the picture that do not stretch, in its pixels.
+    public Vector4 Border { get; set; }
+    /// The colour at the bottom, when it shades downwards.
+    public Color? Lower { get; set; }
+    /// Corners of another shape than a rectangle, around, in pixels from the top left.
+    public (Vector2 At, Color Color)[]? Shape { get; set; }
+
+    internal override bool Solid => true;
+
+    internal override void Draw(in Brush brush)
+    {
+        if (source != "" && Texture == null) return;
+        Matrix4x4 at = Node.Inside;
+        uint color = Tint(brush, Color.One), lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : color;
+        float gray = brush.Gray ? 1 : 0;
+        if (Shape is { Length: > 2 } shape)
+        {
+            for (int i = 1; i + 1 < shape.Length; i++)
+                Painter.Triangle(Texture, Spot(at, shape[0].At.X, shape[0].At.Y), Spot(at, shape[i].At.X, shape[i].At.Y), Spot(at, shape[i + 1].At.X, shape[i + 1].At.Y),
+                    default, default, default, Tint(brush, shape[0].Color), Tint(brush, shape[i].Color), Tint(brush, shape[i + 1].Color), gray);
+            return;
+        }
+        float fill = Math.Clamp(Fill, 0, 1);
+        if (fill <= 0) return;
+        if (FillWay == FillWay.Round && fill < 1) { Round(at, fill, color, gray); return; }
+        if (Corner > 0 && Texture == null) { Rounded(at, brush, color, lower, gray, fill); return; }
+        if (Border != default && Texture != null) { Framed(at, color, gray); return; }
+        Vector2 from = default, to = Vector2.One;
+        switch (FillWay)
+        {
+            case FillWay.Right: to.X = fill; break;
+            case FillWay.Left: from.X = 1 - fill; break;
+            case FillWay.Up: from.Y = 1 - fill; break;
+            case FillWay.Down: to.Y = fill; break;
+        }
+        Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
+    }
+
+    /// Nine parts of a disc: the corners as they are, the rest stretched.
+    void Rounded(in Matrix4x4 at, in Brush brush, uint color, uint lower, float gray, float fill)
+    {
+        float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X, left = FillWay == FillWay.Left ? Size.X - width : 0;
+        float corner = MathF.Min(Corner, MathF.Min(width, Size.Y) / 2);
+        if (corner <= 0) return;
+        Glyph disc = Glyphs.Disc(Math.Clamp((int)MathF.Ceiling(corner * MathF.Min(brush.Scale, 4)), 1, 256));
+        Parts(at, Glyphs.Atlas, [left, left + corner, left + width - corner, left + width], [0, corner, Size.Y - corner, Size.Y],
+            disc.From, (disc.From + disc.To) / 2, (disc.From + disc.To) / 2, disc.To, color, lower, gray);
+    }
+
+    void Framed(in Matrix4x4 at, uint color, float gray)
+    {
+        Vector2 whole = new(Texture!.Width, Texture.Height);
+        Parts(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
+            new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color, color, gray);
+    }
+
+    void Parts(in Matrix4x4 at, Texture texture, ReadOnlySpan<float> x, ReadOnlySpan<float> y, Vector2 a, Vector2 b, Vector2 c, Vector2 d,
+        uint color, uint lower, float gray)
+    {
+        ReadOnlySpan<float> u = [a.X, b.X, c.X, d.X], v = [a.Y, b.Y, c.Y, d.Y];
+        for (int row = 0; row < 3; row++)
+            for (int column = 0; column < 3; column++)
+                if (x[column + 1] > x[column] && y[row + 1] > y[row])
+                    Rectangle(at, texture, x[column], y[row], x[column + 1], y[row + 1], new(u[column], v[row]), new(u[column + 1], v[row + 1]),
+                        Shaded(color, lower, y[row] / Size.Y), Shaded(color, lower, y[row + 1] / Size.Y), gray);
+    }
+
+    internal static uint Shaded(uint upper, uint lower, float t)
+    {
+        if (upper == lower) return upper;
+        uint mixed = 0;
+        for (int shift = 0; shift < 32; shift += 8)
+        {
+            float a = upper >> shift & 255, b = lower >> shift & 255;
+            mixed |= (uint)(a + (b - a) * t + 0.5f) << shift;
+        }
+        return mixed;
+    }
+
+    /// Clockwise from the top, as a clock's hand runs.
+    void Round(in Matrix4x4 at, float fill, uint color, float gray)
+    {
+        float end = fill * MathF.Tau;
+        Vector2 last = new(0.5f, 0);
+        for (int step = 1; step <= 32; step++)
+        {
+            float angle = MathF.Min(step * MathF.Tau / 32, end);
+            Vector2 way = new(MathF.Sin(angle), -MathF.Cos(angle));
+            Vector2 next = new Vector2(0.5f) + way * (0.5f / MathF.Max(MathF.Abs(way.X), MathF.Abs(way.Y)));
+            Painter.Triangle(Texture, Spot(at, Size.X / 2, Size.Y / 2), Spot(at, last.X * Size.X, last.Y * Size.Y), Spot(at, next.X * Size.X, next.Y * Size.Y),
+                new(0.5f), last, next, color, color, color, gray);
+            last = next;
+            if (angle >= end) break;
+        }
+    }
+}
+
+/// Its child "bar" fills, its child "grip" moves. A progress bar is one that is not touchable.
+public class Slider : Widget
+{
+    float value, max = 100;
+
+    public float Value
+    {
+        get => value;
+        set
+        {
+            this.value = Math.Clamp(value, 0, max);
+            Show();
+        }
+    }
+
+    public float Max
+    {
+        get => max;
+        set
+        {
+            max = MathF.Max(value, 0.0001f);
+            Show();
+        }
+    }
+
+    internal override bool Solid => true;
+
+    protected override void OnCreate()
+    {
+        base.OnCreate();
+        Node.Touched += Drag;
+        Show();
+    }
+
+    void Show()
+    {
+        if (Node.Find<Image>("bar") is { } bar) bar.Fill = value / max;
+        if (Node.Find<Widget>("grip") is { } grip)
+            grip.At = new(Size.X * value / max + (grip.Pivot.X - 0.5f) * grip.Size.X, grip.At.Y);
+    }
+
+    void Drag(Pointer pointer)
+    {
+        if (pointer.Step is not (PointerStep.Down or PointerStep.Drag) || Size.X <= 0) return;
+        float old = value;
+        Value = ToLocal(pointer.Screen).X / Size.X * max;
+        if (old != value) Changed?.Invoke();
+    }
+}

@@ -1,0 +1,65 @@
+namespace Engine;
+
+/// A switch with named positions; what a layout says for a page holds while it shows.
+public sealed class Pages
+{
+    sealed record Rule(string[] Names, Member Member, object? Value);
+
+    readonly string[] names;
+    readonly List<Rule> rules = [];
+    readonly List<(Member Member, object? Value)> usual = [];
+    int index;
+
+    internal Pages(string title, string[] names) => (Title, this.names) = (title, names);
+
+    public string Title { get; }
+    public IReadOnlyList<string> Names => names;
+    public Action? Changed { get; set; }
+
+    /// Applied at once, even when it is set to and fro within a tick.
+    public int Index
+    {
+        get => index;
+        set
+        {
+            if (index == value) return;
+            index = value;
+            Apply();
+            Changed?.Invoke();
+        }
+    }
+
+    public string Name
+    {
+        get => (uint)index < (uint)names.Length ? names[index] : "";
+        set
+        {
+            int found = Array.IndexOf(names, value);
+            if (found >= 0) Index = found;
+            else Log.Missing($"The pages {Title} have no \"{value}\".");
+        }
+    }
+
+    internal void When(string[] pages, Member member, string text, Node at)
+    {
+        try { rules.Add(new(pages, member, member.Parse(text, at))); }
+        catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
+        {
+            Log.Missing($"{at.Path}: \"{text}\" does not fit \"{member.Name}\".");
+            return;
+        }
+        if (!usual.Exists(one => one.Member.Same(member))) usual.Add((member, member.Read()));
+        Apply();
+    }
+
+    void Apply()
+    {
+        foreach (var (member, value) in usual)
+        {
+            object? now = value;
+            foreach (Rule rule in rules)
+                if (rule.Member.Same(member) && Array.IndexOf(rule.Names, Name) >= 0) now = rule.Value;
+            member.Set(now);
+        }
+    }
+}

@@ -1,0 +1,231 @@
+using System.Runtime.InteropServices;
+
+namespace Engine;
+
+/// Draws flat things, many at once: widgets, sparks, the finished picture.
+static unsafe class Painter
+{
+    [StructLayout(LayoutKind.Sequential)]
+    struct Point
+    {
+        internal Vector3 At;
+        internal Vector2 Uv;
+        internal uint Color;
+        internal float Gray;
+    }
+
+    const int Most = 4096;
+
+    static readonly Point[] points = new Point[Most * 4];
+    static int count, sightAt;
+    static uint program, array, buffer, picture, bound;
+    static Blend blend, wanted;
+    static Matrix4x4 sight;
+
+    const string Vertex = """
+        #version 330 core
+        layout(location = 0) in vec3 point;
+        layout(location = 1) in vec2 in_uv;
+        layout(location = 2) in vec4 in_color;
+        layout(location = 3) in float in_gray;
+        uniform mat4 sight;
+        out vec2 uv;
+        out vec4 color;
+        out float gray;
+        void main()
+        {
+            uv = in_uv;
+            color = vec4(in_color.rgb * in_color.a, in_color.a);
+            gray = in_gray;
+            gl_Position = sight * vec4(point, 1);
+        }
+        """;
+
+    const string Fragment = """
+        #version 330 core
+        in vec2 uv;
+        in vec4 color;
+        in float gray;
+        uniform sampler2D picture;
+        out vec4 result;
+        void main()
+        {
+            result = texture(picture, uv) * color;
+            result.rgb = mix(result.rgb, vec3(dot(result.rgb, vec3(0.3, 0.59, 0.11))), gray);
+        }
+        """;
+
+    internal static void Begin()
+    {
+        program = Gl.Compile("widgets", Vertex, Fragment);
+        sightAt = Gl.Uniform(program, "sight");
+        array = Gl.New(Gl.GenVertexArrays);
+        buffer = Gl.New(Gl.GenBuffers);
+        uint corners = Gl.New(Gl.GenBuffers);
+        Gl.BindVertexArray(array);
+        Gl.BindBuffer(Gl.ArrayBuffer, buffer);
+        int size = sizeof(Point);
+        Gl.BufferData(Gl.ArrayBuffer, points.Length * size, null, 0x88E0);
+        for (uint slot = 0; slot < 4; slot++) Gl.EnableAttribute(slot);
+        Gl.AttributePointer(0, 3, Gl.Float, 0, size, 0);
+        Gl.AttributePointer(1, 2, Gl.Float, 0, size, 12);
+        Gl.AttributePointer(2, 4, Gl.UnsignedByte, 1, size, 20);
+        Gl.AttributePointer(3, 1, Gl.Float, 0, size, 24);
+        int[] triangles = new int[Most * 6];
+        for (int i = 0, t = 0; i < Most; i++)
+            foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 0, 2, 3]) triangles[t++] = i * 4 + corner;
+        Gl.BindBuffer(Gl.ElementBuffer, corners);
+        fixed (int* start = triangles) Gl.BufferData(Gl.ElementBuffer, triangles.Length * 4, start, 0x88E4);
+        Gl.BindVertexArray(0);
+    }
+
+    static void Open(in Matrix4x4 with)
+    {
+        sight = with;
+        count = 0;
+        bound = 0;
+        wanted = blend = Blend.Alpha;
+        Gl.UseProgram(program);
+        fixed (float* start = &sight.M11) Gl.UniformMatrix(sightAt, 1, 0, start);
+        Gl.Disable(Gl.CullFace);
+        Gl.Enable(Gl.Blend);
+        Gl.BlendFunc(1, 0x0303);
+    }
+
+    internal static void Flush()
+    {
+        if (count == 0) return;
+        Gl.BindTexture(Gl.Texture2D, picture);
+        if (blend != wanted) Gl.BlendFunc(1, wanted == Blend.Add ? 1 : 0x0303);
+        blend = wanted;
+        Gl.BindVertexArray(array);
+        Gl.BindBuffer(Gl.ArrayBuffer, buffer);
+        fixed (Point* start = points)
+        {
+            Gl.BufferData(Gl.ArrayBuffer, count * 4 * sizeof(Point), start, 0x88E0);
+        }
+        Gl.DrawElements(Gl.Triangles, count * 6, Gl.UnsignedInt, 0);
+        Gl.BindVertexArray(0);
+        count = 0;
+    }
+
+    static void Use(uint texture, Blend how)
+    {
+        if (texture == picture && how == wanted && count < Most) return;
+        Flush();
+        (picture, wanted) = (texture, how);
+    }
+
+    /// Four corners, around.
+    internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top, uint bottom,
+        float gray = 0, Blend how = Blend.Alpha)
+    {
+        Use((texture ?? Texture.White).Ready().Id, how);
+        ref Point first = ref points[count++ * 4];
+        Span<Point> four = MemoryMarshal.CreateSpan(ref first, 4);
+        four[0] = new() { At = a, Uv = from, Color = top, Gray = gray };
+        four[1] = new() { At = b, Uv = new(to.X, from.Y), Color = top, Gray = gray };
+        four[2] = new() { At = c, Uv = to, Color = bottom, Gray = gray };
+        four[3] = new() { At = d, Uv = new(from.X, to.Y), Color = bottom, Gray = gray };
+    }
+
+    internal static void Triangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc, uint ca, uint cb, uint cc,
+        float gray = 0)
+    {
+        Use((texture ?? Texture.White).Ready().Id, Blend.Alpha);
+        ref Point first = ref points[count++ * 4];
+        Span<Point> four = MemoryMarshal.CreateSpan(ref first, 4);
+        four[0] = new() { At = a, Uv = ua, Color = ca, Gray = gray };
+        four[1] = new() { At = b, Uv = ub, Color = cb, Gray = gray };
+        four[2] = four[3] = new() { At = c, Uv = uc, Color = cc, Gray = gray };
+    }
+
+    /// A picture of the card's own, over its part of the window.
+    internal static void Show(GpuTexture from, System.Drawing.RectangleF part)
+    {
+        Open(Matrix4x4.Identity);
+        Gl.Disable(Gl.Blend);
+        float left = part.Left * 2 - 1, right = part.Right * 2 - 1, top = 1 - part.Top * 2, bottom = 1 - part.Bottom * 2;
+        Use(from.Id, Blend.Alpha);
+        Span<Point> four = points.AsSpan(0, 4);
+        four[0] = new() { At = new(left, bottom, 0), Uv = new(0, 0), Color = uint.MaxValue };
+        four[1] = new() { At = new(right, bottom, 0), Uv = new(1, 0), Color = uint.MaxValue };
+        four[2] = new() { At = new(right, top, 0), Uv = new(1, 1), Color = uint.MaxValue };
+        four[3] = new() { At = new(left, top, 0), Uv = new(0, 1), Color = uint.MaxValue };
+        count = 1;
+        Flush();
+    }
+
+    /// Sparks, and widgets that hang in the world.
+    internal static void World(Camera camera, in Matrix4x4 with)
+    {
+        bool open = false;
+        foreach (Particles one in Particles.All)
+            if (Sees(camera, one.Node)) { Start(with); one.Draw(camera); }
+        foreach (Widget one in Widget.All)
+            if (!one.Below && one is not Canvas && Sees(camera, one.Node))
+            {
+                Start(with);
+                // As fine as it is seen.
+                float distance = MathF.Max(0.1f, Vector3.Distance(one.Node.WorldPosition, camera.Node.WorldPosition));
+                Brush brush = new() { Scale = camera.Focal / (camera.Height > 0 ? 1 : distance) / 100, Alpha = 1 };
+                one.DrawTree(brush);
+            }
+        if (open) Flush();
+
+        void Start(in Matrix4x4 with)
+        {
+            if (open) return;
+            open = true;
+            Open(with);
+        }
+    }
+
+    static bool Sees(Camera camera, Node node)
+    {
+        if ((camera.Layers >> node.Layer & 1) == 0) return false;
+        if (camera.Only == null) return true;
+        for (Node? at = node; at != null; at = at.Parent)
+            if (at == camera.Only) return true;
+        return false;
+    }
+
+    internal static void Canvases()
+    {
+        Gl.Disable(Gl.DepthTest);
+        foreach (Canvas canvas in Canvas.InOrder)
+        {
+            Vector2 size = canvas.Size, pivot = canvas.Pivot * size;
+            // From design pixels, y up from the pivot, to the whole window.
+            Matrix4x4 to = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1, 1 - pivot.Y * 2 / size.Y, 0, 1);
+            Open(to);
+            canvas.DrawTree(new() { Scale = Canvas.PixelScale, Alpha = 1, Flat = true, Corner = new(pivot.X, pivot.Y) });
+            Flush();
+            Gl.Disable(Gl.ScissorTest);
+        }
+    }
+
+    /// Only within this part of the window, in its pixels from the top left corner.
+    internal static void Clip(in System.Drawing.RectangleF? part)
+    {
+        Flush();
+        Gl.Set(Gl.ScissorTest, part != null);
+        if (part is not { } p) return;
+        int left = (int)MathF.Round(p.Left), top = (int)MathF.Round(p.Top), right = (int)MathF.Round(p.Right), bottom = (int)MathF.Round(p.Bottom);
+        Gl.Scissor(left, App.Height - bottom, Math.Max(0, right - left), Math.Max(0, bottom - top));
+    }
+}
+
+/// How a branch of widgets is drawn.
+struct Brush
+{
+    /// Pixels of the window for one of the design.
+    internal float Scale;
+    internal float Alpha;
+    internal bool Gray;
+    /// On the screen, not in the world: may stand on whole pixels.
+    internal bool Flat;
+    /// The canvas's pivot from its top left corner.
+    internal Vector2 Corner;
+    internal System.Drawing.RectangleF? Clip;
+}

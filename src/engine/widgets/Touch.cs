@@ -1,0 +1,104 @@
+namespace Engine;
+
+public enum PointerStep { Enter, Down, Drag, Up, Leave }
+
+/// A finger or the mouse.
+public sealed class Pointer
+{
+    internal Vector2 Start;
+    internal double Since;
+    internal Node? Pressed;
+
+    public int Id { get; internal init; }
+    /// In pixels of the window, from the top left corner.
+    public Vector2 Screen { get; internal set; }
+    public PointerStep Step { get; internal set; }
+    public Node? Under { get; internal set; }
+    /// Gets everything until Up. A handler may set it.
+    public Node? Target { get; set; }
+    public bool Held { get; internal set; }
+}
+
+/// Brings pointers to the widgets under them. The front one gets it, then its parents.
+static class Touch
+{
+    static readonly Pointer mouse = new();
+
+    internal static IReadOnlyList<Pointer> Pointers { get; } = [mouse];
+
+    internal static void Tick()
+    {
+        foreach (Widget one in Widget.All.ToArray())
+            if (one is Canvas canvas) canvas.Fit();
+        if (App.HasWindow) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+    }
+
+    internal static void Move(Pointer pointer, Vector2 screen, bool held)
+    {
+        bool moved = pointer.Screen != screen;
+        pointer.Screen = screen;
+        Node? under = Find(screen);
+        if (under != pointer.Under && pointer.Target == null)
+        {
+            if (pointer.Under.Alive() is { } left) Tell(left, pointer, PointerStep.Leave);
+            pointer.Under = under;
+            if (under != null) Tell(under, pointer, PointerStep.Enter);
+        }
+        pointer.Under = under;
+        if (held && !pointer.Held)
+        {
+            (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) = (true, screen, App.Now, under, null);
+            if (under != null) Tell(under, pointer, PointerStep.Down);
+            pointer.Target ??= under;
+        }
+        else if (held && moved)
+        {
+            if (pointer.Target.Alive() is { } target) Tell(target, pointer, PointerStep.Drag);
+        }
+        else if (!held && pointer.Held)
+        {
+            pointer.Held = false;
+            Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
+            if (target != null) Tell(target, pointer, PointerStep.Up);
+            pointer.Target = pointer.Pressed = null;
+            if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) widget.Click();
+            Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
+            if (way.Length() > 60 && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
+        }
+    }
+
+    /// The nearest one here or above that somebody waits for a click on.
+    static Widget? Clickable(Node? node)
+    {
+        for (; node != null; node = node.Parent)
+            if (node.Find<Widget>() is { Clicked: not null, Touchable: true } widget) return widget;
+        return null;
+    }
+
+    static void Tell(Node node, Pointer pointer, PointerStep step)
+    {
+        pointer.Step = step;
+        for (Node? at = node; at != null; at = at.Parent)
+            try { at.Touched?.Invoke(pointer); }
+            catch (Exception fault) { Log.Error($"{at.Path}, touched: {fault}"); }
+    }
+
+    internal static Node? Find(Vector2 screen)
+    {
+        foreach (Canvas canvas in Canvas.InOrder.Reverse())
+            if (Find(canvas.Node, screen) is { } found) return found;
+        return null;
+    }
+
+    static Node? Find(Node node, Vector2 screen)
+    {
+        if (!node.ActiveInTree) return null;
+        Widget? widget = node.Find<Widget>();
+        if (widget is { Visible: false } or { Touchable: false } or { Enabled: false }) return null;
+        if (widget is { Clips: true } && !widget.Contains(widget.ToLocal(screen))) return null;
+        for (int i = node.Children.Count - 1; i >= 0; i--)
+            if (Find(node.Children[i], screen) is { } found) return found;
+        if (widget == null || !(widget.Solid || widget.Clicked != null || node.Touched != null)) return null;
+        return widget.Contains(widget.ToLocal(screen)) ? node : null;
+    }
+}

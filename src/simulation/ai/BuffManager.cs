@@ -1,0 +1,206 @@
+namespace Simulation;
+
+/// The buffs in force on one player, and what they add to his statistics. Times are of live play.
+public sealed class BuffManager : ISnapshots
+{
+    /// Weakens its bearer: a cleanse takes it away, protection keeps it off.
+    public const int kHarmful = 2;
+
+    [Scratch] readonly MatchPlayer owner;
+    [Scratch] readonly MatchSimulation match;
+    /// In the order in which they came: shares of a statistic build on one another.
+    readonly RecordList<BuffRecord> buffs = new(static (to, from) => to.CopyFrom(from));
+
+    public BuffManager(MatchPlayer owner, MatchSimulation match)
+    {
+        this.owner = owner;
+        this.match = match;
+    }
+
+    int IndexOf(int buffId)
+    {
+        for (int i = 0; i < buffs.Count; i++)
+            if (buffs[i].buffId == buffId) return i;
+        return -1;
+    }
+
+    public bool HasBuff(int buffId) => IndexOf(buffId) >= 0;
+
+    /// `value`: of the skill, for buffs that take their strength from it.
+    public void AddBuff(int buffId, MatchPlayer source, int skillId, SFix value)
+    {
+        var row = match.Tables.GetPlayerBuffByID(buffId);
+        if (row == null)
+        {
+            MatchDebugLog.Log("PlayerBuff 表不包含id{0}。 来自技能 ID = {1}", buffId, skillId);
+            return;
+        }
+        int index = IndexOf(buffId);
+        if (index >= 0)
+        {
+            if (row.BuffStack == 0) return;
+            SkillUtil.SetupBuffTiming(buffs[index], row, owner);
+            if (buffs[index].stackCount < row.BuffStack) buffs[index].stackCount++;
+        }
+        else if (MakeRoom(row))
+        {
+            Create(row, source, value);
+        }
+    }
+
+    /// A group holds so many buffs; a new one may push out one that matters less.
+    bool MakeRoom(Config.PlayerBuffDefine row)
+    {
+        int members = 0, weakest = -1;
+        for (int i = 0; i < buffs.Count; i++)
+        {
+            if (buffs[i].groupId != row.BuffGroupID) continue;
+            members++;
+            if (weakest < 0 || buffs[i].groupPriority < buffs[weakest].groupPriority
+                || buffs[i].groupPriority == buffs[weakest].groupPriority && buffs[i].startTime < buffs[weakest].startTime)
+                weakest = i;
+        }
+        if (members == 0) return true;
+        if (row.BuffGroupStack == 0) return false;
+        if (row.BuffGroupStack == 1 && members > 1)
+        {
+            MatchDebugLog.Log("BuffGroup {0} 的BuffGroupStack 为1, 但是包含多个Buff", row.BuffGroupID);
+            return false;
+        }
+        if (members < row.BuffGroupStack) return true;
+        int ahead = row.BuffGroupPriority - buffs[weakest].groupPriority;
+        // Where there is room for one only, it takes more than an equal.
+        if (ahead < 0 || ahead == 0 && row.BuffGroupStack == 1) return false;
+        buffs.RemoveAt(weakest);
+        return true;
+    }
+
+    void Create(Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
+    {
+        var record = buffs.Add();
+        record.buffId = row.ID;
+        record.buffType = row.BuffTpye;
+        record.groupId = row.BuffGroupID;
+        record.groupPriority = row.BuffGroupPriority;
+        record.stackCount = 1;
+        if (!AddComputedChange(record, row, source, value) || !AddListedChanges(record, row))
+        {
+            buffs.RemoveAt(buffs.Count - 1);
+            return;
+        }
+        SkillUtil.SetupBuffTiming(record, row, owner);
+    }
+
+    /// [mode, property that it is taken from, factor, property that changes].
+    bool AddComputedChange(BuffRecord record, Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
+    {
+        if (row.PropTransform.Count == 0 || row.PropTransform[0] == 0) return true;
+        if (row.PropTransform.Count != 4)
+        {
+            MatchDebugLog.Log("buff {0} prop_transform Error ", row.ID);
+            return true;
+        }
+        int mode = row.PropTransform[0], from = row.PropTransform[1];
+        SFix amount = mode == 3 ? value / 100 : (mode == 1 ? source : owner).GetPropertyStat(from, false);
+        return AddChange(record, row.PropTransform[3], (int)(amount * row.PropTransform[2]));
+    }
+
+    /// A first id below 0 means all white statistics of that type.
+    bool AddListedChanges(BuffRecord record, Config.PlayerBuffDefine row)
+    {
+        if (row.BuffPropID.Count == 0 || row.BuffPropID[0] == 0) return true;
+        if (row.BuffPropID[0] < 0)
+        {
+            int type = -row.BuffPropID[0];
+            foreach (var property in match.Tables.PropertyList)
+                if (property.StatType != 0 && property.PropertyType == type && property.ID < GameDefines.KGreenPropStartID)
+                    AddChange(record, property, row.BuffPropVal.Count > 0 ? row.BuffPropVal[0] : 0);
+            return true;
+        }
+        if (row.BuffPropID.Count != row.BuffPropVal.Count)
+        {
+            MatchDebugLog.Log("buff 【{0}】 属性id数量跟属性数量不匹配", row.ID);
+            return true;
+        }
+        for (int i = 0; i < row.BuffPropID.Count; i++)
+            if (!AddChange(record, row.BuffPropID[i], row.BuffPropVal[i])) return false;
+        return true;
+    }
+
+    bool AddChange(BuffRecord record, int propertyId, int value)
+    {
+        var property = match.Tables.GetPropertyListByID(propertyId);
+        if (property == null)
+        {
+            MatchDebugLog.Log("表 PropertyList 不包含id{0}", propertyId);
+            return false;
+        }
+        AddChange(record, property, value);
+        return true;
+    }
+
+    static void AddChange(BuffRecord record, Config.PropertyListDefine property, int value)
+    {
+        record.propertyIds.Add(property.ID);
+        record.propertyNums.Add(property.PropertyNum);
+        record.propertyValues.Add(value);
+        record.propertyTypes.Add(property.PropertyType);
+    }
+
+    public void RemoveBuff(int buffId)
+    {
+        int index = IndexOf(buffId);
+        if (index >= 0) buffs.RemoveAt(index);
+    }
+
+    /// The latest harmful buff; 0: none.
+    public int FindHarmfulBuff()
+    {
+        for (int i = buffs.Count - 1; i >= 0; i--)
+            if (buffs[i].buffType == kHarmful) return buffs[i].buffId;
+        return 0;
+    }
+
+    public void Reset() => buffs.Clear();
+
+    /// Takes away what is over and adds up the rest anew.
+    public void Step()
+    {
+        ulong now = match.GetMatchClock();
+        owner.GetPlayerData().ClearAddStat();
+        for (int i = 0; i < buffs.Count; i++)
+        {
+            // Given while the clock stood still, it waits until that runs on.
+            if (buffs[i].startTime >= now) continue;
+            if (SkillUtil.IsOver(buffs[i], owner.GetTeamIndex(), match)) buffs.RemoveAt(i--);
+            else Apply(buffs[i]);
+        }
+    }
+
+    void Apply(BuffRecord buff)
+    {
+        const int flat = 1;
+        var data = owner.GetPlayerData();
+        for (int i = 0; i < buff.propertyIds.Count; i++)
+        {
+            int stat = buff.propertyNums[i], value = buff.propertyValues[i];
+            if (buff.propertyIds[i] < GameDefines.KGreenPropStartID)
+            {
+                SFix amount = buff.propertyTypes[i] == flat ? new SFix(value, 100) : data.GetStat(stat) * new SFix(value, 10000);
+                data.SetStat(stat, data.GetWhiteAddStat(stat) + amount * buff.stackCount);
+            }
+            else
+            {
+                bool share = (PlayerGreenStat)stat is >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat;
+                SFix amount = buff.propertyTypes[i] == flat
+                    ? new SFix(value, share ? 10000 : 100) : data.GetGreenStat(stat, true) * new SFix(value, 10000);
+                data.SetGreenStat(stat, data.GetGreenAddStat(stat) + amount * buff.stackCount);
+            }
+        }
+    }
+
+    public void TakeSnapshot() => buffs.TakeSnapshot();
+    public void RestoreSnapshot(bool oldest) => buffs.RestoreSnapshot(oldest);
+    public void DiscardSnapshot(bool oldest) => buffs.DiscardSnapshot(oldest);
+    public void ClearSnapshots() => buffs.ClearSnapshots();
+}

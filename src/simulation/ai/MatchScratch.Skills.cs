@@ -1,0 +1,59 @@
+namespace Simulation;
+
+public sealed partial class MatchScratch
+{
+    public readonly List<MatchPlayer> skillCandidates = new(11);
+    public readonly List<MatchPlayer> behindPlayers = new(11);
+    public readonly List<MatchPlayer> acrossPlayers = new(11);
+    public readonly SkillChain skillChain = new();
+}
+
+/// Skill events that set off one another inside one step. A faulty file can make them go round in circles; then the whole
+/// chain stops.
+[Scratch]
+public sealed class SkillChain
+{
+    const int kMaxDepth = 16;
+
+    int depth;
+    bool broken;
+    readonly List<MatchPlayer>[] targets = new List<MatchPlayer>[kMaxDepth + 1];
+    readonly List<SFix>[] amounts = new List<SFix>[kMaxDepth + 1];
+
+    public SkillChain()
+    {
+        for (int i = 0; i <= kMaxDepth; i++)
+        {
+            targets[i] = new(22);
+            amounts[i] = new(22);
+        }
+    }
+
+    /// False: the event must not run.
+    public bool Enter(SkillSystem skill, SkillDefine define)
+    {
+        if (broken) return false;
+        if (depth < kMaxDepth)
+        {
+            depth++;
+            return true;
+        }
+        broken = true;
+        MatchDebugLog.LogError($"{skill.sourceKind} {skill.skillId}, event \"{define.Name}\": skill events set off one another without end.");
+        return false;
+    }
+
+    public void Leave()
+    {
+        if (--depth == 0) broken = false;
+    }
+
+    /// Lists that nobody else writes into until the event that asks for them is over.
+    public void GetRageLists(out List<MatchPlayer> targets, out List<SFix> amounts)
+    {
+        targets = this.targets[depth];
+        amounts = this.amounts[depth];
+        targets.Clear();
+        amounts.Clear();
+    }
+}

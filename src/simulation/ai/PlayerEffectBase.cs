@@ -1,0 +1,134 @@
+namespace Simulation;
+
+/// A chain from one player to another.
+public sealed class PlayerChain : TimedRecord
+{
+    public string effectName = "";
+    public MatchPlayer? toPlayer;
+    /// It has fired, or has lost what it was for: it goes in the next step.
+    public bool ended;
+
+    public override void Reset()
+    {
+        effectName = "";
+        toPlayer = null;
+        ended = false;
+        base.Reset();
+    }
+
+    public void CopyFrom(PlayerChain source)
+    {
+        base.CopyFrom(source);
+        effectName = source.effectName;
+        toPlayer = source.toPlayer;
+        ended = source.ended;
+    }
+}
+
+/// Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view stretches
+/// what the signals name.
+public abstract class PlayerEffectBase : ISnapshots
+{
+    [Scratch] protected readonly MatchPlayer player;
+    [Scratch] protected readonly MatchSimulation match;
+    [Scratch] readonly ulong lineTriggerDelay;
+    readonly RecordList<PlayerChain> chains = new(static (to, from) => to.CopyFrom(from));
+
+    /// A chain fires when it is older than `lineTriggerDelay` ms of live play.
+    protected PlayerEffectBase(MatchPlayer player, MatchSimulation match, ulong lineTriggerDelay)
+    {
+        this.player = player;
+        this.match = match;
+        this.lineTriggerDelay = lineTriggerDelay;
+    }
+
+    protected abstract string NoTarget { get; }
+
+    /// Whom the chain meets, if it fires now.
+    protected abstract MatchPlayer? TryGetLineTarget(PlayerChain chain);
+
+    /// It has no purpose any more.
+    protected abstract bool IsLost(PlayerChain chain);
+
+    public void AddChain(string effectName, int durationMs, MatchPlayer? target)
+    {
+        if (PlayerEffectManager.IsNoEffect(effectName)) return;
+        if (target == null)
+        {
+            MatchDebugLog.Log(NoTarget);
+            return;
+        }
+        var chain = chains.Add();
+        chain.effectName = effectName;
+        chain.startTime = match.GetMatchClock();
+        chain.duration = durationMs;
+        chain.endTime = chain.startTime + (ulong)durationMs;
+        chain.toPlayer = target;
+        Show(chain, true);
+    }
+
+    public void Step()
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = 0; i < chains.Count; i++)
+        {
+            var chain = chains[i];
+            if (chain.ended || chain.duration != 0 && now >= chain.endTime)
+            {
+                Show(chain, false);
+                chains.RemoveAt(i--);
+                continue;
+            }
+            chain.ended = IsLost(chain);
+            if (chain.startTime + lineTriggerDelay >= now || TryGetLineTarget(chain) is not { } other) continue;
+            chain.ended = true;
+            player.OnLineCollision(other);
+        }
+    }
+
+    void Show(PlayerChain chain, bool appears) => match.View.Show(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
+        player.GetPlayerIndex(), chain.toPlayer!.GetPlayerIndex(), A: appears ? 1 : 0, Text: chain.effectName));
+
+    public void ClearEffects()
+    {
+        for (int i = 0; i < chains.Count; i++) Show(chains[i], false);
+        chains.Clear();
+    }
+
+    public void TakeSnapshot() => chains.TakeSnapshot();
+    public void RestoreSnapshot(bool oldest) => chains.RestoreSnapshot(oldest);
+    public void DiscardSnapshot(bool oldest) => chains.DiscardSnapshot(oldest);
+    public void ClearSnapshots() => chains.ClearSnapshots();
+}
+
+/// To a team-mate: an opponent who dribbles into it sets it off. It breaks when the own side gets the ball.
+public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 800)
+{
+    /// 0.8 m
+    static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
+
+    protected override string NoTarget => "沒有找到合适的队友";
+
+    protected override bool IsLost(PlayerChain chain) => player.GetTeam().IsAttacking();
+
+    protected override MatchPlayer? TryGetLineTarget(PlayerChain chain)
+    {
+        var holder = match.GetPossessionPlayer();
+        if (holder == null || holder != match.GetPossessionTeamLeadPlayer() || holder.GetTeam() == player.GetTeam()) return null;
+        return SkillUtil.IsInRectArea(holder.GetPosition(), player.GetPosition(), chain.toPlayer!.GetPosition(), corridorHalfWidth)
+            ? holder : null;
+    }
+}
+
+/// To the opponent on the ball: it sets off when he stays near, and breaks when he loses the ball.
+public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation match) : PlayerEffectBase(player, match, 1800)
+{
+    static readonly SFix contactRadius = 8;
+
+    protected override string NoTarget => "没有找到对方持球者";
+
+    protected override bool IsLost(PlayerChain chain) => chain.toPlayer != match.GetPossessionPlayer();
+
+    protected override MatchPlayer? TryGetLineTarget(PlayerChain chain) =>
+        SkillUtil.IsWithinRadius(player, chain.toPlayer!, contactRadius) ? chain.toPlayer : null;
+}

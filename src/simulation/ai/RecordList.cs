@@ -1,0 +1,67 @@
+namespace Simulation;
+
+/// Records that come and go, in the order in which they came. After an undo the same objects hold what they held.
+public sealed class RecordList<T>(Action<T, T> copy) : ISnapshots where T : ResettableItem, new()
+{
+    public sealed class Copies
+    {
+        public readonly List<T> records = new();
+        /// Made once and filled again; the first ones belong to `records`.
+        public readonly List<T> contents = new();
+    }
+
+    readonly List<T> records = new();
+    [Scratch] readonly List<T> spares = new();
+    [Scratch] readonly SnapshotRing<Copies> snapshots = new();
+    /// To, from.
+    [Scratch] readonly Action<T, T> copy = copy;
+
+    public int Count => records.Count;
+    public T this[int index] => records[index];
+
+    public T Add()
+    {
+        T record = spares.Count > 0 ? spares[^1] : new T();
+        if (spares.Count > 0) spares.RemoveAt(spares.Count - 1);
+        record.isFree = false;
+        records.Add(record);
+        return record;
+    }
+
+    public void RemoveAt(int index)
+    {
+        records[index].Reset();
+        spares.Add(records[index]);
+        records.RemoveAt(index);
+    }
+
+    public void Clear()
+    {
+        while (records.Count > 0) RemoveAt(records.Count - 1);
+    }
+
+    public void TakeSnapshot()
+    {
+        Copies s = snapshots.Push();
+        records.CopyInto(s.records);
+        while (s.contents.Count < records.Count) s.contents.Add(new T());
+        for (int i = 0; i < records.Count; i++) copy(s.contents[i], records[i]);
+    }
+
+    public void RestoreSnapshot(bool oldest)
+    {
+        Clear();
+        Copies s = snapshots.Peek(oldest);
+        for (int i = 0; i < s.records.Count; i++)
+        {
+            T record = s.records[i];
+            spares.Remove(record);
+            copy(record, s.contents[i]);
+            record.isFree = false;
+            records.Add(record);
+        }
+    }
+
+    public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
+    public void ClearSnapshots() => snapshots.Clear();
+}

@@ -1,0 +1,24 @@
+namespace Simulation;
+
+/// A skill of a whole side; a tactic routine fires it for the player who completed the routine.
+public sealed class SkillActionSet : SkillSystem
+{
+    /// The other side may not exist yet.
+    public SkillActionSet(int skillId, MatchTeam team) : base(skillId, team, null, EventFileKind.TeamStrategy)
+    {
+        if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row) return;
+        if (Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
+            LoadEvents();
+    }
+
+    /// `value`: energy of the routine.
+    public void Activate(MatchPlayer player, SFix value)
+    {
+        this.player = player;
+        routinePower = value;
+        OnActive();
+    }
+
+    /// Whom the side's person controls now, else who gets to the ball first.
+    protected override MatchPlayer? GetPlayer() => team.GetActiveSlotPlayer() ?? team.GetFirstToBall();
+}

@@ -1,0 +1,105 @@
+namespace Simulation;
+
+/// A skill that a person fires with a button, held or swiped.
+public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFileKind sourceKind)
+    : SkillSystem(skillId, owner.GetTeam(), owner, sourceKind)
+{
+    const int kHeld = 1, kSwiped = 2;
+
+    ButtonFunction buttonFunction = ButtonFunction.e_ButtonFunction_Size;
+
+    /// Where the panel shows it.
+    public ControlButtonSlot ControlButton { get; private set; }
+
+    /// `e_ButtonFunction_Size`: none.
+    public ButtonFunction GetButtonFunction() => buttonFunction;
+
+    protected abstract SwipeDirection Swipe { get; }
+
+    /// The computer's skills come more rarely at the easy levels and more often at the hard ones.
+    protected void ScaleCooldown()
+    {
+        int user = match.GetUserSide();
+        if (match.Options.IsOnlineSync || user < 0 || user == team.GetIndex()) return;
+        SFix factor = SFix.Clamp(SFix.kTwo - match.GetPracticeAILevel(), SFix.kHalf, SFix.kTwo);
+        cooldownMs = (int)(SFix.FromInt(cooldownMs) * factor);
+    }
+
+    protected void SetButtonType(int buttonType)
+    {
+        switch ((InputButton)buttonType)
+        {
+            case InputButton.DribbleSprint: Set(ButtonFunction.e_ButtonFunction_Sprint, ControlButtonSlot.Sprint_Offense); break;
+            case InputButton.Pass: Set(ButtonFunction.e_ButtonFunction_ShortPass, ControlButtonSlot.Pass_Offense); break;
+            case InputButton.Shot: Set(ButtonFunction.e_ButtonFunction_Shot, ControlButtonSlot.Shot_Offense); break;
+            case InputButton.Through: Set(ButtonFunction.e_ButtonFunction_LongPass, ControlButtonSlot.Through_Offense); break;
+            // Shown, but no button fires it.
+            case InputButton.Sprint: ControlButton = ControlButtonSlot.Sprint_Defense; break;
+            case InputButton.Pressure: Set(ButtonFunction.e_ButtonFunction_Pressure, ControlButtonSlot.Pressure_Defense); break;
+            case InputButton.Switch: Set(ButtonFunction.e_ButtonFunction_Switch, ControlButtonSlot.Switch_Defense); break;
+            case InputButton.Sliding: Set(ButtonFunction.e_ButtonFunction_Sliding, ControlButtonSlot.Sliding_Defense); break;
+        }
+
+        void Set(ButtonFunction button, ControlButtonSlot slot)
+        {
+            buttonFunction = button;
+            ControlButton = slot;
+        }
+    }
+
+    protected override bool IsButtonTriggered()
+    {
+        if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || match.GetReferee().GetRestartState().active) return false;
+        if (player?.GetHumanController()?.GetInputController() is not { } input || !input.GetButton(buttonFunction)) return false;
+        return triggerType == kHeld || triggerType == kSwiped && input.GetSwipeDirection() == Swipe;
+    }
+}
+
+/// A technique: a button, held or swiped down, fires it.
+public sealed class SkillKeyTrigger : SkillButtonTrigger
+{
+    public SkillKeyTrigger(int techniqueId, MatchPlayer owner) : base(techniqueId, owner, EventFileKind.Technich)
+    {
+        var row = match.Tables.GetPlayerTechListByID(techniqueId);
+        if (row == null)
+        {
+            MatchDebugLog.Log("PlayerTechList 不包含id {0}", techniqueId);
+            return;
+        }
+        if (!Configure(row.Name, row.Icon, row.TriggerType, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
+            return;
+        ScaleCooldown();
+        LoadEvents();
+        SetButtonType(row.ButtonType);
+    }
+
+    protected override SwipeDirection Swipe => SwipeDirection.Down;
+}
+
+/// The personal skill: a button, held or swiped up, fires it. It counts in his side's tactic routines.
+public sealed class SkillComboTrigger : SkillButtonTrigger
+{
+    /// 1: for the attack, 2: for the defence.
+    public int SkillType { get; }
+
+    public SkillComboTrigger(int skillId, MatchPlayer owner) : base(skillId, owner, EventFileKind.Skill)
+    {
+        if (skillId == 0 || match.Tables.GetPlayerSkillListByID(skillId) is not { } row) return;
+        if (!Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
+            return;
+        ScaleCooldown();
+        SkillType = row.SkillType;
+        LoadEvents();
+        SetButtonType(row.ButtonType);
+    }
+
+    protected override SwipeDirection Swipe => SwipeDirection.Up;
+
+    /// A press counts as an action of his even when the skill was not ready.
+    public override void OnActive()
+    {
+        base.OnActive();
+        match.Events.Raise(MatchEventKind.OwnBehavior, player, (int)PlayerActionType.SkillActive);
+        team.TacticRoutines.ApplyComboBehaviour(player!, skillId, this, SkillUtil.GetStrategyEnergy(player!, tacticEnergyFactor));
+    }
+}

@@ -1,0 +1,316 @@
+namespace Simulation;
+
+// What the events of a skill do. An action whose parameters are wrong is left out, the others run.
+public abstract partial class SkillSystem
+{
+    const string kChainToTeammate = "Fx_chain3";
+    const string kChainToOpponent = "Fx_chain1";
+
+    /// `target`: the player that the event is about, if it names one.
+    void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)
+    {
+        ulong now = match.GetMatchClock();
+        int[] values = action.ActionValues ?? [];
+        switch ((SkillBehaviourKind)action.ID)
+        {
+            case SkillBehaviourKind.None or SkillBehaviourKind.EndStrategy or SkillBehaviourKind.UseStrategyLevel
+                or SkillBehaviourKind.ShowStrategyUI or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn:
+                return;
+            case SkillBehaviourKind.EnableSkillButton:
+                buttonEnabledUntil = now + kShownMs;
+                return;
+            case SkillBehaviourKind.ShowUseTips:
+                useTipsUntil = now + kShownMs;
+                return;
+            case SkillBehaviourKind.ChangeColddown:
+                if (Expect(values, 2, "Skill {0} ChangeColddown param Error!"))
+                    cooldownEnd = SkillUtil.ChangeCooldownEnd(cooldownEnd, (ulong)cooldownMs, values[0], values[1]);
+                return;
+            case SkillBehaviourKind.EventFrameCount:
+                if (Expect(values, 1, "{0} EventFrameCount param Error!")) eventFrameCount = values[0];
+                return;
+            case SkillBehaviourKind.LockInput:
+                foreach (int button in values)
+                    if (button is >= 0 and < kInputButtons) inputLocks[button] = now + (ulong)activeTimeMs;
+                return;
+            case SkillBehaviourKind.UnlockInput:
+                foreach (int button in values)
+                    if (button is >= 0 and < kInputButtons) inputLocks[button] = 0;
+                return;
+            case SkillBehaviourKind.ShowStrategyName:
+                match.View.Show(new MatchSignal(MatchSignalKind.Strategy, team.GetIndex(), Record: new StrategyEventMessage
+                {
+                    kind = StrategyEventKind.StrategyActive, teamIndex = team.GetIndex(), skillName = displayName,
+                }));
+                return;
+            case SkillBehaviourKind.TacticBuff:
+                AddTacticBuffs(action, values);
+                return;
+            case SkillBehaviourKind.TripOpp:
+                if (arguments.Player != null && values.Length > 0) arguments.Player.CollisionBonus = SFix.FromInt(values[0]) / 2;
+                else Refuse(action);
+                return;
+            case SkillBehaviourKind.TriggerProbabilityChange or SkillBehaviourKind.CancelChangeBodyCollider
+                or SkillBehaviourKind.CancelChangeBallCollider or SkillBehaviourKind.UnlockSkill:
+                MatchDebugLog.Log("No {0} Action", (SkillBehaviourKind)action.ID);
+                return;
+        }
+        if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
+    }
+
+    /// Buttons and hints light up for so long at a time.
+    const ulong kShownMs = 70;
+
+    void Refuse(SkillEffectDefine action) => MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
+
+    /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
+    bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target, in TriggerArguments arguments)
+    {
+        ulong activeTime = (ulong)activeTimeMs;
+        string text = action.ActionValueText;
+        switch ((SkillBehaviourKind)action.ID)
+        {
+            // Texts
+            case SkillBehaviourKind.ShowSkillName:
+                ShowName(owner, HeadBarTextType.SkillText);
+                return true;
+            case SkillBehaviourKind.ShowTechName:
+                if (values is [1]) ShowName(owner, HeadBarTextType.SkillText);
+                else if (values is [2]) ShowName(owner, HeadBarTextType.TechText);
+                else if (values is [3]) ShowName(owner, HeadBarTextType.MiniText);
+                return values.Length == 1;
+            case SkillBehaviourKind.ShowPerfectUI:
+                owner.ShowText(HeadBarTextType.Perfect, text);
+                return true;
+            case SkillBehaviourKind.ShowSpecialUI:
+                bool written = text.Contains('|');
+                if (written && values.Length < 3) return false;
+                ShowTip(owner, text, true, written ? values[1] : activeTimeMs, written ? values[2] : 10);
+                return true;
+            case SkillBehaviourKind.CancelShowSpecialUI:
+                ShowTip(owner, text, false, 0, 0);
+                return true;
+
+            // Effects
+            case SkillBehaviourKind.BallEffect:
+                match.View.Show(new MatchSignal(MatchSignalKind.BallEffect, team.GetIndex(), owner.GetPlayerIndex(), A: activeTimeMs, Text: text));
+                return true;
+            case SkillBehaviourKind.PlayerEffect or SkillBehaviourKind.DeletePlayerEffect:
+                return ChangeEffect(owner, action, target);
+            case SkillBehaviourKind.WingEffect:
+                if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
+                    owner.GetSkillHub()?.Effects.AddStillEffect(wings, values[0]);
+                return values.Length > 0;
+            case SkillBehaviourKind.LinkTarget:
+                if (foundTeammateIndex != 0)
+                    owner.GetSkillHub()?.ShowPlayerEffect(kChainToTeammate, activeTimeMs, team.GetPlayerByIndex(foundTeammateIndex));
+                else
+                    owner.GetSkillHub()?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
+                return true;
+
+            // What he can do
+            case SkillBehaviourKind.ChoosedAnimation:
+                if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
+                if (!IsTimedEffect(action)) return false;
+                owner.SetTimedSkillEffect(action, activeTime);
+                return true;
+            case SkillBehaviourKind.CancelChoosedAnimation:
+                owner.SetTimedSkillEffect(null, 0);
+                return true;
+            case SkillBehaviourKind.PressureTime:
+                if (values.Length != 1) return false;
+                owner.TimedEffectValue = values[0];
+                return true;
+            case SkillBehaviourKind.SpecialProperty:
+                if (!SkillUtil.GetSpecialPropertyInfo(skillId, owner, action, out int property, out SFix changed)) return false;
+                owner.GetPlayerData().SetSpecialStat((int)PlayerProperty.SpecialShotAngle - 1 + property, changed);
+                return true;
+            case SkillBehaviourKind.SpecialPropertyFake:
+                if (!SkillUtil.GetSpecialPropertyInfo(skillId, owner, action, out int modifier, out SFix value)
+                    || modifier >= MatchPlayer.kSpecialStats) return false;
+                owner.SetSpecialStat(modifier, value);
+                return true;
+            case SkillBehaviourKind.SuperArmor:
+                if (values.Length == 0) return false;
+                owner.CollisionBonus = SFix.FromInt(-values[0]) / 2;
+                return true;
+
+            // Touches
+            case SkillBehaviourKind.ChangeBodyCollider:
+                if (values.Length < 2) return false;
+                owner.SetTouchLevel(values[0], values[1]);
+                return true;
+            case SkillBehaviourKind.PlayerChangeBodyCollider:
+                if (values.Length < 2) return false;
+                targets.Clear();
+                if (target != null) targets.Add(target);
+                if (action.Values[1] is [var side, var kind, .. ] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
+                foreach (var other in targets) other.SetTouchLevel(values[0], values[1]);
+                return true;
+            case SkillBehaviourKind.ChangeBallCollider:
+                if (values.Length < 2) return false;
+                match.GetBall().SetBallTouchState((short)values[0], owner, (ulong)values[1]);
+                return true;
+            case SkillBehaviourKind.AddRageParamByBall:
+                if (values.Length < 2) return false;
+                match.GetBall().AddSkill(skillId, owner, action);
+                return true;
+            case SkillBehaviourKind.VoluationRoutine:
+                if (values.Length == 0) return false;
+                match.GetBall().AddModelPower(owner, routinePower, values[0], activeTime);
+                if (values[0] == 2) owner.SetPiercePower(routinePower, activeTime);
+                return true;
+
+            // Others
+            case SkillBehaviourKind.FindTeammate:
+                if (values.Length == 0) return false;
+                foundTeammateIndex = SkillUtil.FindTeammate(owner, values[0])?.GetPlayerIndex() ?? 0;
+                return true;
+            case SkillBehaviourKind.GiveTargetRole:
+                return values.Length > 2 && GiveTargetRole(owner, values);
+            case SkillBehaviourKind.LockSkill:
+                if (values.Length < 2 || action.Values[0] is not [var lockMs]) return false;
+                Select(owner, values, 0);
+                foreach (var other in targets) other.StartSkillCooldown((ulong)lockMs);
+                return true;
+
+            // Buffs
+            case SkillBehaviourKind.ImmuneDebuff:
+                if (values.Length < 3) return false;
+                Select(owner, values, 1);
+                foreach (var other in targets) other.GetSkillHub()?.CleanseAndProtect(values[0]);
+                return true;
+            case SkillBehaviourKind.DispelBuff:
+                foreach (int buff in values)
+                {
+                    SelectForBuff(owner, buff, null);
+                    foreach (var other in targets) other.GetSkillHub()?.RemoveBuff(buff);
+                }
+                return true;
+            case SkillBehaviourKind.Buff or SkillBehaviourKind.RoutineBuff:
+                SFix power = action.ID == (int)SkillBehaviourKind.RoutineBuff ? routinePower : default;
+                foreach (int buff in values)
+                {
+                    SelectForBuff(owner, buff, target);
+                    foreach (var other in targets) other.GetSkillHub()?.AddBuff(buff, owner, skillId, power);
+                }
+                return true;
+            case SkillBehaviourKind.ModifyRoutinePower:
+                return ModifyRoutinePower(owner, action, values, arguments);
+
+            // Stamina
+            case SkillBehaviourKind.ChanegeRage:
+                return ApplyRageChange(action, owner, target);
+            case SkillBehaviourKind.ChanegeRageAtk:
+                return values.Length == 3 && target != null && ApplyRageChange(action, target, owner);
+            case SkillBehaviourKind.ChanegeRageDef:
+                return values.Length == 3 && ApplyRageChange(action, owner, target);
+            case SkillBehaviourKind.TacticChangeRage:
+                return values.Length > 2 && TacticChangeRage(action, owner);
+            case SkillBehaviourKind.CalculateRage:
+                return values.Length > 2 && CalculateRage(action, owner);
+        }
+        return false;
+    }
+
+    /// [.., side, kind, parameters ..] from `first` on.
+    void Select(MatchPlayer owner, int[] values, int first)
+    {
+        targets.Clear();
+        SkillUtil.SelectTargets(owner, targets, values[first], values[first + 1], values.AsSpan(first + 2));
+    }
+
+    void SelectForBuff(MatchPlayer owner, int buff, MatchPlayer? target)
+    {
+        targets.Clear();
+        if (target != null) targets.Add(target);
+        else SkillUtil.GetEffectedPlayers(owner, targets, buff, skillId);
+    }
+
+    void ShowName(MatchPlayer owner, HeadBarTextType type) =>
+        owner.ShowText(type, displayName, skillName: type == HeadBarTextType.SkillText ? icon : "");
+
+    /// The text may go on behind the name: name|duration|size.
+    void ShowTip(MatchPlayer owner, string text, bool appears, int duration, int size)
+    {
+        int end = text.IndexOf('|');
+        string name = end < 0 ? text : text[..end];
+        if (name.Length == 0) return;
+        match.View.Show(new MatchSignal(MatchSignalKind.SkillTip, team.GetIndex(), owner.GetPlayerIndex(), A: appears ? 1 : 0, B: duration,
+            C: size, Text: name));
+    }
+
+    bool ChangeEffect(MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
+    {
+        if (action.Values[0] is not { Length: 3 } settings || action.Values[1] is not { Length: > 1 } chosen) return false;
+        targets.Clear();
+        if (target != null) targets.Add(target);
+        else SkillUtil.SelectTargets(owner, targets, chosen[0], chosen[1], chosen.AsSpan(2));
+        foreach (var other in targets)
+        {
+            if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
+                other.GetSkillHub()?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2]);
+            else
+                other.GetSkillHub()?.Effects.StopEffect(action.ActionValueText);
+        }
+        return targets.Count > 0;
+    }
+
+    /// A special move, and rows of [1, charge] or [kind, aim, number].
+    static bool IsTimedEffect(SkillEffectDefine action)
+    {
+        if (action.ActionValues == null) return false;
+        foreach (int[]? row in action.Values)
+            if (row is not (null or [1, _, ..] or [_, _, _, ..])) return false;
+        return true;
+    }
+
+    /// [role, side, kind, parameters ..]
+    bool GiveTargetRole(MatchPlayer owner, int[] values)
+    {
+        const int runner = 1, marker = 2;
+        Select(owner, values, 1);
+        foreach (var other in targets)
+        {
+            if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
+            else if (values[0] == marker && team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+        }
+        return targets.Count > 0;
+    }
+
+    /// The first three are for the own side, the others for the opponents.
+    void AddTacticBuffs(SkillEffectDefine action, int[] buffs)
+    {
+        const int lastOwn = 3;
+        int[] durations = action.Values[0] ?? [];
+        if (buffs.Length != durations.Length)
+        {
+            MatchDebugLog.LogError($"技能TacticBuff 参数 错误  ID = {skillId}");
+            return;
+        }
+        for (int i = 0; i < buffs.Length; i++)
+        {
+            if (match.Tables.GetTeamTacticRoutineBuffByID(buffs[i]) == null) continue;
+            var side = buffs[i] > lastOwn ? team.GetOpponent() : team;
+            side.TacticRoutines.AddTacticBuff(buffs[i], durations[i]);
+        }
+    }
+
+    /// [0 own routine, 1 that of the opponents, 2 own part in it]
+    bool ModifyRoutinePower(MatchPlayer owner, SkillEffectDefine action, int[] values, in TriggerArguments arguments)
+    {
+        if (arguments.Routine is not { } routine || values.Length == 0 || action.Values[0] is not [var percent, ..]) return false;
+        SFix change = new SFix(percent, 100);
+        bool own = routine.TeamIndex == team.GetIndex();
+        if (values[0] == 0 && own || values[0] == 1 && !own)
+        {
+            for (int i = 0; i < routine.Modifiers.Length; i++) routine.Modifiers[i] += change;
+        }
+        else if (values[0] == 2 && own)
+        {
+            int part = routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID);
+            if (part >= 0 && part < routine.Modifiers.Length) routine.Modifiers[part] = change;
+        }
+        return true;
+    }
+}

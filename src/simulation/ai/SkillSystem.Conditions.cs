@@ -1,0 +1,336 @@
+namespace Simulation;
+
+// When the events of a skill may fire. A condition whose parameters are wrong never holds.
+public abstract partial class SkillSystem
+{
+    bool CheckConditions(SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action, in TriggerArguments arguments)
+    {
+        if (e.Conditions == null) return true;
+        foreach (var condition in e.Conditions)
+            if (!CheckCondition(condition, e, other, move, action, arguments)) return false;
+        return true;
+    }
+
+    bool CheckCondition(XmlDefinitionEntry condition, SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action,
+        in TriggerArguments arguments)
+    {
+        ulong now = match.GetMatchClock();
+        int[] values = condition.values ?? [];
+        switch (condition.conditionType)
+        {
+            case SkillConditionType.None or SkillConditionType.ButtonActive:
+                return true;
+            case SkillConditionType.HeaderPosition or SkillConditionType.SilentCheck or SkillConditionType.PlayerInBuff
+                or SkillConditionType.SpeciaScene:
+                MatchDebugLog.Log("TODO {0}", condition.conditionType);
+                return true;
+            case SkillConditionType.IsReady:
+                return IsReady();
+            case SkillConditionType.IsActive:
+                return IsActive();
+            case SkillConditionType.InArea:
+                return IsInArea(other, condition);
+            case SkillConditionType.AtkDefState:
+                SFix control = team.GetSmoothedControlRatio() * 10000;
+                return values is [var half, var ratio]
+                    ? half == 1 && ratio <= control || half == 2 && ratio >= control
+                    : values is [1 or 2, ..];
+            case SkillConditionType.OwnBehavior or SkillConditionType.OtherBehavior:
+                return MatchesBehavior(other, action, values);
+            case SkillConditionType.BeforeActiveTime:
+                return values is [var before, ..] && now - activeStart <= (ulong)before;
+            case SkillConditionType.AfterActiveTime:
+                return values is [var after, ..] && now - activeStart >= (ulong)after;
+            case SkillConditionType.EventDoCount:
+                return e.DoCount < e.EventDoCount;
+            case SkillConditionType.TouchBallRole:
+                return CheckTouchBallRole(other, values);
+            case SkillConditionType.AnimModifyID:
+                return values is [var flag, ..] && (int)move == SkillUtil.GetAnimModifyFlag(flag);
+            case SkillConditionType.ActiveStartTiming:
+                return values is [var pause, ..] && e.LastDoTime - e.FirstDoTime < (ulong)e.ActiveStartTiming
+                    && (e.LastDoTime == 0 || now >= e.LastDoTime && now - e.LastDoTime >= (ulong)pause);
+            case SkillConditionType.EventFrameCount:
+                return Expect(values, 1, "{0} EventFrameCount param error!") && values[0] == eventFrameCount;
+            case SkillConditionType.Controler:
+                if (!Expect(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
+                bool controlled = team.IsPlayerControlled(acting.GetPlayerIndex());
+                return values[0] switch { 0 => controlled, 1 => !controlled, _ => true };
+            case SkillConditionType.StartStrategy or SkillConditionType.StrategyLevel:
+                return false;
+            case SkillConditionType.GoalTeam:
+                if (!Expect(values, 1, "{0} GoalTeam param error!")) return false;
+                int scoring = match.GetEventSide();
+                return scoring != -1 && values[0] switch { 1 => scoring == team.GetIndex(), 2 => scoring != team.GetIndex(), _ => true };
+            case SkillConditionType.BallSpeed:
+                return match.GetBall().GetMovement().GetLength() >= match.Defines.FatigueDamageMinSpeed;
+            case SkillConditionType.MatchTime:
+                return values is [var second, ..] && now >= (ulong)second * match.Defines.kSecondHalfTime / 5400;
+            case SkillConditionType.HalfTime:
+                return values is [var period, ..] && period == (int)match.GetPeriod();
+            case SkillConditionType.CheckRoutineType:
+                return values is [var whose, var group, var member] && arguments.Routine is { } activated
+                    && (whose != 0 || activated.TeamIndex == team.GetIndex()) && (whose != 1 || activated.TeamIndex != team.GetIndex())
+                    && IsRoutine(activated.GroupCode, group, member);
+            case SkillConditionType.CheckRoutineBehavior:
+                return values is [var play, ..] && arguments.Routine is { } played && play == (int)played.PlayKind;
+            case SkillConditionType.CheckEquipedRoutine:
+                return CheckEquippedRoutine(values);
+            case SkillConditionType.CheckFatigue when values is [not 0, ..]:
+                return arguments.Player != null && CheckFatigue(arguments.Player, values);
+        }
+        if (player != null) return CheckOwner(player, condition, values, arguments);
+        MatchDebugLog.Log("{0} {1} has no player yet", skillId, condition.conditionType);
+        return false;
+    }
+
+    /// The conditions that ask about the player whose skill it is.
+    bool CheckOwner(MatchPlayer owner, XmlDefinitionEntry condition, int[] values, in TriggerArguments arguments)
+    {
+        switch (condition.conditionType)
+        {
+            case SkillConditionType.IsRageEnough:
+                return Expect(values, 2, "{0} IsRageEnough Param Error!") && IsRageEnough();
+            case SkillConditionType.InDistance:
+                return Expect(values, 2, "skill {0} condition inDistance Param Error!") && match.GetPossessionPlayer() is { } near && near != owner
+                    && values[0] switch
+                    {
+                        1 => SkillUtil.IsWithinRadius(owner, near, values[1]),
+                        2 => !SkillUtil.IsWithinRadius(owner, near, values[1]),
+                        _ => false,
+                    };
+            case SkillConditionType.IsBallOwner:
+                bool has = match.GetPossessionPlayer() == owner;
+                return values is [var wanted, ..] && (wanted == 1 && has || wanted == 2 && !has)
+                    && owner.GetPositionSVector().GetDistance(match.GetBall().Predict(0)) <= SFix.kTwo;
+            case SkillConditionType.PitchArea:
+                long depth = owner.GetPosition().x * team.GetDefendedSide();
+                return values is [1, ..] && depth < 0 || values is [2, ..] && depth > 0;
+            case SkillConditionType.PassTargetIsArea:
+                if (team.GetSameGroupPartner(owner) is { } receiver) return IsInArea(receiver, condition);
+                MatchDebugLog.Log("没有找到接球者");
+                return false;
+            case SkillConditionType.PlayerInFront:
+                if (!Expect(values, 4, "{0} CheckPlayerInFront Error!!!!!!")) return false;
+                targets.Clear();
+                SkillUtil.GetPlayersInFront(owner, targets, values[2], values[0], values[1]);
+                return IsNumber(values[3]);
+            case SkillConditionType.GetPlayerInFrontOrBehind:
+                if (!Expect(values, 5, "{0} CheckPlayerInFront Error!!!!!!")) return false;
+                targets.Clear();
+                SkillUtil.GetPlayersInFrontOrBehind(owner, targets, values[3], values[0], values[1], values[2]);
+                return IsNumber(values[4]);
+            case SkillConditionType.PlayerInArea:
+                if (!Expect(values, 3, "{0} CheckPlayerInArea Param Error!")) return false;
+                targets.Clear();
+                SkillUtil.GetPlayerInArea(owner, targets, values[0], values[1]);
+                return IsNumber(values[2]);
+            case SkillConditionType.PlayerInRectangle:
+                const int rectangle = 12;
+                if (!Expect(values, 6, "{0} CheckPlayerInRectangle Param Error!")) return false;
+                targets.Clear();
+                SkillUtil.SelectTargets(owner, targets, values[4], rectangle, values.AsSpan(0, 4));
+                return IsNumber(values[5]);
+            case SkillConditionType.MoveDirection:
+                return Expect(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
+            case SkillConditionType.IsGoal:
+                ulong goal = owner.GetPlayerData().LastGoalTime;
+                return values is [0, ..] && goal < activeStart || values is [1, ..] && goal > activeStart;
+            case SkillConditionType.TriggerProbability:
+                return Expect(values, 3, "{0} TriggerProbability Param Error!") && RollsProbability(owner, values);
+            case SkillConditionType.PlayerPosition:
+                return owner.GetPlayerData().AdaptValue != match.Defines.UnadaptRoleDevalue;
+            case SkillConditionType.BallDistance:
+                if (!Expect(values, 2, "{0} StrategyState param error!")) return false;
+                long distance = (owner.GetPosition() - match.GetBall().PredictL(0)).FlattenZ().Magnitude(), limit = values[1] * 10000L;
+                return values[0] switch { 1 => distance <= limit, 2 => distance >= limit, _ => true };
+            case SkillConditionType.IsBuff:
+                return values is [var buff, ..] && owner.GetSkillHub()?.Buffs.HasBuff(buff) == true;
+            case SkillConditionType.IsRoutineComboPlayer:
+                return values is [var last, ..] && arguments.Routine is { } routine
+                    && routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID) is var place and >= 0
+                    && place < routine.DatabaseIDs.Count - (last == 0 ? 1 : 0);
+            case SkillConditionType.IsRoutineFinishPlayer:
+                return arguments.Routine is { DatabaseIDs: [.., var finisher] } && finisher == owner.GetPlayerData().DatabaseID;
+            case SkillConditionType.CheckFatigue:
+                return CheckFatigue(owner, values);
+            case SkillConditionType.CheckRageChange:
+                return values is [var side, var sign, var mode, var percent, ..] && CheckRageChange(owner, side, sign, mode, percent, arguments);
+        }
+        return false;
+    }
+
+    /// The player that the skill acts for.
+    protected virtual MatchPlayer? GetPlayer() => player;
+
+    bool Expect(int[] values, int count, string message)
+    {
+        if (values.Length == count) return true;
+        MatchDebugLog.Log(message, skillId);
+        return false;
+    }
+
+    /// 0: nobody, else at least so many.
+    bool IsNumber(int wanted) => wanted == 0 ? targets.Count == 0 : targets.Count >= wanted;
+
+    // Areas of the pitch
+
+    void BuildAreaMasks(SkillDefine e)
+    {
+        if (e.Conditions == null) return;
+        foreach (var condition in e.Conditions)
+        {
+            if (condition.conditionType is not (SkillConditionType.InArea or SkillConditionType.PassTargetIsArea)) continue;
+            int[] zones = condition.values ?? [];
+            int[] mirrored = Array.ConvertAll(zones, zone => match.Areas.areaCount - zone + 1);
+            condition.areaMasks = [(PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(zones), (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(mirrored)];
+        }
+    }
+
+    /// Files write areas for the side that defends -x.
+    bool IsInArea(MatchPlayer? other, XmlDefinitionEntry condition)
+    {
+        if (other == null || condition.values is null or [0, ..]) return false;
+        return MatchXmlDefinitions.IsZoneInMask((long)condition.areaMasks![team.GetDefendedSide() == -1 ? 0 : 1], other.PitchAreaId);
+    }
+
+    // Behaviour
+
+    bool MatchesBehavior(MatchPlayer? other, PlayerActionType action, int[] codes)
+    {
+        foreach (int code in codes)
+        {
+            if (code == 0) return true;
+            if (code == 16)
+            {
+                MatchDebugLog.Log("球员 {0} 技能或技巧 {1} 缺少施压逻辑！！", player?.GetLastName(), skillId);
+                return false;
+            }
+            if (other != null && MatchesBehavior(other, action, code)) return true;
+        }
+        return false;
+    }
+
+    bool MatchesBehavior(MatchPlayer other, PlayerActionType action, int code)
+    {
+        bool hasBall = match.GetPossessionPlayer() == other;
+        return code switch
+        {
+            1 => action == PlayerActionType.ShortPass,
+            2 => action == PlayerActionType.HighPass,
+            3 => action == PlayerActionType.CrossPass,
+            4 => action != PlayerActionType.Shot && IsClip(other, "head"),
+            5 => action == PlayerActionType.ThroughPass,
+            7 => action == PlayerActionType.Shot && !IsClip(other, "head"),
+            8 => action == PlayerActionType.Shot && IsClip(other, "head"),
+            11 => action is PlayerActionType.Movement or PlayerActionType.BallControl && hasBall,
+            12 => hasBall && IsClip(other, "sprint"),
+            13 => action == PlayerActionType.Movement && !hasBall,
+            14 => !hasBall && IsClip(other, "sprint"),
+            15 => IsClip(other, "sprint"),
+            17 => action == PlayerActionType.Sliding,
+            19 => action == PlayerActionType.Deflect,
+            28 => action == PlayerActionType.SkillActive,
+            _ => false,
+        };
+    }
+
+    static bool IsClip(MatchPlayer player, string part) => player.GetPlayback().anim?.GetName().Contains(part, StringComparison.Ordinal) == true;
+
+    /// Pairs of whose side he is on and which of them he must be.
+    bool CheckTouchBallRole(MatchPlayer? other, int[] values)
+    {
+        if (other == null) return false;
+        for (int i = 0; i + 1 < values.Length; i += 2)
+        {
+            int who = values[i + 1];
+            bool own = player != null && other.GetTeam() == player.GetTeam(), opponent = player != null && !own;
+            bool holds = values[i] switch
+            {
+                1 => other == player,
+                2 => own && (who == 3 || who is 1 or 11 && other != player),
+                3 => opponent && (who == 3 || who == 1 && other == match.GetPossessionPlayer() || who == 9 && other.IsGoalkeeper()),
+                _ => false,
+            };
+            if (holds) return true;
+        }
+        return false;
+    }
+
+    /// Towards (2) or away from (1) the middle of the pitch, and at which angle he stands to it, in degrees.
+    static bool CheckMoveDirection(MatchPlayer owner, int[] values)
+    {
+        var position = owner.GetPosition();
+        long outwards = owner.GetVelocity().y * position.y;
+        if (outwards >= 1 && values[1] == 1 || outwards < 0 && values[1] == 2) return false;
+        SFix angle = position.AngleTo(position.x >= 1 ? FixVector3.UnitX : FixVector3.NegUnitX);
+        SFix degrees = SFix.Abs(angle * 180 / SFix.kPi);
+        if (degrees > 180) degrees -= 180;
+        return values[2] < degrees && degrees < values[3];
+    }
+
+    /// [percent, attribute that helps, how much].
+    bool RollsProbability(MatchPlayer owner, int[] values)
+    {
+        SFix chance = new SFix(values[0], 100);
+        if (values[1] != 0)
+        {
+            int points = (int)(owner.GetPropertyStat(values[1], false) * 100 - 90);
+            chance += SFix.Atan(new SFix(points, 50)) * values[2] / 100;
+        }
+        return match.Random.Random(default, SFix.kOne) <= chance;
+    }
+
+    // Routines
+
+    /// Both halves of a routine's code; 0 stands for any.
+    static bool IsRoutine(int code, int group, int member) => (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
+
+    bool CheckEquippedRoutine(int[] values)
+    {
+        if (values is not [var group, var member, var first, var second, ..]) return false;
+        foreach (var entry in team.TacticRoutines.Routines)
+            if (IsRoutine(entry.condition, group, member) && entry.define.Step is [var one, var two, ..]
+                && (first == 0 || first == one) && (second == 0 || second == two)) return true;
+        return false;
+    }
+
+    // Stamina
+
+    /// Stamina is called rage where it pays for skills.
+    public bool IsRageEnough()
+    {
+        if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to]) return false;
+        SFix points = player.GetStaminaPercent(), max = player.GetFatigueFactorInvMax();
+        return least <= points && from * max <= points && points <= to * max;
+    }
+
+    /// [.., 0 equal, 1 more, else less, percent]
+    static bool CheckFatigue(MatchPlayer other, int[] values)
+    {
+        if (values is not [_, var mode, var percent, ..]) return false;
+        SFix share = SkillUtil.GetStaminaRatio(other), wanted = new SFix(percent, 100);
+        return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
+    }
+
+    /// `side` 0: what he did to others, who then are the targets; 1: what others did to him. The skill that caused the change
+    /// does not answer itself.
+    bool CheckRageChange(MatchPlayer owner, int side, int sign, int mode, int percent, in TriggerArguments arguments)
+    {
+        targets.Clear();
+        if (arguments.Skill == this || arguments.Targets == null || arguments.Amounts == null) return false;
+        if (side == 0 && arguments.Player != owner || side == 1 && arguments.Player == owner) return false;
+        SFix wanted = new SFix(percent, 100);
+        for (int i = 0; i < arguments.Targets.Count; i++)
+        {
+            var target = arguments.Targets[i];
+            SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
+            if (amount <= default(SFix) || side != 0 && target != owner) continue;
+            SFix share = amount / target.GetFatigueFactorInvMaxEx();
+            bool holds = mode switch { 0 => share == wanted, 1 => share > wanted, 2 => share < wanted, _ => false };
+            if (holds) targets.Add(target);
+            if (side != 0) break;
+        }
+        return targets.Count > 0;
+    }
+}

@@ -1,0 +1,226 @@
+namespace Simulation;
+
+// How match events reach the skill's own, and how those lead to one another.
+public abstract partial class SkillSystem
+{
+    SkillDefine[] events = [];
+
+    /// Events that belong to the active phase hear nothing outside of it.
+    bool activePhase;
+
+    static bool BelongsToActivePhase(SkillDefine e) => e.HasIsActiveCondition || e.ID == (int)MatchEventKind.PerfectActive;
+
+    /// Begins or ends the active phase for the events. Either way all of them may fire as often as at first.
+    void SetActivePhase(bool value)
+    {
+        activePhase = value;
+        foreach (var e in events)
+            if (e.PreEvent != 0) e.Reset();
+    }
+
+    /// Some kinds come from other events of the skill, or listen all the time.
+    bool Hears(SkillDefine e) => (MatchEventKind)e.ID switch
+    {
+        MatchEventKind.PreActive or MatchEventKind.Active or MatchEventKind.EventEnd or MatchEventKind.PerfectPreActive
+            or MatchEventKind.PerfectActive or MatchEventKind.ClickButton or MatchEventKind.AtkDefState
+            or MatchEventKind.RageInspect or MatchEventKind.LineCollision => true,
+        var kind => (activePhase || !BelongsToActivePhase(e)) && (e.PreEvent != 0 || kind == MatchEventKind.BallOwnerInDistance),
+    };
+
+    /// One handler for each kind of match event, from the loading of the file until the skill is released.
+    void Listen(bool on)
+    {
+        ulong known = 0;
+        foreach (var e in events)
+        {
+            if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
+            if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
+            known |= 1ul << e.ID;
+            Listen((MatchEventKind)e.ID, on);
+        }
+    }
+
+    void Listen(MatchEventKind kind, bool on)
+    {
+        var hub = match.Events;
+        switch (kind)
+        {
+            case MatchEventKind.BallOwnerInDistance: Set(hub.BallOwnerInDistance, OnBallOwnerInDistance, on); break;
+            case MatchEventKind.ClickButton: Set(hub.ClickButton, CheckButtonActive, on); break;
+            case MatchEventKind.TouchBall: Set(hub.TouchBall, OnTouchBall, on); break;
+            case MatchEventKind.BallOwnerSwitch: Set(hub.BallOwnerSwitch, OnBallOwnerSwitch, on); break;
+            case MatchEventKind.BallOwnerTeamSwitch: Set(hub.BallOwnerTeamSwitch, OnBallOwnerTeamSwitch, on); break;
+            case MatchEventKind.GoalEvent: Set(hub.GoalEvent, OnGoal, on); break;
+            case MatchEventKind.BodyCollision: Set(hub.BodyCollision, OnBodyCollision, on); break;
+            case MatchEventKind.OwnBehavior: Set(hub.OwnBehavior, OnOwnBehavior, on); break;
+            case MatchEventKind.OtherBehavior: Set(hub.OtherBehavior, OnOtherBehavior, on); break;
+            case MatchEventKind.AtkDefState: Set(hub.AtkDefState, OnAtkDefState, on); break;
+            case MatchEventKind.ShotSccess: Set(hub.ShotSccess, OnShotSuccess, on); break;
+            case MatchEventKind.RageInspect: Set(hub.RageInspect, OnRageInspect, on); break;
+            case MatchEventKind.PasssSccess: Set(hub.PasssSccess, OnPassSuccess, on); break;
+            case MatchEventKind.DefenseSccess: Set(hub.DefenseSccess, OnDefenseSuccess, on); break;
+            case MatchEventKind.HeaderSccess: Set(hub.HeaderSccess, OnHeaderSuccess, on); break;
+            case MatchEventKind.SaveSccess: Set(hub.SaveSccess, OnSaveSuccess, on); break;
+            case MatchEventKind.PiercedEvent: Set(hub.PiercedEvent, OnPierced, on); break;
+            case MatchEventKind.StartStrategy: Set(hub.StartStrategy, OnStartStrategy, on); break;
+            case MatchEventKind.CenterKickOff: Set(hub.CenterKickOff, OnCenterKickOff, on); break;
+            case MatchEventKind.EndStrategy: Set(hub.EndStrategy, OnEndStrategy, on); break;
+            case MatchEventKind.BodyCollisionSP: Set(hub.BodyCollisionSP, OnBodyCollisionSP, on); break;
+            case MatchEventKind.RoutineActivated: Set(hub.RoutineActivated, OnRoutineActivated, on); break;
+            case MatchEventKind.RageChange: Set(hub.RageChange, OnRageChange, on); break;
+            case MatchEventKind.AnimationBegin when player != null && on: player.AnimationStarted += OnAnimationBegin; break;
+            case MatchEventKind.AnimationBegin when player != null: player.AnimationStarted -= OnAnimationBegin; break;
+            case MatchEventKind.AnimationEnd when player != null && on: player.AnimationEnded += OnAnimationEnd; break;
+            case MatchEventKind.AnimationEnd when player != null: player.AnimationEnded -= OnAnimationEnd; break;
+            case MatchEventKind.LineCollision when player != null && on: player.LineCollided += OnLineCollision; break;
+            case MatchEventKind.LineCollision when player != null: player.LineCollided -= OnLineCollision; break;
+        }
+
+        static void Set<T>(TriggerList<T> list, T handler, bool on) where T : Delegate
+        {
+            if (on) list.Add(handler);
+            else list.Remove(handler);
+        }
+    }
+
+    void OnBallOwnerInDistance(MatchPlayer? other) => DoEvent(MatchEventKind.BallOwnerInDistance, other);
+    void OnTouchBall(MatchPlayer? other, SpecialMoveCommand move) => DoEvent(MatchEventKind.TouchBall, other, move);
+    void OnBallOwnerSwitch(MatchPlayer? other) => DoEvent(MatchEventKind.BallOwnerSwitch, null);
+    void OnBallOwnerTeamSwitch(MatchPlayer? other) => DoEvent(MatchEventKind.BallOwnerTeamSwitch, null);
+    void OnGoal(MatchPlayer? other) => DoEvent(MatchEventKind.GoalEvent, other);
+    void OnAtkDefState() => DoEvent(MatchEventKind.AtkDefState, player);
+    void OnShotSuccess(MatchPlayer? other) => DoOwnEvent(MatchEventKind.ShotSccess, other);
+    void OnRageInspect() => DoEvent(MatchEventKind.RageInspect, null);
+    void OnPassSuccess(MatchPlayer? other) => DoOwnEvent(MatchEventKind.PasssSccess, other);
+    void OnDefenseSuccess(MatchPlayer? other) => DoOwnEvent(MatchEventKind.DefenseSccess, other);
+    void OnHeaderSuccess(MatchPlayer? other) => DoEvent(MatchEventKind.HeaderSccess, other);
+    void OnSaveSuccess(MatchPlayer? other) => DoOwnEvent(MatchEventKind.SaveSccess, other);
+    void OnAnimationBegin(SpecialMoveCommand move) => DoEvent(MatchEventKind.AnimationBegin, player, move);
+    void OnAnimationEnd(SpecialMoveCommand move) => DoEvent(MatchEventKind.AnimationEnd, player, move);
+    void OnLineCollision(MatchPlayer other) => DoEvent(MatchEventKind.LineCollision, other);
+    void OnPierced(MatchPlayer? other) => DoEvent(MatchEventKind.PiercedEvent, other);
+    void OnStartStrategy(in TriggerArguments arguments) => DoEvent(MatchEventKind.StartStrategy, null);
+    void OnCenterKickOff() => DoEvent(MatchEventKind.CenterKickOff, null);
+    void OnRoutineActivated(in TriggerArguments arguments) => DoEvent(MatchEventKind.RoutineActivated, null, arguments: arguments);
+    void OnRageChange(in TriggerArguments arguments) => DoEvent(MatchEventKind.RageChange, null, arguments: arguments);
+
+    void DoOwnEvent(MatchEventKind kind, MatchPlayer? other)
+    {
+        if (other == player) DoEvent(kind, other);
+    }
+
+    void OnBodyCollision(in TriggerArguments arguments)
+    {
+        if (arguments.Player == player)
+            DoEvent(MatchEventKind.BodyCollision, player, arguments: new TriggerArguments { Player = arguments.Other });
+    }
+
+    void OnOwnBehavior(in TriggerArguments arguments)
+    {
+        if (arguments.Player == player) DoEvent(MatchEventKind.OwnBehavior, player, action: (PlayerActionType)arguments.Value);
+    }
+
+    void OnOtherBehavior(in TriggerArguments arguments)
+    {
+        if (arguments.Player != player)
+            DoEvent(MatchEventKind.OtherBehavior, arguments.Player, action: (PlayerActionType)arguments.Value);
+    }
+
+    /// The value is the side that ends its strategy.
+    void OnEndStrategy(in TriggerArguments arguments)
+    {
+        if (arguments.Value != team.GetIndex() || activeEnd == 0) return;
+        activeEnd = 0;
+        DoEvent(MatchEventKind.EndStrategy, null);
+    }
+
+    /// However often it has fired. The technique that everybody has for it leaves goalkeepers alone.
+    void OnBodyCollisionSP(in TriggerArguments arguments)
+    {
+        const int everybodysTechnique = 998;
+        if (released || arguments.Other is not { } other || arguments.Player is not { } own || own != player) return;
+        var e = FindEvent(MatchEventKind.BodyCollisionSP);
+        if (e == null || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments)) return;
+        if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique && (own.IsGoalkeeper() || other.IsGoalkeeper())) return;
+        Run(e, other, own, SpecialMoveCommand.None, default);
+    }
+
+    /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
+    void CheckButtonActive()
+    {
+        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.GetSkillCooldownEnd()) return;
+        if (IsButtonTriggered() && player.GetStaminaPercent() > player.GetFatigueFactorInvOneFourthMaxEx())
+            DoEvent(MatchEventKind.ClickButton, player);
+    }
+
+    protected virtual bool IsButtonTriggered() => false;
+
+    SkillDefine? FindEvent(MatchEventKind kind)
+    {
+        foreach (var e in events)
+            if (e.ID == (int)kind) return e;
+        return null;
+    }
+
+    /// Fires the events of one kind whose conditions hold, in the order of the file.
+    void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
+        PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default)
+    {
+        if (released) return;
+        foreach (var e in events)
+        {
+            if (e.ID != (int)kind || !e.Enabled || !Hears(e) || !CheckConditions(e, other, move, action, arguments)) continue;
+            e.DoCount++;
+            Stamp(e);
+            if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;
+            Run(e, kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null, other, move, arguments);
+        }
+    }
+
+    void Stamp(SkillDefine e)
+    {
+        e.LastDoTime = match.GetMatchClock();
+        if (e.FirstDoTime == 0) e.FirstDoTime = e.LastDoTime;
+    }
+
+    /// Events that hold for as long as their conditions do; they are not counted.
+    void RunConstantEvents()
+    {
+        foreach (var e in events)
+        {
+            if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)
+                || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
+            Stamp(e);
+            Run(e, null, player, SpecialMoveCommand.None, default);
+        }
+    }
+
+    /// What the event does, then what it leads to.
+    void Run(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move, in TriggerArguments arguments)
+    {
+        var chain = match.Scratch.skillChain;
+        if (!chain.Enter(this, e)) return;
+        if (e.Actions != null)
+            foreach (var action in e.Actions) ExecuteBehaviour(e, action, target, arguments);
+        RunOutEvent(e, other, move);
+        chain.Leave();
+    }
+
+    void RunOutEvent(SkillDefine e, MatchPlayer? other, SpecialMoveCommand move)
+    {
+        switch ((MatchEventKind)e.OutEvent)
+        {
+            case MatchEventKind.PreActive: DoEvent(MatchEventKind.PreActive, null); break;
+            case MatchEventKind.Active: OnActive(); break;
+            case MatchEventKind.EventEnd:
+                DoEvent(MatchEventKind.EventEnd, null);
+                Clear();
+                break;
+            case MatchEventKind.BallOwnerInDistance: OnBallOwnerInDistance(other); break;
+            case MatchEventKind.AtkDefState: OnAtkDefState(); break;
+            case MatchEventKind.PerfectPreActive: DoEvent(MatchEventKind.PerfectPreActive, player); break;
+            case MatchEventKind.PerfectActive: DoEvent(MatchEventKind.PerfectActive, other, move); break;
+            case MatchEventKind.RageInspect: OnRageInspect(); break;
+        }
+    }
+}

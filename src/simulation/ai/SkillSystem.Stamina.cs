@@ -1,0 +1,97 @@
+namespace Simulation;
+
+// Skills that tire or refresh. Points: 100 are full stamina, below 0 they tire.
+public abstract partial class SkillSystem
+{
+    /// What the target really got, which may be nothing.
+    SFix ChangeRage(MatchPlayer source, MatchPlayer target, SFix amount, HeadBarTextType kind)
+    {
+        if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
+        if (amount < default(SFix))
+        {
+            amount -= team.CapacityEffectValue;
+            if (IsShotFromFar(source, target)) amount = default;
+            team.ClearCapacityEffect();
+        }
+        if (amount > default(SFix))
+        {
+            var data = source.GetPlayerData();
+            amount = amount * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti)) + data.GetGreenStat(PlayerGreenStat.HealEXValue) * 100;
+        }
+        if (amount == default) return default;
+
+        if (kind == HeadBarTextType.Special) target.AddFatigueReport(amount);
+        else ApplyStamina(target, amount, kind, kind > HeadBarTextType.Self);
+        return amount;
+    }
+
+    void ApplyStamina(MatchPlayer target, SFix amount, HeadBarTextType kind, bool withText)
+    {
+        target.AddStrengthChange(amount, kind);
+        if (withText) target.ShowText(kind, "", amount, icon);
+    }
+
+    /// The keeper has long seen the ball come.
+    bool IsShotFromFar(MatchPlayer source, MatchPlayer target)
+    {
+        if (!target.IsGoalkeeper() || target != match.GetPossessionTeamLeadPlayer()) return false;
+        SFix distance = (source.GetPositionSVector() - target.GetPositionSVector()).GetLength() - 3;
+        return distance / match.GetBall().GetMovement().GetLength() > match.Defines.ShotFatigueValid;
+    }
+
+    /// Without a target the action says whom it means. Everybody who listens learns of it.
+    bool ApplyRageChange(SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
+    {
+        if (action.ActionValues is not [var first, ..]) return false;
+        var kind = (HeadBarTextType)first;
+        // Listeners may do the same in turn: they get lists of their own.
+        match.Scratch.skillChain.GetRageLists(out var changed, out var amounts);
+        if (target != null)
+        {
+            SFix value = SkillUtil.GetValueByFunctype(skillId, action, source, target);
+            ChangeRage(source, target, value, kind);
+            changed.Add(target);
+            amounts.Add(value);
+        }
+        else
+        {
+            SkillUtil.GetChangeFatigueInfo(skillId, source, changed, action, amounts);
+            if (changed.Count == 0) return false;
+            bool any = false;
+            for (int i = 0; i < changed.Count; i++)
+            {
+                amounts[i] = ChangeRage(source, changed[i], amounts[i], kind);
+                any |= amounts[i] != default;
+            }
+            if (!any) return true;
+        }
+        match.Events.Raise(MatchEventKind.RageChange, new TriggerArguments { Player = source, Targets = changed, Amounts = amounts, Skill = this });
+        return true;
+    }
+
+    /// By the strength of the tactic routine that set off this skill.
+    bool TacticChangeRage(SkillEffectDefine action, MatchPlayer owner)
+    {
+        int[] values = action.ActionValues!;
+        var kind = (HeadBarTextType)values[0];
+        Select(owner, values, 1);
+        foreach (var target in targets)
+        {
+            SFix amount = SkillUtil.ModelChangeRageValue(skillId, routinePower, owner, action, target);
+            if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) continue;
+            ApplyStamina(target, amount, kind, kind != HeadBarTextType.Self);
+        }
+        return targets.Count > 0;
+    }
+
+    /// Nobody tires now: the side saves up the losses for its next shot.
+    bool CalculateRage(SkillEffectDefine action, MatchPlayer owner)
+    {
+        targets.Clear();
+        targetValues.Clear();
+        SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
+        foreach (SFix amount in targetValues)
+            if (amount < default(SFix)) team.AddStaminaDrain(amount);
+        return targets.Count > 0;
+    }
+}

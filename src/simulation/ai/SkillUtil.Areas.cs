@@ -1,0 +1,119 @@
+namespace Simulation;
+
+public static partial class SkillUtil
+{
+    /// Everybody of a side inside a rectangle: [where it starts, where it ends, width in cm, greatest length in cm].
+    static void SelectArea(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
+    {
+        FixVector3 start = default, end = default;
+        GetRectPointsByAreaParam(player, parameters, ref start, ref end);
+        SFix halfWidth = SFix.FromInt(At(parameters, 2) * 10000L / 200);
+        foreach (var other in team.GetPlayers())
+            if (other.IsOnPitch() && other != player && IsInRectArea(other.GetPosition(), start, end, halfWidth)) targets.Add(other);
+    }
+
+    /// The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the pitch.
+    public static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start, ref FixVector3 end)
+    {
+        var team = player.GetTeam();
+        var match = player.GetMatch();
+        if (At(parameters, 0) == 1) start = player.GetPosition();
+        else MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 起点类型{0}缺少逻辑", At(parameters, 0));
+
+        long length = At(parameters, 3) * 10000L / 100;
+        end = default;
+        switch (At(parameters, 1))
+        {
+            case 1:
+                end = match.Defines.goalLineCenterPos * team.GetAttackDirection();
+                break;
+            case 2:
+                if (team.GetOpponent().FindGoalkeeper() is { } keeper) end = keeper.GetPosition();
+                else MatchDebugLog.Log("没有找到对方队伍门将 Error");
+                break;
+            case 3:
+                if (team.GetSameGroupPartner(player) is { } receiver) end = receiver.GetPosition();
+                else MatchDebugLog.Log("没有找到接球者 Error");
+                break;
+            case 4:
+                end = start.Extend(length);
+                return;
+            case 5:
+                end = start.Extend(-length);
+                return;
+            case 6:
+                if (match.GetPossessionPlayer() is { } holder && holder.GetTeam() != team) end = holder.GetPosition();
+                else MatchDebugLog.Log("没有找到对方持球者");
+                break;
+            default:
+                MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", At(parameters, 1));
+                break;
+        }
+        var way = end - start;
+        long distance = way.Magnitude();
+        if (distance >= length) end = start + way * new SFix((int)length, (int)distance);
+    }
+
+    /// Strictly inside the rectangle around the line from a to b, seen from above. `halfWidth`: whole 1/10000 m.
+    public static bool IsInRectArea(FixVector3 point, FixVector3 a, FixVector3 b, SFix halfWidth)
+    {
+        SFix across = (b - a).HeadingAngle() + SFix.kDotFive * SFix.kPi;
+        SFix sin = halfWidth * SFix.Sin(across), cos = halfWidth * SFix.Cos(across);
+        var c1 = Corner(a, -cos, -sin);
+        var c2 = Corner(a, cos, sin);
+        var c3 = Corner(b, cos, sin);
+        var c4 = Corner(b, -cos, -sin);
+        return SameSide(Turn(point - c1, c2 - c1), Turn(point - c3, c4 - c3))
+            && SameSide(Turn(point - c2, c3 - c2), Turn(point - c4, c1 - c4));
+
+        static FixVector3 Corner(FixVector3 at, SFix x, SFix y) => new((long)(SFix.FromInt(at.x) + x), (long)(SFix.FromInt(at.y) + y), 0);
+        static long Turn(FixVector3 u, FixVector3 v) => FixVector3.Cross(u, v).z;
+        static bool SameSide(long a, long b) => a > 0 && b > 0 || a < 0 && b < 0;
+    }
+
+    /// `half` 1: the half that his side attacks, else his own. `target` as in SelectTargets. Sorts out the whole list.
+    public static void GetPlayerInArea(MatchPlayer player, List<MatchPlayer> targets, int half, int target)
+    {
+        var team = player.GetTeam();
+        if (target == kOpponents) team.GetOpponent().AddActivePlayers(targets);
+        else if (target == kTeammates) team.AddActivePlayers(targets);
+        else if (target == kSelf) targets.Add(player);
+        else MatchDebugLog.Log("SkillUtil GetPlayerInArea No targetType {0}", target);
+
+        int side = half == 1 ? -team.GetDefendedSide() : team.GetDefendedSide();
+        for (int i = targets.Count - 1; i >= 0; i--)
+            if (side * targets[i].GetPosition().x <= 0) targets.RemoveAt(i);
+    }
+
+    /// `kind`: 2 his team, 3 the opponents, 4 the opponent on the ball; within `radius` m (0: however far) and a cone of `cone`
+    /// degrees around the way he runs. Sorts out the whole list.
+    public static void GetPlayersInFront(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone) =>
+        CollectInCone(player, targets, kind, radius, cone, false);
+
+    /// `where` 1: behind him.
+    public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where, int radius, int cone) =>
+        CollectInCone(player, targets, kind, radius, cone, where == 1);
+
+    static void CollectInCone(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone, bool behind)
+    {
+        var team = player.GetTeam();
+        var position = player.GetPosition();
+        if (kind == kOpponents) DribbleEvaluator.CollectTeamPlayersInRange(targets, team.GetOpponent(), position, radius);
+        else if (kind == kTeammates) DribbleEvaluator.CollectTeamPlayersInRange(targets, team, position, radius);
+        else if (kind == 4 && player.GetMatch().GetPossessionPlayer() is { } holder && holder.GetTeam() != team) targets.Add(holder);
+        if (cone == 360) return;
+
+        SFix degreesPerRadian = SFix.FromInt(180) / SFix.kPi;
+        var ahead = player.GetFacing();
+        for (int i = targets.Count - 1; i >= 0; i--)
+        {
+            var way = behind ? position - targets[i].GetPosition() : targets[i].GetPosition() - position;
+            long along = way.x * ahead.x + way.y * ahead.y, aside = way.x * ahead.y - way.y * ahead.x;
+            SFix angle = SFixMath.Wrap(-SFix.kPi, SFix.kPi, -(SFix.FromInt(SFixMath.Atan2Raw(aside, along)) / 10000));
+            if (SFix.Abs(angle * degreesPerRadian * 2) > SFix.FromInt(cone)) targets.RemoveAt(i);
+        }
+    }
+
+    public static bool IsWithinRadius(MatchPlayer a, MatchPlayer b, SFix radius) =>
+        a.GetPositionSVector().GetDistanceSquare(b.GetPositionSVector()) <= radius * radius;
+}

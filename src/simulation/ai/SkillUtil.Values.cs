@@ -1,0 +1,214 @@
+namespace Simulation;
+
+// What skills take and give. Stamina is counted in hundredths of full stamina; losses are below 0.
+public static partial class SkillUtil
+{
+    static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
+
+    public static bool IsExhausted(MatchPlayer player) =>
+        player.GetFatigueFactorInv() <= player.GetFatigueFactorInvMax() * GameDefines.FatigueWeakValue;
+
+    /// Every change of stamina that a skill, a routine or a ball causes passes through here.
+    public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target)
+    {
+        SFix one = SFix.kOne;
+        if (value > default(SFix))
+            return value * (one + Green(source, PlayerGreenStat.HealMulti)) * (one + Green(source, PlayerGreenStat.HealMulti_combat))
+                + Green(source, PlayerGreenStat.HealEXValue);
+
+        var defines = source.GetMatch().Defines;
+        SFix share = one + Green(source, PlayerGreenStat.CapacityAtk);
+        SFix combat = one + Green(source, PlayerGreenStat.CapacityAtk_combat);
+        SFix extra = default;
+        if (target != null)
+        {
+            share -= Green(target, PlayerGreenStat.CapacityDef);
+            combat -= Green(target, PlayerGreenStat.CapacityDef_combat);
+            extra = Green(target, PlayerGreenStat.DefEXValue);
+        }
+        share = SFix.Clamp(share, defines.DamagePercentMin, defines.DamagePercentMax);
+        return value * share * combat + Green(source, PlayerGreenStat.AtkEXValue) + extra;
+    }
+
+    /// The sum of an action's formulas, each [kind, number, percent]; they only compute.
+    public static SFix GetValueByFunctype(int skillId, SkillEffectDefine action, MatchPlayer source, MatchPlayer? target)
+    {
+        if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)
+        {
+            MatchDebugLog.Log("skillID {0} GetValueByFunctype 参数错误", skillId);
+            return default;
+        }
+        SFix total = default;
+        foreach (int[]? row in action.Values)
+        {
+            if (row is not [var kind, var number, var percent]) continue;
+            if (kind is < 1 or > 3) MatchDebugLog.LogError($"skillID = {skillId}公式参数错误  = {kind}");
+            else if (target == null) MatchDebugLog.LogError($"Skill{skillId}使用伤害公式{kind}，但是没有找到目标球员");
+            else total += GetFormula(kind, number, source, target) * new SFix(percent, 100);
+        }
+        return ApplyGreenStats(total, source, target);
+    }
+
+    static SFix GetFormula(int kind, int number, MatchPlayer source, MatchPlayer target)
+    {
+        if (kind == 1)
+        {
+            // However strong the other is, three tenths of the attribute count.
+            SFix own = source.GetPropertyStat(number, false);
+            SFix defence = Green(target, target.IsGoalkeeper() ? PlayerGreenStat.Catch : PlayerGreenStat.Body);
+            return SFix.Max(own - defence * source.GetMatch().Defines.PersonalDefenseFactor, own * SFix.kDotThree);
+        }
+        SFix ratio = kind == 2
+            ? new SFix(source.GetTeamData().TeamPower, 100) / new SFix(target.GetTeamData().TeamPower, 100)
+            : new SFix(source.GetPlayerData().Power, 100) / new SFix(target.GetPlayerData().Power, 100);
+        SFix share = SFix.Clamp((ratio - SFix.kDotNine) * new SFix(number, 100), default, SFix.FromInt(3) * new SFix(number, 1000));
+        return target.GetFatigueFactorInvMaxEx() * share;
+    }
+
+    /// Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.
+    public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action, List<SFix> values)
+    {
+        if (action.ActionValues is [_, var side, var kind, ..] numbers) SelectTargets(owner, targets, side, kind, numbers.AsSpan(3));
+        if (targets.Count == 0) MatchDebugLog.Log("SkillUtil GetChangeFatigueInfo 没有找到目标球员");
+        foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
+    }
+
+    /// What a tactic routine of this strength changes.
+    public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
+    {
+        SFix total = default;
+        foreach (int[]? row in action.Values)
+        {
+            if (row == null) break;
+            if (row is not [var kind, var number, var factor])
+            {
+                MatchDebugLog.Log("ModelChangeRageValue SkillID {0} 参数错误", skillId);
+                continue;
+            }
+            if (kind == 0) total += number + (owner.GetPlayerData().Level - 1) * factor / 100;
+            else if (kind == 1) total += routinePower * factor / 10000;
+            else if (kind == 2) MatchDebugLog.LogError("ModelChangeRageValue 公式2 不存在");
+        }
+        return ApplyGreenStats(total, owner, target);
+    }
+
+    /// What an action of his adds to a tactic routine: triples of kind, number and factor.
+    public static SFix GetStrategyEnergy(MatchPlayer player, IReadOnlyList<int> factors)
+    {
+        SFix energy = default;
+        for (int i = 0; i + 2 < factors.Count; i += 3)
+        {
+            int number = factors[i + 1], factor = factors[i + 2];
+            if (factors[i] == 0) energy += number + (player.GetPlayerData().Level - 1) * factor / 100;
+            else if (factors[i] == 1) energy += player.GetPropertyStat(number, false) * factor / 100;
+            else MatchDebugLog.LogError($"GetStrategyEnergy param Error paramA = {factors[i]}");
+        }
+        return energy;
+    }
+
+    /// [ms, attribute, weight]: the better the attribute, the longer. 0.7 leaves the time as it is.
+    public static int GetKeepTime(MatchPlayer player, IReadOnlyList<int> parameters)
+    {
+        if (parameters.Count != 3)
+        {
+            MatchDebugLog.Log("SkillUtile GetKeepTime condition Param Error!");
+            return 0;
+        }
+        int time = parameters[0], weight = parameters[2];
+        if (time == 0 || weight == 0) return time;
+        int points = (int)(player.GetPropertyStat(parameters[1], false) * 100 - SFix.FromInt(70));
+        return (int)(SFix.FromInt(time) * (SFix.kOne + SFix.Atan(new SFix(points, 30)) * weight / 100));
+    }
+
+    /// A ball or a body with a routine behind it strikes him. True when he ends up exhausted.
+    public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target)
+    {
+        const int showMs = 2000, slowMs = 150;
+        target.AddStrengthChange(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
+        if (!IsExhausted(target)) return false;
+        target.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs);
+        match.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
+        return true;
+    }
+
+    /// Where an action that changes a special statistic wants it. `kind` counts from 1.
+    public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind, out SFix value)
+    {
+        const int beforeFirst = (int)PlayerProperty.SpecialShotAngle - 1;
+        kind = action.ActionValues?[0] ?? 0;
+        value = default;
+        if (kind < 1 || beforeFirst + kind >= (int)PlayerProperty.Num)
+        {
+            MatchDebugLog.Log("修改特殊属性的actionValue不正确");
+            return false;
+        }
+        value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, null) / 100;
+        return true;
+    }
+
+    /// `mode` 1: by ms, else by percent of the whole cool-down.
+    public static ulong ChangeCooldownEnd(ulong end, ulong cooldown, int mode, int amount)
+    {
+        ulong change = (ulong)Math.Abs((long)amount);
+        if (mode != 1) change = cooldown * change / 100;
+        return amount >= 0 ? end + change : end - Math.Min(change, end);
+    }
+
+    /// The special move of a number in the skill files.
+    public static int GetAnimModifyFlag(int id)
+    {
+        if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id);
+        return 1 << ((id - 1) & 31);
+    }
+
+    // Buffs
+
+    /// When a buff that begins now will be over.
+    public static void SetupBuffTiming(TimedRecord record, Config.PlayerBuffDefine row, MatchPlayer player)
+    {
+        const int untilPeriodEnds = 45, shownMatch = 5400;
+        var match = player.GetMatch();
+        ulong now = match.GetMatchClock();
+        record.startTime = now;
+        if (row.MatchTime == untilPeriodEnds)
+        {
+            record.duration = 0;
+            record.periodLimit = match.GetPeriod();
+        }
+        else
+        {
+            record.duration = row.MatchTime != 0
+                ? (int)((ulong)row.MatchTime * match.Defines.kSecondHalfTime / shownMatch)
+                : GetKeepTime(player, row.BuffPropTime);
+            record.endTime = now + (ulong)record.duration;
+        }
+
+        record.turnLimit[0] = record.turnLimit[1] = 0;
+        if (row.BuffPropTurn.Count == 0 || row.BuffPropTurn[0] == 0) return;
+        if (row.BuffPropTurn.Count == 2) row.BuffPropTurn.CopyTo(record.turnLimit);
+        else MatchDebugLog.Log("Buff {0} 持续回合参数不正确", row.ID);
+        int side = player.GetTeamIndex();
+        record.turnStart[0] = match.GetStatistics().GetAttackRounds(side);
+        record.turnStart[1] = match.GetStatistics().GetAttackRounds(1 - side);
+    }
+
+    /// Turns of possession that are left; only for records with a turn limit.
+    public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
+    {
+        int own = match.GetStatistics().GetAttackRounds(side) - record.turnStart[0];
+        int other = match.GetStatistics().GetAttackRounds(1 - side) - record.turnStart[1];
+        return record.turnLimit[0] switch
+        {
+            1 => record.turnLimit[1] - own - other,
+            2 => record.turnLimit[1] - own,
+            3 => record.turnLimit[1] - other,
+            _ => 0,
+        };
+    }
+
+    /// By time, period or turns.
+    public static bool IsOver(TimedRecord record, int side, MatchSimulation match) =>
+        record.duration != 0 && match.GetMatchClock() >= record.endTime
+        || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()
+        || record.turnLimit[0] >= 1 && GetTurnsLeft(record, side, match) < 1;
+}

@@ -1,0 +1,147 @@
+namespace Simulation;
+
+// Which routines a side knows, and how much they bring. Nothing of it changes during the match.
+public sealed partial class TeamTacticRoutineManager
+{
+    /// Needs an opponent close by; the other types do not.
+    const int kDribbleRoutine = 2;
+
+    /// What line-up, coach and team buffs make of a step's energy.
+    readonly record struct EnergyModifier(SFix factor, SFix before, SFix after)
+    {
+        public static readonly EnergyModifier None = new(SFix.kOne, SFix.kZero, SFix.kZero);
+
+        public SFix Apply(SFix energy) => (energy + before) * factor + after;
+    }
+
+    int baseChainLength;
+    int maxChainLength;
+    int minChainForLevel;
+    int dribbleTriggerRange;
+    bool hasDribbleRoutine;
+    /// By area of the pitch, seen from the own goal.
+    int[] zoneLevels = [];
+    readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
+    readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
+
+    /// The one with the highest id first: it is tried first.
+    public List<TacticRoutineEntry> Routines { get; } = [];
+
+    void SetUpRoutines()
+    {
+        baseChainLength = GameDefines.GetConstant(match.Tables, "TeamTacticRoutineStep");
+        minChainForLevel = GameDefines.GetConstant(match.Tables, "UseTeamTacticRoutineStepMin");
+        maxChainLength = GameDefines.GetConstant(match.Tables, "TeamTacticRoutineStepMax");
+        dribbleTriggerRange = GameDefines.GetConstant(match.Tables, "DribbleRoutineTriggerRange");
+        zoneLevels = new int[match.Areas.areaCount + 1];
+
+        Dictionary<int, int> replacements = [];
+        Dictionary<int, EnergyModifier> groupModifiers = [];
+        ReadTeamBuffs(replacements, groupModifiers);
+
+        List<TacticRoutineEntry> learnt = [];
+        foreach (int group in GetRoutineGroups()) AddGroup(replacements.GetValueOrDefault(group, group), groupModifiers, learnt);
+        StableSort.Sort(learnt, static (a, b) => b.id.CompareTo(a.id));
+        foreach (var routine in learnt)
+        {
+            if (match.Tables.GetTeamTacticRoutineByID(routine.id) is not { } row)
+            {
+                MatchDebugLog.Log("Table TeamTacticRoutine 不包含ID {0}", routine.id);
+                break;
+            }
+            routine.define = row;
+            AddRoutine(routine);
+        }
+    }
+
+    List<int> GetRoutineGroups()
+    {
+        var line = team.GetTeamData();
+        List<int> groups = [.. line.perks];
+        bool coached = match.GetSecondaryFlag() || match.GetUserSide() == team.GetIndex();
+        if (coached && line.GetCoachData(line.onlineCoach[0]) is { SPTactic: > 0 } coach
+            && line.CoachTacticRoutine.TryGetValue(coach.SPTactic, out var special) && special.isActived)
+            groups.Add(coach.SPTactic);
+        return groups;
+    }
+
+    void AddGroup(int id, Dictionary<int, EnergyModifier> modifiers, List<TacticRoutineEntry> learnt)
+    {
+        if (id == 0 || match.Tables.GetTeamTacticRoutineGroupByID(id) is not { } group) return;
+        foreach (int routine in group.RoutineID)
+        {
+            if (modifiers.TryGetValue(id, out var modifier)) routineEnergyModifiers.TryAdd(routine, modifier);
+            learnt.Add(new TacticRoutineEntry { id = routine, condition = group.Group + group.RoutinePool * 100 });
+        }
+        if (group.TeamTacticRoutineStep.Count == 3) baseChainLength += group.TeamTacticRoutineStep[0];
+    }
+
+    void AddRoutine(TacticRoutineEntry routine)
+    {
+        const int areaCondition = 4;
+        var row = routine.define;
+        routine.color = ColorConst.GetColor(row.Color);
+        hasDribbleRoutine |= row.Type == kDribbleRoutine;
+        Routines.Add(routine);
+        if (row.Step.Count > areaCondition && match.Tables.GetPlayfieldAreaDefineByID(row.Step[areaCondition]) is { } areas)
+            foreach (int area in areas.Area)
+                if (area > 0 && area < zoneLevels.Length) zoneLevels[area] = Math.Max(zoneLevels[area], row.Type);
+        foreach (int skill in row.StrategyID) strategySkills.Add((row.ID, new SkillActionSet(skill, team)));
+    }
+
+    /// Team buffs replace groups of routines by others and say whose energy changes.
+    void ReadTeamBuffs(Dictionary<int, int> replacements, Dictionary<int, EnergyModifier> modifiers)
+    {
+        List<int> buffs = match.Options.TeamBuffID is { Count: > 1 } given ? [.. given[team.GetIndex()]] : [];
+        var coachModifiers = ReadCoach(buffs);
+        foreach (int id in buffs)
+        {
+            if (match.Tables.GetTeamBuffByID(id) is not { } buff)
+            {
+                MatchDebugLog.LogError("Error TeamBuff 表不包含 id " + id);
+                continue;
+            }
+            List<int> groups = buff.TeamTacticRoutineGroupID, changes = buff.ChangeTeamTacticRoutineGroupID;
+            if (groups.Count != changes.Count && changes.Count > 0)
+                MatchDebugLog.LogError("Teambuff 替换的套路组配置错误  teamBuffID = " + id);
+            for (int i = 0; i < groups.Count; i++)
+            {
+                int group = groups[i], target = group;
+                if (modifiers.ContainsKey(group)) MatchDebugLog.LogErrorWithTime("Error teamBuff 包含重复id {0}", group);
+                if (groups.Count == changes.Count)
+                {
+                    target = changes[i];
+                    if (!replacements.TryAdd(group, target))
+                        MatchDebugLog.LogError("Teambuff 表包含重复的perkID需要替换  teamBuffID = " + id);
+                }
+                if (match.Options.TacticRoutineGroupAddParam?.GetValueOrDefault(id) is [var factor, var before, var after])
+                    modifiers.TryAdd(target, new(factor, before, after));
+                if (coachModifiers.TryGetValue(group, out var modifier)) modifiers.TryAdd(target, modifier);
+            }
+        }
+    }
+
+    /// What the coach has trained, by group. Perfectly trained groups bring a team buff as well.
+    Dictionary<int, EnergyModifier> ReadCoach(List<int> buffs)
+    {
+        Dictionary<int, EnergyModifier> modifiers = [];
+        var line = team.GetTeamData();
+        int coach = line.onlineCoach[0];
+        if (coach == 0) return modifiers;
+        // By id: both machines of an online match must come to the same list.
+        foreach (var (group, trained) in line.CoachTacticRoutine.OrderBy(static entry => entry.Key))
+        {
+            if (trained.IsPerfectActived && match.Tables.GetCoachTacticRoutineByID(coach * 10000 + group) is { PerfectBuff: > 0 } row)
+                buffs.Add(row.PerfectBuff);
+            if (!trained.isActived) continue;
+            SFix percent = SFix.kZero, after = SFix.kZero;
+            for (int i = 0; i < trained.AddPerkValue.Length; i++)
+            {
+                percent += trained.AddPerkValue[i];
+                after += trained.SkillAddPerkPower[i];
+            }
+            if (percent > SFix.kZero || after > SFix.kZero) modifiers[group] = new(percent / 100, SFix.kZero, after);
+        }
+        return modifiers;
+    }
+}

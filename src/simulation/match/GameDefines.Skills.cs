@@ -1,0 +1,35 @@
+using System.Globalization;
+
+namespace Simulation;
+
+public sealed partial class GameDefines
+{
+    /// How much of an attribute the defence of the other player takes away.
+    public SFix PersonalDefenseFactor { get; private set; }
+    /// Least and most that green statistics make of a loss of stamina.
+    public SFix DamagePercentMin { get; private set; }
+    public SFix DamagePercentMax { get; private set; }
+    /// Share in percent at which a player counts as out of place.
+    public int UnadaptRoleDevalue { get; private set; }
+    /// Of the ball, in m/s.
+    public int FatigueDamageMinSpeed { get; private set; }
+    /// A shot that flies longer than this many seconds does not tire the keeper.
+    public int ShotFatigueValid { get; private set; }
+
+    void InitSkills(Config.Table tables)
+    {
+        PersonalDefenseFactor = new SFix(GetConstant(tables, "PersonalDefenseFactor"), 100);
+        UnadaptRoleDevalue = GetConstant(tables, "unadaptRole_devalue");
+        FatigueDamageMinSpeed = GetConstant(tables, "FatigueDamageMinSpeed");
+        ShotFatigueValid = GetConstant(tables, "ShotFatigueValid");
+
+        const string region = "DamegePercentRegion";
+        string text = tables.GetCByVariable(region)?.Value ?? "";
+        string[] parts = text.Split('|');
+        if (parts.Length != 2 || !int.TryParse(parts[0], NumberStyles.Integer, CultureInfo.InvariantCulture, out int min)
+            || !int.TryParse(parts[1], NumberStyles.Integer, CultureInfo.InvariantCulture, out int max))
+            throw new FormatException($"The constant \"{region}\" is \"{text}\"; the table C needs two whole numbers for it, as in 80|120.");
+        DamagePercentMin = new SFix(min, 100);
+        DamagePercentMax = new SFix(max, 100);
+    }
+}

@@ -1,0 +1,177 @@
+using System.Reflection;
+using Config;
+
+namespace Simulation.Tests;
+
+/// Home attacks towards +x and has learnt group 1: a shot in the attacking third, after at least two steps.
+public class TeamTacticRoutineTests : IMatchView
+{
+    const int kAttackingThird = 4;
+
+    readonly List<MatchSignal> signals = [];
+    void IMatchView.Show(in MatchSignal signal) => signals.Add(signal);
+
+    /// The game's own tables and a few routines.
+    static Table Tables(Action<Table>? change = null)
+    {
+        var table = new Table();
+        foreach (TableSchema schema in TableSchema.Tables)
+            foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(table).Add(row);
+        AddRoutine(table, 1101, 1, (int)SkillPlayKind.Shot);
+        AddRoutine(table, 1201, 2, 0);
+        table.TeamTacticRoutineGroup.Add(new() { ID = 1, RoutinePool = 3, Group = 5, RoutineID = [1101], TeamTacticRoutineStep = [0, 0, 0] });
+        table.TeamTacticRoutineGroup.Add(new() { ID = 2, RoutinePool = 3, Group = 6, RoutineID = [1201, 1101], TeamTacticRoutineStep = [1, 0, 0] });
+        table.TeamTacticRoutineBuff.Add(new() { ID = 7, TeamTacticRoutineStep = 1, AddMax = 2 });
+        change?.Invoke(table);
+        table.Index();
+        return table;
+    }
+
+    static void AddRoutine(Table table, int id, int type, int playKind) => table.TeamTacticRoutine.Add(new()
+    {
+        ID = id, Type = type, name = $"Routine{id}", Color = "red", EffectPrefab = "Fx", EnergyFactor = 150, Step = [playKind, 0, 0, 0, kAttackingThird],
+    });
+
+    static MatchSimulation Match(Table? tables = null, int perk = 1, Func<MatchOptions, MatchOptions>? options = null, Action<TeamData>? line = null)
+    {
+        var home = TestContent.LineUp("redmoor");
+        home.perks[0] = (short)perk;
+        line?.Invoke(home);
+        var given = TestContent.Options() with { Tables = tables ?? Tables(), UserSide = 0 };
+        var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
+        match.SetHoldFlag();
+        foreach (int place in new[] { 5, 6, 7, 8, 9, 10 }) match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
+        match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
+        match.AdvanceTimeBudget();
+        match.Step();
+        return match;
+    }
+
+    /// He gets the ball, which books what the one before him did, and does something himself.
+    static void Play(MatchSimulation match, int place, int energy, SkillPlayKind kind = SkillPlayKind.Pass)
+    {
+        var team = match.GetTeam(0)!;
+        var player = team.GetPlayerAt(place);
+        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(match, player);
+        team.SetControlledPlayer(player);
+        team.TakeBall(player, null, BallTouchKind.IntentionalNonkicked);
+        var skill = new SkillComboTrigger(0, player) { playKind = kind, actionType = PlayerActionType.None };
+        team.TacticRoutines.ApplyComboBehaviour(player, 0, skill, energy);
+    }
+
+    /// The manager works on every third call.
+    static void Work(MatchSimulation match)
+    {
+        for (int i = 0; i < 3; i++) match.GetTeam(0)!.TacticRoutines.Step();
+    }
+
+    TacticRoutineInfo? Activated(MatchSimulation match)
+    {
+        signals.Clear();
+        match.View.Deliver(this);
+        return signals.SingleOrDefault(signal => signal.Kind == MatchSignalKind.RoutineActivated).Record as TacticRoutineInfo;
+    }
+
+    [Fact]
+    public void AnAttackThatComesOffAddsUpWhatEverybodyGave()
+    {
+        var match = Match();
+        Play(match, 6, 10);
+        Play(match, 7, 20);
+        Play(match, 8, 30);
+        Work(match);
+        Assert.Null(Activated(match));
+        Play(match, 9, 99, SkillPlayKind.Shot);
+        Work(match);
+        var routine = Activated(match)!;
+        Assert.Equal((60, "Routine1101"), ((int)routine.power, routine.name));
+        Assert.Equal([15, 30, 45, 0], routine.energies.Select(energy => (int)energy));
+        Assert.Equal(match.GetTeam(0)!.GetPlayerAt(9).GetPlayerData().LastName, routine.names[3]);
+        Assert.Equal(4, signals.Count(signal => signal.Kind == MatchSignalKind.PlayerEffect && signal.Text == "Fx"));
+
+        // It begins with nothing again.
+        Play(match, 6, 10, SkillPlayKind.Shot);
+        Work(match);
+        Assert.Null(Activated(match));
+    }
+
+    [Fact]
+    public void OpponentsWithTheBallEndTheAttack()
+    {
+        var match = Match();
+        foreach (int place in new[] { 6, 7, 8 }) Play(match, place, 10);
+        match.GetTeam(1)!.TakeBall(match.GetTeam(1)!.GetPlayerAt(3), null, BallTouchKind.IntentionalNonkicked);
+        Work(match);
+        Play(match, 9, 10, SkillPlayKind.Shot);
+        Work(match);
+        Assert.Null(Activated(match));
+    }
+
+    [Theory]
+    [InlineData(0, 3)]
+    [InlineData(1, 4)]
+    public void ABuffLetsMoreOfThemCount(int buffs, int counted)
+    {
+        var match = Match();
+        for (int i = 0; i < buffs; i++) match.GetTeam(0)!.TacticRoutines.AddTacticBuff(7, 5000);
+        Work(match);
+        foreach (int place in new[] { 5, 6, 7, 8, 9 }) Play(match, place, 10);
+        Play(match, 10, 10, SkillPlayKind.Shot);
+        Work(match);
+        Assert.Equal(counted * 10, (int)Activated(match)!.power);
+    }
+
+    [Fact]
+    public void GoingBackBringsBackTheAttack()
+    {
+        var match = Match();
+        var routines = match.GetTeam(0)!.TacticRoutines;
+        Play(match, 6, 10);
+        Play(match, 7, 20);
+        routines.AddTacticBuff(7, 5000);
+        match.TakeSnapshot();
+        var before = StateImage.Of(routines);
+        for (int again = 0; again < 2; again++)
+        {
+            routines.AddTacticBuff(7, 9000);
+            Play(match, 8, 30);
+            Play(match, 9, 30, SkillPlayKind.Shot);
+            Work(match);
+            match.RestoreSnapshot(false);
+            Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(routines), "routines")));
+        }
+    }
+
+    /// Both team buffs list the group, and it is still a fifth.
+    [Fact]
+    public void WhatACoachHasTrainedCountsOnce()
+    {
+        var tables = Tables(table =>
+        {
+            table.TeamBuff.Add(new() { ID = 1, TeamTacticRoutineGroupID = [1] });
+            table.TeamBuff.Add(new() { ID = 2, TeamTacticRoutineGroupID = [1] });
+        });
+        var match = Match(tables, options: options => options with { TeamBuffID = [[1, 2], []] }, line: line =>
+        {
+            line.onlineCoach[0] = 3;
+            line.CoachTacticRoutine[1] = new() { isActived = true, AddPerkValue = [20, 0], SkillAddPerkPower = [0, 5] };
+        });
+        Play(match, 6, 100);
+        Play(match, 7, 100);
+        Play(match, 8, 0, SkillPlayKind.Shot);
+        Work(match);
+        Assert.InRange((float)Activated(match)!.power, 49.9f, 50f);
+    }
+
+    [Fact]
+    public void TeamBuffsReplaceGroupsAndUnknownOnesAreLeftOut()
+    {
+        var tables = Tables(table => table.TeamBuff.Add(new() { ID = 1, TeamTacticRoutineGroupID = [1], ChangeTeamTacticRoutineGroupID = [2] }));
+        Assert.Equal([(1101, 305)], Routines(Match(tables)));
+        Assert.Equal([(1201, 306), (1101, 306)], Routines(Match(tables, options: options => options with { TeamBuffID = [[1, 44], []] })));
+        Assert.Empty(Routines(Match(tables, perk: 77)));
+
+        static IEnumerable<(int, int)> Routines(MatchSimulation match) =>
+            match.GetTeam(0)!.TacticRoutines.Routines.Select(routine => (routine.id, routine.condition));
+    }
+}
