@@ -83,13 +83,15 @@ static class Matches
             runner.Tick();
             if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
             match.SetPredicting(true);
-            if (Ahead(match))
+            if (Ahead(match, UndoneSteps))
             {
                 long start = Stopwatch.GetTimestamp();
                 match.RestoreSnapshot(true);
                 match.ClearSnapshots();
+                match.AdvanceTimeBudget();
+                match.TakeSnapshot();
                 match.Step();
-                Ahead(match);
+                Ahead(match, UndoneSteps - 1);
                 times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             }
             match.ClearSnapshots();
@@ -99,9 +101,9 @@ static class Matches
         return Median([.. times]);
     }
 
-    static bool Ahead(MatchSimulation match)
+    static bool Ahead(MatchSimulation match, int steps)
     {
-        for (int i = 0; i < UndoneSteps; i++)
+        for (int i = 0; i < steps; i++)
         {
             while (!match.AdvanceTimeBudget())
                 if (match.GetSlowMotionEndTime() != 0) return false;
