@@ -17,22 +17,9 @@ static class Program
             Console.WriteLine(ClipBuild.Row(content, clip, int.Parse(frame)));
             return 0;
         }
-        if (arguments is ["DBG", var nm, var a, var b])
-        {
-            var mk = new ClipMaker(content);
-            var pl = ClipPlan.Read(Path.Combine(content, "clips", "list.txt")).First(p => p.Name == nm);
-            var cl = mk.Make(pl);
-            for (int f = int.Parse(a); f <= int.Parse(b); f++)
-            {
-                var at = mk.Figure.Place(cl.At(f));
-                string P(Point p) => FormattableString.Invariant($"{p.X * 100,6:0.0} {p.Y * 100,6:0.0} {p.Z * 100,5:0.0} |");
-                Console.WriteLine($"{f,3} root {P(cl.At(f).Root)} L ankle {P(at[Joint.LeftAnkle])} toe {P(at[Joint.LeftAnkle] + at.Facing(Joint.LeftAnkle) * Figure.Toe)} R ankle {P(at[Joint.RightAnkle])} toe {P(at[Joint.RightAnkle] + at.Facing(Joint.RightAnkle) * Figure.Toe)}");
-            }
-            return 0;
-        }
         if (arguments is ["check"])
         {
-            ClipBuild.Report(content);
+            ClipBuild.Report(content, build);
             return 0;
         }
         try

@@ -14,10 +14,12 @@ static class ClipBuild
 
         string folder = Path.Combine(build, "Animations");
         Directory.CreateDirectory(folder);
-        ClipFile[] clips = Make(content);
-        // What is missing is told, and stops the build as soon as the match chooses its clips itself.
+        ClipFile[] clips;
+        try { clips = Make(content); }
+        catch (AggregateException wrong) { throw new ContentException(wrong.InnerException!.Message); }
+        catch (FormatException wrong) { throw new ContentException(wrong.Message); }
         ClipCheck check = Check(content, clips, out Faults faults);
-        foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
+        faults.Check();
         HashSet<string> made = [.. clips.Select(c => c.Name + ".txt")];
         foreach (string old in Directory.EnumerateFiles(folder))
             if (!made.Contains(Path.GetFileName(old))) File.Delete(old);
@@ -27,15 +29,15 @@ static class ClipBuild
             $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest {touches[^1]:0.00} m"));
     }
 
-    static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
+    public static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)
     {
         string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
         faults = new();
         return new(new(rig.Split('\n')), rig, ClipPlan.Read(Path.Combine(content, "clips", "list.txt")), clips, faults);
     }
 
-    /// Everything that the check measures.
-    public static void Report(string content)
+    /// Everything that can be measured: the clips by themselves, then in the hands of a match.
+    public static void Report(string content, string build)
     {
         ClipCheck check = Check(content, Make(content), out Faults faults);
         foreach (var (clip, limb, distance) in check.Touches.OrderBy(t => t.Distance))
@@ -45,6 +47,7 @@ static class ClipBuild
         foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
             Console.WriteLine(FormattableString.Invariant($"join {gap:0.00} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
+        ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
     }
 
     /// One moment of a clip as a key pose, to start a new one from.

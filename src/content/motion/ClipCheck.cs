@@ -9,6 +9,7 @@ sealed class ClipCheck
     readonly List<ClipPlan> _plans;
     readonly Dictionary<string, ClipFile> _clips;
     readonly AnimationLibrary _library = new();
+    public AnimationLibrary Library => _library;
     readonly Faults _faults;
 
     /// How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.
@@ -75,7 +76,7 @@ sealed class ClipCheck
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(_clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
         string dribble = plan.End switch { 0 => "idle", 7 => "sprint", _ => "walk" };
-        if (plan.Type == "ballcontrol")
+        if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
                 Pose next = Home(_clips[$"ballcontrol_{dribble}_000"].At(f), 0);

@@ -117,7 +117,7 @@ sealed class ClipMaker
     static IEnumerable<(int, Point)> Ball(ClipPlan plan, Pose[] poses)
     {
         if (plan.Touch < 0) yield break;
-        double[] heights = [0.16, 0.55, 1.0, 1.45, 1.9];
+        double[] heights = [0.16, 0.55, 1.0, 1.35, 1.65];
         int touch = plan.Touch;
         Point Root(int f) => poses[f].Root.Flat;
         double speed = (Root(touch) - Root(touch - 1)).Length * 100;
@@ -203,6 +203,10 @@ sealed class ClipMaker
         Face(poses[0], plan.Body);
         Face(poses[^1], turn + plan.Body);
 
-        static void Face(Pose pose, double yaw) => pose[Joint.Body] = (Turn.AboutZ(yaw - pose[Joint.Body].Yaw) * pose[Joint.Body]).Unit;
+        static void Face(Pose pose, double yaw)
+        {
+            for (int round = 0; round < 4; round++)
+                pose[Joint.Body] = (Turn.AboutZ(yaw - pose[Joint.Body].Yaw) * pose[Joint.Body]).Unit;
+        }
     }
 }

@@ -115,7 +115,7 @@ readonly record struct Turn(double X, double Y, double Z, double W)
     }
 
     /// Degrees about the vertical axis, as the match reads a body's facing.
-    public double Yaw => Math.Atan2(2 * (W * Z + X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
+    public double Yaw => Math.Atan2(2 * (W * Z - X * Y), 1 - 2 * (Y * Y + Z * Z)) / Ease.Radians;
 
     /// The same turn seen in a mirror that swaps left and right.
     public Turn Mirrored => new(X, -Y, -Z, W);

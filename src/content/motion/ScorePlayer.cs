@@ -37,6 +37,12 @@ sealed class ScorePlayer
         foreach (var (frame, columns, follows) in score.Rows)
         {
             if (frame >= _frames) continue;
+            try { Row(frame, columns, follows); }
+            catch (FormatException wrong) { throw new FormatException($"{score.Name}, frame {frame}: {wrong.Message}"); }
+        }
+
+        void Row(int frame, string[] columns, bool follows)
+        {
             if (follows && !onward) from = last;
             onward = follows;
             if (columns[Score.Root] is { } root)
@@ -338,12 +344,12 @@ sealed class ScorePlayer
         double room = 0.05;
         if (a.Pinned)
         {
-            room = Math.Min(room, 0.015 * (frame - a.Frame));
+            room = Math.Min(room, 0.01 + 0.015 * (frame - a.Frame));
             Near(a, Ease.Smooth(1 - (frame - a.Frame) / gentle));
         }
         if (b.Pinned)
         {
-            room = Math.Min(room, 0.015 * (b.Frame - frame));
+            room = Math.Min(room, 0.01 + 0.015 * (b.Frame - frame));
             Near(b, Ease.Smooth(1 - (b.Frame - frame) / gentle));
         }
         if (a.Touch || b.Touch || _lying.Count > 0 && frame > _lying.Min - 12) room = Math.Min(room, 0.01);

@@ -44,6 +44,8 @@ public sealed partial class MatchSimulation
     }
 
     public void ResetTimeRate() => timeRate = NormalTimeRate;
+    /// What a picture shows: it lies between the last two steps.
+    public SFix GetPresentTime() => timeBudget;
     public ulong GetSlowMotionEndTime() => slowMotionEndTime;
     public SFix GetTimeRate() => timeRate;
     public bool IsSlowMotionAutoEnd() => slowMotionKind;

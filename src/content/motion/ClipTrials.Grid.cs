@@ -1,0 +1,99 @@
+using Simulation;
+
+namespace Content;
+
+/// The balls that a footballer has to be able to play, from every gait and in every phase of his stride.
+sealed partial class ClipTrials
+{
+    readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
+
+    static List<Case> Cases()
+    {
+        var cases = new List<Case>();
+        (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
+        foreach (var (speed, reach) in gaits)
+            for (int phase = 0; phase < 48; phase += speed == 0 ? 48 : 4)
+            {
+                int at = phase;
+                // The touch comes about 0.4 s after the order.
+                double run = speed * 0.4 + reach;
+                void Add(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
+                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll), 9, $"phase {at}"));
+                foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot, PlayerActionType.Trap })
+                {
+                    Add(action, "resting", (run, -0.1, 0.16), default);
+                    Add(action, "coming at 5", (run + 2.2, -0.1, 0.16), (-5, 0, 0));
+                    Add(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
+                }
+                foreach (double high in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
+                    Add(PlayerActionType.Trap, FormattableString.Invariant($"dropping through {high}"), (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
+                if (phase % 12 == 0)
+                    foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
+                        foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
+                        {
+                            if (speed == 0) continue;
+                            cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
+                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0), turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3, FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
+                        }
+            }
+        foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 2.0, 2.2 })
+            foreach (double high in new[] { 0.2, 0.7, 1.2, 1.7, 2.2 })
+                foreach (double flight in new[] { 0.3, 0.45, 0.6, 0.8 })
+                    foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.HoldBall })
+                        if (outcome != BallTouchOutcome.HoldBall || left < 1.8)
+                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside, {high} high, {flight} s"), t => t.Save(left, high, flight, outcome)));
+        foreach (double left in new[] { 0.8, 1.6, 2.4, 3.0, 3.5 })
+            foreach (double high in new[] { 0.2, 1.2, 2.2 })
+                foreach (double flight in new[] { 0.3, 0.6 })
+                    cases.Add(new(FormattableString.Invariant($"Deflect Miss, {left} aside"), t => t.Save(left, high, flight, BallTouchOutcome.Miss),
+                        9, FormattableString.Invariant($"{high} high, {flight} s")));
+        return cases;
+    }
+
+    /// What came of all trials.
+    public sealed class Outcome
+    {
+        internal List<(string Name, string More, double Latest, Result Result)> All = [];
+
+        /// Balls that nobody met.
+        public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
+        public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest).Select(t => $"{t.Name}, {t.More}");
+        /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
+        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss")).Select(t => t.Result.Distance).Order()];
+
+        public void Print()
+        {
+            foreach (var group in All.GroupBy(t => t.Name))
+            {
+                Result[] met = [.. group.Select(t => t.Result).Where(r => r.Touched)];
+                string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", "")).Select(g => $"{g.Key} {g.Count()}"));
+                double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
+                Console.WriteLine(FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
+            }
+            foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
+            foreach (string late in Late) Console.WriteLine("late: " + late);
+            double[] d = Distances;
+            Console.WriteLine(FormattableString.Invariant(
+                $"{d.Length} touches of {All.Count}; half within {d[d.Length / 2]:0.00} m, nine in ten within {d[d.Length * 9 / 10]:0.00} m, worst {d[^1]:0.00} m"));
+        }
+    }
+
+    /// Plays all balls; "every" takes only each so many-th.
+    public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
+    {
+        List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];
+        var results = new Result[cases.Count];
+        int next = 0;
+        Parallel.For(0, Environment.ProcessorCount, _ =>
+        {
+            // Players tire: every few balls a fresh match.
+            const int each = 12;
+            for (int from; (from = Interlocked.Add(ref next, each)) < cases.Count + each;)
+            {
+                var trials = new ClipTrials(build, library, rig);
+                for (int i = from - each; i < Math.Min(from, cases.Count); i++) results[i] = cases[i].Run(trials);
+            }
+        });
+        return new() { All = [.. cases.Select((c, i) => (c.Name, c.More, c.Latest, results[i]))] };
+    }
+}

@@ -1,0 +1,170 @@
+using Simulation;
+
+namespace Content;
+
+/// Puts a footballer and a ball on the pitch of a real match, orders a touch, and sees whether and how he meets the ball.
+sealed partial class ClipTrials
+{
+    const double Metre = 10000;
+
+    readonly MatchSimulation _match;
+    readonly MatchPlayer _player, _keeper;
+    readonly Orders _orders, _save;
+
+    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, int Late = 0);
+
+    public ClipTrials(string build, AnimationLibrary library, Rig rig)
+    {
+        using FileStream file = File.OpenRead(Path.Combine(build, "ConfigData.bin"));
+        Config.Table tables = Config.Table.Read(file);
+        TeamData Side(string squad) => Squad.Parse(File.ReadAllText(Path.Combine(build, "squads", squad + ".txt")))
+            .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
+        _match = new(new MatchOptions { Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule = MatchRuleFlags.None, IsShowReferee = false },
+            Side("redmoor"), Side("bluehaven"));
+        _match.SetHoldFlag();
+        Step();
+        var aside = new Orders(_match);
+        int place = 0;
+        foreach (MatchPlayer other in _match.GetTeam(0)!.GetPlayers().Concat(_match.GetTeam(1)!.GetPlayers()))
+        {
+            other.SetOverrideController(aside);
+            other.PlaceAndFace(new((long)((place++ - 11) * 2 * Metre), (long)(32 * Metre), 0), default);
+        }
+        _player = _match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
+        _keeper = _match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
+        _player.SetOverrideController(_orders = new(_match));
+        _keeper.SetOverrideController(_save = new(_match));
+        // Whoever has had the ball thinks about it more often.
+        Try(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
+    }
+
+    sealed class Orders(MatchSimulation match) : PlayerControllerBase(match)
+    {
+        public Action<PlayerCommand>? Give, Otherwise;
+
+        public override void Step(PlayerCommandList commands)
+        {
+            PlayerCommand command = commands.AcquireCommand();
+            Give?.Invoke(command);
+            command.isFree = false;
+            if (Otherwise == null) return;
+            command = commands.AcquireCommand();
+            Otherwise(command);
+            command.isFree = false;
+        }
+    }
+
+    void Step()
+    {
+        while (!_match.AdvanceTimeBudget()) { }
+        _match.ApplyFrameInput();
+        _match.Step();
+    }
+
+    static FixVector3 At(double x, double y, double z = 0) => new((long)(x * Metre), (long)(y * Metre), (long)(z * Metre));
+
+    /// The player runs toward +x. Ball and directions are as he sees them: ahead and to his left.
+    public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
+        (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
+    {
+        _match.SetBallHolder(null);
+        Ball theBall = _match.GetBall();
+        theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
+        _player.PlaceAndFace(At(-20, 0), At(0, 0));
+        var ahead = At(1, 0);
+        _orders.Otherwise = null;
+        _orders.Give = command =>
+        {
+            command.actionType = PlayerActionType.Movement;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = ahead;
+            command.desiredVelocity = new SFix((int)(speed * 10), 10);
+            command.desiredLookAt = _player.GetPosition() + ahead * 10;
+        };
+        int warm = speed == 0 ? 20 : 100;
+        for (int i = 0; i < warm + phase; i++) Step();
+
+        FixVector3 body = _player.GetPosition();
+        theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.High - 0.16))).ToSVector3());
+        theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
+        double way = (turn) * Math.PI / 180, kicked = kick * Math.PI / 180;
+        FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
+        double pace = wanted < 0 ? speed : wanted;
+        _orders.Otherwise = _orders.Give;
+        _orders.Give = command =>
+        {
+            command.actionType = action;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = direction;
+            command.desiredVelocity = new SFix((int)(pace * 10), 10);
+            command.desiredLookAt = _player.GetPosition() + direction * 10;
+            if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
+            command.hasKickMotion = true;
+            command.kickMotion.aimDirection = command.kickMotion.kickDirection = aim;
+            command.kickMotion.power = command.kickMotion.kickPower = new SFix(5, 10);
+        };
+        return Wait(_player, action, 90);
+    }
+
+    /// A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many seconds.
+    public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
+    {
+        _match.SetBallHolder(null);
+        Ball theBall = _match.GetBall();
+        theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
+        long side = _match.GetTeam(0)!.GetAttackDirection();
+        FixVector3 spot = new((long)(-side * 44 * Metre), 0, 0);
+        _keeper.PlaceAndFace(spot, default);
+        _save.Give = null;
+        _save.SaveAlert = false;
+        for (int i = 0; i < 15; i++) Step();
+        spot = _keeper.GetPosition();
+        // Left of a keeper who looks along +x is +y.
+        double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
+        theBall.ResetSituation((spot.FlattenZ() + new FixVector3((long)(side * way * Metre), (long)(side * left * Metre), (long)(0.34 * Metre))).ToSVector3());
+        theBall.SetMomentum(new((long)(-side * 18.5 * Metre), 0, (long)(rise * Metre)));
+        _save.SaveAlert = true;
+        _save.Give = command =>
+        {
+            command.actionType = PlayerActionType.Deflect;
+            command.hasDesiredLookAt = true;
+            command.desiredLookAt = theBall.CurrentPos().FlattenZ();
+            command.touchOutcome = outcome;
+        };
+        Result result = Wait(_keeper, PlayerActionType.Deflect, 100);
+        _save.SaveAlert = false;
+        _save.Give = null;
+        return result;
+    }
+
+    Result Wait(MatchPlayer player, PlayerActionType action, int steps)
+    {
+        MatchHumanoid body = player.GetMatchHumanoid();
+        string clip = "";
+        double wait = -1;
+        for (int i = 0; i < steps; i++)
+        {
+            ulong now = _match.GetMatchTimeMs();
+            Step();
+            ClipPlayback play = body.GetPlayback();
+            // Nobody wants a goal while we try things out.
+            if (action == PlayerActionType.Deflect && Math.Abs(_match.GetBall().CurrentPos().x) > 51 * Metre) break;
+            if (play.clockMark == 0 || play.actionType != action) continue;
+            if (clip == "") wait = i / 100.0;
+            clip = play.anim.GetName();
+            if (play.clockMark != now) continue;
+            body.UpdateHitBoxes();
+            FixVector3 ball = _match.GetBall().CurrentPos();
+            (string Limb, double Distance) nearest = ("", 99);
+            foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head", "left_lowerleg", "right_lowerleg", "chest" })
+            {
+                if (body.GetHitBoxBounds(limb) is not { } box) continue;
+                double Out(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / Metre;
+                double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y), Out(ball.z, box.Min.z, box.Max.z)).Length;
+                if (distance < nearest.Distance) nearest = (limb, distance);
+            }
+            return new(clip, wait, nearest.Distance, nearest.Limb, true, play.frame - play.anim.Info.contactFrame);
+        }
+        return new(clip, wait, 99, "", false);
+    }
+}

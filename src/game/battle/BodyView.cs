@@ -1,0 +1,53 @@
+using Simulation;
+
+namespace Game;
+
+/// The model of a footballer or an official on the pitch: made from a template, posed anew for each picture.
+public abstract class BodyView : Component
+{
+    readonly BodyPose pose;
+    ulong clipStart;
+    AnimClip? clip;
+    float lastTime;
+
+    public SHumanoidInfo Rig { get; private set; } = null!;
+    protected MatchSimulation Match { get; private set; } = null!;
+    protected abstract MatchPlayerBase Figure { get; }
+    protected HumanoidBase Body => Figure.GetBody();
+
+    public override int Order => 10;
+
+    protected BodyView() => pose = new BodyPose();
+
+    /// Low models of one kind share their meshes.
+    protected static string Quality => Engine.Quality.Level switch { 0 => "_S", 1 => "_N", _ => "_HQ" };
+
+    protected abstract string Template { get; }
+
+    protected virtual void Build(MatchSimulation match)
+    {
+        Match = match;
+        Node model = Assets.Make("PlayerModel/" + Template, Node) ?? new Node("model", Node);
+        Rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
+        pose.Attach(Rig);
+        SVector3 scale = Body.GetStoredVector();
+        model.Scale = new((float)scale.x, (float)scale.y, (float)scale.z);
+    }
+
+    /// The clip of the last step as it is between two steps. False when nothing new was shown.
+    protected bool Pose(float now)
+    {
+        HumanoidAnimPlayback playback = Body.ViewPlayback;
+        if (playback.anim == null || !Body.ShouldRefreshView()) return false;
+        float passed = now - lastTime;
+        lastTime = now;
+        if (!playback.isNewClip || passed is < 0 or > 500) pose.Forget();
+        else if (clip != playback.anim || clipStart != playback.clipStart) pose.Restart();
+        (clip, clipStart) = (playback.anim, playback.clipStart);
+        float ahead = playback.stamp - now;
+        pose.Apply(new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
+            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame, playback.isNewClip, (float)playback.blendWeight));
+        Rig.PoseIsFresh();
+        return true;
+    }
+}

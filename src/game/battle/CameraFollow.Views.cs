@@ -1,0 +1,176 @@
+using Simulation;
+
+namespace Game;
+
+// What each view begins with.
+public sealed partial class CameraFollow
+{
+    const int enterStepCount = 40;
+    const float enterStartFov = 25, enterEndFov = 17, tvBaseFov = 15.2f;
+    static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 20, -48), dynamicPosition = new(0, 18, -65);
+    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(22, 0), dynamicTurn = Euler(17, 0);
+
+    readonly List<Vector3> enterPath = [];
+    int enterStep;
+    Quaternion enterEnd = classicTurn;
+
+    int sideSign = 1;
+    Vector3 goalPosition, broadcastPosition;
+    Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
+    float currentFov = 17, backviewFov = 12;
+    Vector3 classicBasePosition = enterPoint;
+    Quaternion classicBaseRotation = classicTurn;
+    float classicBaseFov = 17;
+
+    /// Flies in before the kick-off.
+    public void EnterGame()
+    {
+        Vector3 end;
+        (end, enterEnd) = StoredView switch
+        {
+            CameraMoveType.TV => (tvBasePosition, tvTurn),
+            CameraMoveType.dynamic => (dynamicPosition, dynamicTurn),
+            _ => (Match?.Options.IsSmallPitch == true ? new Vector3(0, 18, -55) : enterPoint, classicTurn),
+        };
+        enterPath.Clear();
+        // Slowly at first: three of the four points of the curve are the same.
+        for (int i = 0; i < enterStepCount; i++)
+        {
+            float t = i / (enterStepCount - 1f);
+            enterPath.Add(Vector3.Lerp(enterPoint, end, t * t * t));
+        }
+        enterStep = 0;
+        dynamicState = true;
+        CameraMoveType = CameraMoveType.entergame;
+        ApplyClipPlanes();
+        if (Match?.Options.MatchBG is { } story && story.StartMinute is not (0 or 45 or 90 or 105)) SkipStartingAnim();
+    }
+
+    /// The next tick shows where the flight ends.
+    public void SkipStartingAnim()
+    {
+        if (CameraMoveType != CameraMoveType.entergame) return;
+        enterStep = enterStepCount - 1;
+    }
+
+    void FinishEntering()
+    {
+        classicBasePosition = enterPath[^1];
+        classicBaseRotation = broadcastRotation = enterEnd;
+        currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
+        CameraMoveType = CameraDefaultType;
+        ApplyClipPlanes();
+        enterStep = 0;
+        enterPath.Clear();
+    }
+
+    /// Without a player to look at, a view of one is not taken up.
+    public void ChangeViewType(CameraMoveType type, bool makeDefault)
+    {
+        if (Match is { } match && !SetUp(type, match)) return;
+        if (type is not (CameraMoveType.none or CameraMoveType.entergame or CameraMoveType.max)) CameraMoveType = type;
+        bool forPlay = type is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
+        if (makeDefault && forPlay) CameraDefaultType = type;
+        ApplyClipPlanes();
+    }
+
+    bool SetUp(CameraMoveType type, MatchSimulation match)
+    {
+        Vector3 ball = targetball.Position;
+        switch (type)
+        {
+            case CameraMoveType.classic:
+                Node.Rotation = enterEnd;
+                viewCamera.Fov = 17;
+                break;
+            case CameraMoveType.TV:
+                Node.Rotation = tvTurn;
+                Node.Position = tvBasePosition;
+                break;
+            case CameraMoveType.dynamic:
+                ball = targetball.WorldPosition;
+                float depth = Part(ball.Z, -30, 30), x = (2 * Part(ball.X, -40, 40) - 1) * 40 * (1 - depth / 2);
+                Node.Position = dynamicPosition with { X = x };
+                Node.Rotation = Euler(21 - 8 * depth, (2 * Part(x, -30, 30) - 1) * 10);
+                viewCamera.Fov = 17 - 7 * depth;
+                break;
+            case CameraMoveType.follow:
+                if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
+                sideSign = match.GetLocalTeam().GetAttackDirection();
+                goalPosition = carrier + 3 * Unit(carrier - ball);
+                goalRotation = Look(goalPosition, ball, 15);
+                goalPosition.Y = 2.5f;
+                Take(40);
+                break;
+            case CameraMoveType.backview:
+                sideSign = EventDirection(match);
+                goalPosition = new(67 * sideSign, 8, 0);
+                (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
+                Take(backviewFov);
+                break;
+            case CameraMoveType.followview:
+                if (FocusPlayer(match) is not { } followed) return false;
+                sideSign = EventDirection(match);
+                goalPosition = followed + FollowViewOff1 * Unit(followed - ball);
+                goalRotation = Look(goalPosition, ball, FollowViewRotX1);
+                goalPosition.Y = FollowViewPosY1;
+                Take(60);
+                break;
+            case CameraMoveType.closeview:
+                if (FocusPlayer(match) is not { } scorer) return false;
+                sideSign = EventDirection(match);
+                goalPosition = new(0.8f * scorer.X, 3, BesideMiddle(scorer.Z));
+                goalRotation = AimAtGoal();
+                Take(40);
+                break;
+            case CameraMoveType.goalview:
+                if (FocusPlayer(match) is not { } shooter) return false;
+                sideSign = EventDirection(match);
+                goalPosition = new(57 * sideSign, 1.8f, shooter.Z > 0 ? -2.6f : 2.6f);
+                goalRotation = Look(goalPosition, ball, 2.5f);
+                Take(15);
+                break;
+            case CameraMoveType.Cornerview:
+                Vector3 corner = match.GetBall().PredictL(0).ToSceneVector();
+                int sx = corner.X < 0 ? -1 : 1, sz = corner.Z < 0 ? -1 : 1;
+                Node.Position = corner + new Vector3(5 * sx, 6.5f, 15 * sz);
+                Node.Rotation = Euler(15, 20 * sx * sz + 90 * (sz + 1));
+                viewCamera.Fov = 30;
+                break;
+            case CameraMoveType.FreeKickview:
+                sideSign = match.GetLocalTeam().GetAttackDirection();
+                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(), goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
+                spot += 12 * Unit(spot - goal);
+                goalPosition = spot with { Y = 3 };
+                goalRotation = Look(spot, goal, 8);
+                Take(20);
+                break;
+            case CameraMoveType.Penaltyview:
+                RestartState restart = match.GetReferee().GetRestartState();
+                if (restart.active) sideSign = restart.position.x >= 0 ? 1 : -1;
+                Node.Rotation = Euler(10, 90 * sideSign);
+                viewCamera.Fov = 15;
+                break;
+        }
+        return true;
+    }
+
+    void Take(float fov)
+    {
+        Node.Rotation = goalRotation;
+        Node.Position = goalPosition;
+        viewCamera.Fov = fov;
+    }
+
+    (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
+    {
+        float near = at.X * sideSign > 5 ? Math.Min((at.X * sideSign - 5) / 50, 1) : 0;
+        float x = keepInPitch ? Math.Clamp(at.X, -35, 35) : at.X;
+        return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
+    }
+
+    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - 62 * sideSign)) - 90);
+
+    /// A little to the side of what happens in the middle, so that the ball does not hide the goal.
+    static float BesideMiddle(float z) => z is > 0 and < 3 ? z - 2 : z is > -3 and < 0 ? z + 2 : z;
+}

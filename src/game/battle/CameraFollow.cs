@@ -1,0 +1,146 @@
+using Simulation;
+
+namespace Game;
+
+/// Films the match: from the stand, behind a player, at set pieces, and in replays. Scene positions in metres, angles in
+/// degrees; the goals stand at x = ±53 and the broadcast camera looks along +z.
+public sealed partial class CameraFollow : Component
+{
+    const string viewKey = "Scripts/LuaFrameworkVORN_CameraMoveType";
+
+    public static CameraFollow? Instance { get; private set; }
+
+    /// The calm point near the ball, and the ball itself.
+    public Node target { get; set; } = null!;
+    public Node targetball { get; set; } = null!;
+
+    // Tuning
+    /// Stands in for a scorer in replays: 0 to 10 of one side, 11 to 21 of the other.
+    public int TargetPlayerID { get; set; } = 10;
+    public float FollowViewOff1 { get; set; } = 5;
+    public float FollowViewPosY1 { get; set; } = 3.5f;
+    public float FollowViewRotX1 { get; set; } = 23;
+    public float FollowViewOffset3 { get; set; }
+    /// Seconds with the same player after which the camera may come closer.
+    public float PossessionTimeMax { get; set; } = 5;
+    /// How far it goes along with the ball, along and across the pitch.
+    public Vector2 PosXFollow { get; set; } = new(-45, 45);
+    public Vector2 PosZFollow { get; set; }
+    /// How much it turns up for the far side, and down for the near one.
+    public float RotZPositiveChangePercent { get; set; } = 0.05f;
+    public float RotZNagetiveChangePercent { get; set; } = 0.15f;
+    public float RotZChangeSpeed { get; set; } = 5;
+    public Vector2 FOVChangePos { get; set; } = new(-30, 30);
+    public float FOVChangePercent_Pos { get; set; }
+    public float FOVChangePercent_Player { get; set; }
+    public float FOVChangeSpeed { get; set; } = 0.8f;
+    public float FOVOffset { get; set; }
+
+    public CameraMoveType CameraMoveType { get; private set; }
+    /// What it goes back to after set pieces and replays.
+    public CameraMoveType CameraDefaultType { get; private set; } = CameraMoveType.classic;
+    /// 1: it stands on the side of positive x, else -1.
+    public int PosSide { get; set; } = -1;
+
+    Camera viewCamera = null!;
+    bool stopped, dynamicState = true;
+
+    public override int Order => 50;
+
+    MatchSimulation? Match => Launch.Instance.Alive()?.Match;
+
+    /// The view that the player has chosen.
+    static CameraMoveType StoredView => (CameraMoveType)Settings.Get(viewKey, (int)CameraMoveType.classic);
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        viewCamera = Node.Need<Camera>();
+        CameraDefaultType = StoredView;
+    }
+
+    protected override void OnStart()
+    {
+        stopped = false;
+        Node.Position = enterPoint;
+        Launch.Instance?.Signals.On(MatchSignalKind.CameraView, this, ShowView);
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// The referee asks for a view of a set piece of the user's side, or, with -1, for the usual one.
+    void ShowView(MatchSignal signal)
+    {
+        if (signal.A < 0) ChangeViewType(StoredView, true);
+        else if (Match?.GetUserSide() >= 0) ChangeViewType((CameraMoveType)signal.A, false);
+    }
+
+    /// Freezes the camera where it is.
+    public void SetStop(bool value) => stopped = value;
+    public bool GetStop() => stopped;
+    public void SetDynamicState(bool value) => dynamicState = value;
+    /// The person plays another side now.
+    public void ResetTeam() => localTeam = null;
+
+    public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
+    {
+        Node.Position = position;
+        Node.WorldAngles = angles;
+        viewCamera.Fov = fov;
+    }
+
+    public void ExchangeViewType(bool makeDefault) => ChangeViewType(CameraMoveType switch
+    {
+        CameraMoveType.classic => CameraMoveType.followview,
+        CameraMoveType.followview => CameraMoveType.backview,
+        _ => CameraMoveType.classic,
+    }, makeDefault);
+
+    public void ExchangeViewType2(bool makeDefault) =>
+        ChangeViewType(CameraMoveType == CameraMoveType.closeview ? CameraMoveType.goalview : CameraMoveType.closeview, makeDefault);
+
+    /// For the first showing of a goal.
+    public static CameraMoveType GetRandomViewType() => Random.Shared.Next(3) switch
+    {
+        0 => CameraMoveType.followview,
+        1 => CameraMoveType.backview,
+        _ => CameraMoveType.classic,
+    };
+
+    /// From the stand nothing near has to be seen: the near stand and its boards are cut away.
+    void ApplyClipPlanes()
+    {
+        bool stand = CameraMoveType == CameraMoveType.classic;
+        (viewCamera.Near, viewCamera.Far) = stand ? (27, 125) : (1, 200);
+    }
+
+    // What it looks at
+
+    static Vector3 Flat(Vector3 v) => v with { Y = 0 };
+    static Vector3 Unit(Vector3 v) => v.LengthSquared() < 1e-10f ? default : Vector3.Normalize(v);
+    static float Degrees(float radians) => radians * 57.29578f;
+    static Quaternion Euler(float pitch, float yaw) => Maths.FromAngles(new(pitch, yaw, 0));
+
+    /// Where v lies between two points, from 0 to 1, in whole metres.
+    static float Part(float v, int from, int to) => (Math.Clamp((int)v, from, to) - from) * 10000 / (to - from) / 10000f;
+
+    Quaternion Look(Vector3 from, Vector3 point, float pitch)
+    {
+        Vector3 back = Unit(goalPosition - point);
+        float yaw = Degrees(MathF.Acos(Math.Clamp(-back.Z, -1, 1)));
+        return Euler(pitch, point.X > from.X ? yaw : -yaw);
+    }
+
+    /// Where he is shown, also in a replay.
+    static Vector3? Standing(MatchPlayer? player) =>
+        player != null && Launch.Instance?.Scene?.Find(player) is { } view ? Flat(view.Rig.Node.WorldPosition) : null;
+
+    /// The scorer, or who stands in for him.
+    Vector3? FocusPlayer(MatchSimulation match) =>
+        Standing(match.Scorer ?? match.GetTeam(TargetPlayerID > 10 ? 1 : 0)!.GetPlayerByIndex(TargetPlayerID));
+
+    static int EventDirection(MatchSimulation match) => match.GetTeam(Math.Max(0, match.GetEventSide()))!.GetAttackDirection();
+}

@@ -1,0 +1,128 @@
+using Simulation;
+
+namespace Game;
+
+/// Keeps the last ten seconds of pictures and shows them again after a goal. It plays by itself; a panel may pause it,
+/// move it and end it.
+public sealed class GoalReplay
+{
+    const int seconds = 10;
+    /// The last pictures show only celebration.
+    const float shownPart = 0.95f;
+
+    readonly MatchScene scene;
+    readonly MatchRunner runner;
+    readonly List<ReplayTrack> tracks = [];
+    readonly CircularBuffer<BallNetSample> netSamples;
+    /// What happened to players' effects since the last picture, by player.
+    readonly Dictionary<string, PlayerTagItem> waitingTags = [];
+    CameraMoveType view;
+    bool viewShown;
+
+    internal GoalReplay(MatchScene scene, MatchRunner runner)
+    {
+        this.scene = scene;
+        this.runner = runner;
+        int capacity = seconds * App.Rate;
+        netSamples = new(capacity);
+        List<Node> bones = [];
+        foreach (MatchPlayerView player in scene.Players)
+        {
+            bones.Clear();
+            player.Rig.GetTransforms(bones);
+            tracks.Add(new(bones[0], capacity) { Player = player.Rig });
+            foreach (Node bone in bones.Skip(1)) tracks.Add(new(bone, capacity));
+        }
+        tracks.Add(new(scene.Ball, capacity) { IsBall = true });
+    }
+
+    /// It is on the screen.
+    public bool IsShowing { get; private set; }
+    public bool IsPaused { get; set; }
+    /// The picture shown; between First and Last.
+    public float Position { get; set; }
+    public int First => 0;
+    public int Last { get; private set; }
+    public int FrameCount => tracks[0].Count;
+
+    /// One effect for each player and picture is enough.
+    public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
+
+    internal void RecordReplayFrame(ulong time, bool ballInNet)
+    {
+        foreach (ReplayTrack track in tracks)
+        {
+            PlayerTagItem? tag = null;
+            if (track.Player != null)
+            {
+                track.shouldBeActive = track.Target.Active;
+                if (waitingTags.Count > 0) waitingTags.Remove(track.Key, out tag);
+            }
+            track.Record(time, tag);
+        }
+        netSamples.Add(new() { time = time, ballInNet = ballInNet });
+    }
+
+    internal void Begin()
+    {
+        Last = (int)((FrameCount - 1) * shownPart);
+        if (FrameCount < 2)
+        {
+            Log.Error("回放错误 CaptureReplayCount = " + FrameCount);
+            Close();
+            return;
+        }
+        (Position, IsShowing, IsPaused, viewShown) = (First, true, false, false);
+        view = CameraFollow.GetRandomViewType();
+        scene.Ball.Scale = GameDefines.kBallCloseScale;
+        foreach (ReplayTrack track in tracks)
+        {
+            track.wasActive = track.Target.Active;
+            if (track.Player != null) track.Target.Active = track.shouldBeActive;
+        }
+    }
+
+    /// The next picture.
+    internal void Process()
+    {
+        if (!IsShowing) return;
+        if (!IsPaused)
+        {
+            if (!viewShown && Position >= First + 1)
+            {
+                viewShown = true;
+                CameraFollow.Instance?.ChangeViewType(view, false);
+            }
+            Position = Math.Min(Position + 1, Last);
+            if (Position >= Last) Close();
+        }
+        ApplyReplayFrame(Position);
+    }
+
+    void ApplyReplayFrame(float cursor)
+    {
+        int frame = (int)cursor;
+        foreach (ReplayTrack track in tracks) track.Show(frame, cursor - frame);
+        if (frame < netSamples.Count()) scene.Nets?.Deform(netSamples.GetValue(frame).ballInNet, scene.Ball.WorldPosition);
+    }
+
+    /// Back to the match, which goes on with the next tick.
+    public void Close() => runner.Queue(match => match.CloseReplay());
+
+    /// The match has left the replay.
+    internal void End()
+    {
+        foreach (ReplayTrack track in tracks)
+        {
+            track.samples.clearOnNextAdd = true;
+            foreach (PlayerTagItem tag in track.tags) tag.Reset();
+            track.tags.Clear();
+            if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
+        }
+        netSamples.clearOnNextAdd = true;
+        IsShowing = false;
+        scene.Ball.Scale = GameDefines.kBallNormalScale;
+        CameraFollow? camera = CameraFollow.Instance;
+        camera?.ChangeViewType(camera.CameraDefaultType, false);
+    }
+}

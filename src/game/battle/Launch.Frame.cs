@@ -1,0 +1,85 @@
+namespace Game;
+
+// The tick, and the thread that plays the match between two ticks.
+public sealed partial class Launch
+{
+    readonly ManualResetEventSlim workerGo = new(false), workerDone = new(true);
+    Thread? worker;
+    volatile bool workerStops;
+
+    /// Steps that a tick tries. 0 holds the match, for lessons.
+    public int ProcessNum { get; set; } = 3;
+
+    /// All that ever ran, for tests: what the match should have had by now.
+    public long Ticks { get; private set; }
+
+    protected override void OnUpdate()
+    {
+        BallAverage.Ins?.Process();
+        if (!IsPlaying || runner == null || Match!.IsGameOver()) return;
+        WatchFrameRate();
+        if (IsPaused) return;
+        Controls.Read();
+        runner.BeginTick();
+        Scene!.Present();
+        Ticks++;
+    }
+
+    void StartWorker()
+    {
+        worker = new Thread(WorkerLoop) { IsBackground = true, Name = "match" };
+        worker.Start();
+    }
+
+    void WaitForWorker() => workerDone.Wait();
+
+    void ReleaseWorker()
+    {
+        if (!IsPlaying || IsPaused || runner == null || workerStops) return;
+        // A match is made for one rate; when the machine is too slow for it, its ticks do more.
+        runner.StepsPerTick = ProcessNum * Match!.Options.TickRate / App.Rate;
+        workerDone.Reset();
+        workerGo.Set();
+    }
+
+    void WorkerLoop()
+    {
+        while (true)
+        {
+            workerGo.Wait();
+            workerGo.Reset();
+            if (workerStops) return;
+            try { runner?.RunSteps(); }
+            catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
+            workerDone.Set();
+        }
+    }
+
+    /// First lets it finish its step.
+    void StopWorker()
+    {
+        if (worker == null) return;
+        workerDone.Wait();
+        workerStops = true;
+        workerGo.Set();
+        worker.Join();
+        worker = null;
+    }
+
+    // A machine that cannot keep up gets fewer pictures, then simpler ones.
+
+    const float patience = 10;
+    float slowFor;
+
+    void WatchFrameRate()
+    {
+        float pictures = App.PicturesPerSecond;
+        if (!App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
+        else if ((slowFor += App.Delta) >= patience)
+        {
+            slowFor = 0;
+            if (App.Rate == 60) App.Rate = 30;
+            else if (Quality.Level > 0) Quality.Level--;
+        }
+    }
+}

@@ -1,0 +1,111 @@
+using Simulation;
+
+namespace Game;
+
+/// The match in its scene. Its steps run on a thread of their own while the picture is drawn; during a tick that thread
+/// rests, so everybody may look at the match then.
+public sealed partial class Launch : Component
+{
+    const string frameRateKey = "Scripts/LuaFrameworkVORN_FrameRate", firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
+
+    public static Launch? Instance { get; private set; }
+
+    /// Ticks and pictures a second: 30 or 60.
+    public static int TargetFrameRate => App.Rate;
+
+    MatchRunner? runner;
+
+    public MatchSimulation? Match { get; private set; }
+    public MatchSignalHub Signals { get; } = new();
+    public MatchScene? Scene { get; private set; }
+    public PlayerInput Controls { get; } = new();
+    /// From 0 to 1 while the match is set up.
+    public float Progress { get; private set; }
+    /// Play runs, or would if nobody had paused it.
+    public bool IsPlaying { get; private set; }
+    /// The person has stopped the match; the picture stands.
+    public bool IsPaused { get; set; }
+
+    /// Something that has to happen to the match between two steps.
+    public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
+
+    /// After everybody else.
+    public override int Order => 1000;
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        int rate = Settings.Get(frameRateKey, 60);
+        if (rate is not (30 or 60))
+        {
+            Log.Error($"The stored frame rate {rate} is neither 30 nor 60.");
+            Settings.Set(frameRateKey, rate = 60);
+        }
+        App.Rate = rate;
+        StartWorker();
+        App.TickBegins += WaitForWorker;
+        App.TickEnds += ReleaseWorker;
+        App.Quits += StopWorker;
+    }
+
+    protected override void OnStart() => Run(MatchSetupRoutine(MatchSetup.Next));
+
+    IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
+    {
+        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
+        yield return making;
+        if (making.IsFaulted)
+        {
+            Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
+            yield break;
+        }
+        Progress = 0.75f;
+        MatchSimulation match = making.Result;
+        MatchScene scene = new(match);
+        Node figures = new("players");
+        foreach (float part in scene.MakeFigures(figures))
+        {
+            Progress = 0.75f + part * 0.17f;
+            // Half a team in a tick is quick enough to go unnoticed.
+            if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
+        }
+        runner = new(match, Controls, Signals);
+        scene.PrepareReplay(runner, Signals, this);
+        Controls.Attach(match);
+        (Match, Scene) = (match, scene);
+        Progress = 1;
+        GameStart();
+    }
+
+    internal static MatchSimulation MakeMatch(MatchSetup setup)
+    {
+        GameContent content = GameContent.Instance;
+        MatchOptions options = content.Options(setup.Seed) with
+        {
+            UserSide = setup.UserSide, TickRate = App.Rate, AILevel = setup.AILevel,
+        };
+        MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
+        if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
+        return match;
+    }
+
+    public void GameStart()
+    {
+        CameraFollow.Instance?.EnterGame();
+        if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        IsPlaying = true;
+    }
+
+    protected override void OnDestroy()
+    {
+        App.TickBegins -= WaitForWorker;
+        App.TickEnds -= ReleaseWorker;
+        App.Quits -= StopWorker;
+        StopWorker();
+        IsPlaying = false;
+        Match = null;
+        Scene = null;
+        runner = null;
+        if (Instance == this) Instance = null;
+    }
+}

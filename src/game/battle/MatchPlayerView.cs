@@ -1,0 +1,156 @@
+using Simulation;
+
+namespace Game;
+
+/// Shows a footballer: his own head, kit and number, his run, and his foot at the ball.
+public sealed class MatchPlayerView : BodyView
+{
+    /// Below this speed in m/s a foot on the ground is held more firmly.
+    static readonly SFix walkSprintSwitch = GameDefines.kWalkSprintSwitch;
+
+    bool isKeeper;
+    int airFrame;
+
+    public MatchPlayer Player { get; private set; } = null!;
+    protected override MatchPlayerBase Figure => Player;
+    protected override string Template => (isKeeper ? "Keeper_Low" : "Outfield_Low") + Quality;
+
+    public static MatchPlayerView Make(MatchPlayer player, Node parent)
+    {
+        // A replay knows players by the role in their name.
+        string role = GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role);
+        Node node = new($"{player.GetTeam().GetDefendedSide() * (-player.GetPlayerIndex() - 1)}_{role}", parent);
+        MatchPlayerView view = node.Add<MatchPlayerView>();
+        view.Player = player;
+        view.isKeeper = player.IsGoalkeeper();
+        view.Build(player.GetMatch());
+        return view;
+    }
+
+    protected override void Build(MatchSimulation match)
+    {
+        base.Build(match);
+        PlayerData data = Player.GetPlayerData();
+        Rig.DataBaseID = data.DatabaseID;
+        Rig.TeamID = Player.GetTeamIndex();
+        Node model = Rig.Node;
+
+        Node outer = new("extRoot", model);
+        outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
+        Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
+        Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
+        Rig.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
+        Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
+
+        PlayerKit.Dress(model, Player, isKeeper);
+        bool captain = data.DatabaseID == Player.GetTeamData().LeaderDatabaseID;
+        model.Find<SkinnedMeshCombiner>()?.CombineMeshes(model, captain);
+    }
+
+    internal void Show(float now)
+    {
+        // Somebody who goes in goal needs another shirt and gloves.
+        if (Player.IsOnPitch() && Player.IsGoalkeeper() != isKeeper)
+        {
+            isKeeper = !isKeeper;
+            Rig.Node.Destroy();
+            Build(Match);
+        }
+        Rig.Node.Active = Player.IsOnPitch();
+        if (!Player.IsOnPitch() || !Pose(now)) return;
+        Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
+        UpdatePoseIK();
+    }
+
+    void UpdatePoseIK()
+    {
+        ClipPlayback playback = Player.GetPlayback();
+        HumanoidMotionState motion = Body.GetMotionState();
+        HoldFoot(playback, motion);
+
+        string node = playback.anim.Info.contactNode;
+        float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
+            : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame
+            : 1 - (playback.frame - playback.contactFrame) * 0.125f;
+        if (part > 0)
+        {
+            // What the body does not make up for itself.
+            Vector3 missing = (playback.fitOffset - playback.contactCorrection).ToSceneVector();
+            Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, missing * SFixMath.SineEaseBlendFloat(part, 0.5f));
+        }
+        else Rig.SetTouchIK(IKSide.None, default);
+        if (Rig.GetAirIK() != IKSide.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airFrame - playback.frame) / 20f));
+    }
+
+    void HoldFoot(ClipPlayback playback, HumanoidMotionState motion)
+    {
+        IReadOnlyList<AnimIkClipEntry> windows = playback.anim.IkClips;
+        for (int i = 0; i < windows.Count; i++)
+        {
+            AnimIkClipEntry window = windows[i];
+            if (playback.frame < window.startFrame || playback.frame > window.endFrame) continue;
+            float past = (playback.frame - window.startFrame) / (float)Math.Max(1, window.endFrame - window.startFrame);
+            if (Rig.enableAirIK && i + 1 < windows.Count && !playback.HasContactFrame() && Rig.GetAirIK() == IKSide.None)
+                LeadFoot(windows[i + 1], playback, motion);
+            Rig.SetGroundIK(Side(window.foot), (1 - 0.3f * past) * (motion.speed > walkSprintSwitch ? 0.6f : 0.9f), false, window.ankleHeight);
+            return;
+        }
+        Rig.SetGroundIK(IKSide.None, 0, false, 0);
+    }
+
+    void LeadFoot(AnimIkClipEntry next, ClipPlayback playback, HumanoidMotionState motion)
+    {
+        airFrame = next.startFrame;
+        if (playback.positions.Count < 2) return;
+        float own = motion.pathVelocity.ToSceneVector().Length(), pace = ((float)motion.speed + 0.2f) / (own + 0.2f);
+        FixVector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame);
+        Rig.SetAirIK(Side(next.foot), way.ToSceneVector() * ((pace - 1) / 30));
+    }
+
+    static IKSide Side(AnimIkFoot foot) => foot == AnimIkFoot.Left ? IKSide.Left : IKSide.Right;
+}
+
+/// The referee or a linesman.
+public sealed class MatchOfficialView : BodyView
+{
+    MatchOfficial official = null!;
+    protected override MatchPlayerBase Figure => official;
+    protected override string Template => "PlayerBlueOfficial" + (Engine.Quality.Level == 2 ? "" : "_S");
+
+    public static MatchOfficialView Make(MatchOfficial official, Node parent)
+    {
+        MatchOfficialView view = new Node(official.officialType.ToString(), parent).Add<MatchOfficialView>();
+        view.official = official;
+        view.Build(official.GetMatch());
+        return view;
+    }
+
+    internal void Show(float now, bool visible)
+    {
+        Rig.Node.Active = visible;
+        if (visible) Pose(now);
+    }
+}
+
+/// Keeps what lies on the ground below a player at its height while he jumps or falls.
+public sealed class EffectPosHold : Component
+{
+    Vector3 holdOffset;
+    public bool isActive { get; set; } = true;
+
+    public override int Order => 40;
+
+    public void Init(Vector3 offset) => holdOffset = offset;
+
+    protected override void OnLateUpdate()
+    {
+        if (!isActive) return;
+        if (Node.Parent is not { } parent)
+        {
+            Node.Position = default;
+            return;
+        }
+        Vector3 at = parent.WorldPosition;
+        Node.WorldPosition = at with { Y = holdOffset.Y };
+    }
+}

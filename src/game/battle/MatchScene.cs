@@ -1,0 +1,96 @@
+using Simulation;
+
+namespace Game;
+
+/// What of a match stands in the scene: players, officials, ball and nets. It takes the match's state over once in each tick,
+/// while the match stands still.
+public sealed class MatchScene
+{
+    /// The replay leaves out what happens later than this after a goal.
+    const ulong recordedCelebration = 2000;
+
+    readonly MatchSimulation match;
+    readonly BallVisualState ballState;
+    readonly List<MatchPlayerView> players = [];
+    readonly List<MatchOfficialView> officials = [];
+    ulong goalTime;
+
+    public IReadOnlyList<MatchPlayerView> Players => players;
+    public Node Ball { get; }
+    internal GoalNets? Nets { get; }
+    public GoalReplay? Replay { get; private set; }
+
+    /// The moment between two steps that the picture shows, in ms of match time.
+    public float PresentTime { get; private set; }
+
+    internal MatchScene(MatchSimulation match)
+    {
+        this.match = match;
+        Ball = App.Find("Ball") ?? new Node("Ball");
+        Ball.Scale = GameDefines.kBallNormalScale;
+        ballState = new(Ball, "ball");
+        if (App.Find("Court_New") is { } court) Nets = new(court, match.Defines);
+    }
+
+    /// One model after another, so that the picture does not stand still meanwhile.
+    internal IEnumerable<float> MakeFigures(Node parent)
+    {
+        for (int side = 0; side < 2; side++)
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+            {
+                players.Add(MatchPlayerView.Make(player, parent));
+                yield return players.Count / 25f;
+            }
+        MatchOfficialsCrew crew = match.GetOfficialsCrew();
+        if (!crew.IsEnabled) yield break;
+        officials.Add(MatchOfficialView.Make(crew.Referee, parent));
+        foreach (MatchOfficial linesman in crew.Linesmen.ToArray()) officials.Add(MatchOfficialView.Make(linesman, parent));
+        yield return 1;
+    }
+
+    internal void PrepareReplay(MatchRunner runner, MatchSignalHub signals, Component owner)
+    {
+        Replay = new(this, runner);
+        signals.On(MatchSignalKind.Goal, owner, signal => goalTime = signal.Time);
+        signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
+        signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
+        {
+            Replay.End();
+            ballState.Apply(default, FixQuaternion.identity);
+            BallAverage.Ins?.Reset();
+        });
+    }
+
+    public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
+
+    /// Takes the poses of the last step over and shows them, or the next picture of a replay.
+    internal void Present()
+    {
+        MatchOfficialsCrew crew = match.GetOfficialsCrew();
+        if (match.IsPlayback()) Replay?.Process();
+        else
+        {
+            ulong step = match.GetMatchTimeMs();
+            SFix now = match.GetPresentTime();
+            PresentTime = (float)now;
+            if (goalTime == 0 || step - goalTime <= recordedCelebration || !match.GetRestartFlag())
+                Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
+
+            match.GetBall().PreparePutBuffers(step);
+            match.GetTeam(0)!.PreparePutBuffers(step);
+            match.GetTeam(1)!.PreparePutBuffers(step);
+            crew.BeginFrame(step);
+            match.GetBall().FetchPutBuffers((ulong)now);
+            match.GetTeam(0)!.FetchPutBuffers((ulong)now);
+            match.GetTeam(1)!.FetchPutBuffers((ulong)now);
+            crew.EndFrame(step);
+
+            ballState.Apply(match.GetBall().PutPosition, match.GetBall().PutOrientation);
+            Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition);
+            foreach (MatchPlayerView player in players) player.Show(PresentTime);
+        }
+        crew.UpdateVisibility();
+        for (int i = 0; i < officials.Count; i++)
+            officials[i].Show(PresentTime, crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
+    }
+}

@@ -1,0 +1,18 @@
+using Simulation;
+
+namespace Game;
+
+/// Who plays whom in the next match, as the menus or the command line want it.
+public sealed record MatchSetup
+{
+    public static MatchSetup Next { get; set; } = new();
+
+    public string Home { get; init; } = "redmoor";
+    public string Away { get; init; } = "bluehaven";
+    /// The side of the person in front of the screen; -1: the computer plays both.
+    public int UserSide { get; init; }
+    public uint Seed { get; init; } = (uint)Environment.TickCount;
+    public int AILevel { get; init; } = 100;
+    /// Runs ahead without a picture up to this match time, in ms.
+    public ulong StartAt { get; init; }
+}

@@ -1,0 +1,85 @@
+using Simulation;
+
+namespace Game;
+
+/// A device in the hands of the person who plays. Sticks are given as they are held: up is away from him.
+public abstract class LocalController
+{
+    /// Adds what is held now. The mode says which buttons the situation asks for.
+    public abstract void Sample(FrameInput record, ControlMode mode);
+
+    protected static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
+
+    protected static void Press(FrameInput record, ButtonFunction button, bool held)
+    {
+        if (held) record.Press(button);
+    }
+
+    /// The first device whose stick is moved has it.
+    protected static void SetStick(FrameInput record, float x, float y)
+    {
+        if (record.joystickX != 0 || record.joystickY != 0) return;
+        (record.joystickX, record.joystickY) = ((int)(x * 10000), (int)(y * 10000));
+    }
+}
+
+/// What the person wants, for the match to fetch every 30 ms of its time. All devices count at once.
+public sealed class PlayerInput : IMatchInput
+{
+    readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
+    readonly FrameInput now = new();
+    /// Pressed since the match fetched last: a short press must not get lost.
+    int pressed;
+    int modeSwitch = -1;
+    SwipeDirection swipe;
+    MatchSimulation? match;
+
+    public int Ready => 1;
+    public InputContext Context { get; private set; }
+
+    /// A recording or a lesson steers in place of the devices.
+    public IMatchInput? Instead { get; set; }
+
+    internal void Attach(MatchSimulation match)
+    {
+        this.match = match;
+        Input.Swiped += OnSwipe;
+    }
+
+    internal void Detach() => Input.Swiped -= OnSwipe;
+
+    /// Hands the side to the person or to the computer.
+    public void SwitchMode(bool manual) => modeSwitch = manual ? 1 : 0;
+
+    void OnSwipe(Vector2 way) => swipe = Math.Abs(way.X) > Math.Abs(way.Y)
+        ? way.X > 0 ? SwipeDirection.Right : SwipeDirection.Left
+        : way.Y > 0 ? SwipeDirection.Up : SwipeDirection.Down;
+
+    /// Once in each tick.
+    internal void Read()
+    {
+        now.Reset();
+        ControlMode mode = match!.GetLocalTeam().ControlMode;
+        foreach (LocalController device in devices) device.Sample(now, mode);
+        pressed |= now.buttons;
+        CameraFollow? camera = CameraFollow.Instance;
+        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0);
+    }
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        if (Instead != null)
+        {
+            Instead.Take(side0, side1);
+            return;
+        }
+        FrameInput record = match?.GetUserSide() == 1 ? side1 : side0;
+        record.buttons = pressed;
+        (record.joystickX, record.joystickY) = (now.joystickX, now.joystickY);
+        record.swipe = swipe;
+        record.modeSwitch = modeSwitch;
+        pressed = now.buttons;
+        modeSwitch = -1;
+        swipe = SwipeDirection.None;
+    }
+}

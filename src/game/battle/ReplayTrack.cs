@@ -1,0 +1,83 @@
+using Simulation;
+
+namespace Game;
+
+/// What happened to an effect on a player at one moment of a replay.
+public enum EffectAction { Add = 1, Stop = 2, Delete = 3, ReActive = 4 }
+
+/// One thing that happened to an effect on a player, to be shown again in a replay.
+public sealed class PlayerTagItem : ResettableItem
+{
+    /// The player's database id, then his side.
+    public string playerKey = "";
+    public string effectName = "";
+    public EffectAction action;
+    /// 0 as it is, 1 times the value, 2 as wide as a tenth of it.
+    public int scaleMode, scaleValue;
+    /// Made when a replay shows it.
+    public Node? sceneObject;
+
+    public void CopyFrom(PlayerTagItem source)
+    {
+        (playerKey, effectName, action) = (source.playerKey, source.effectName, source.action);
+        (scaleMode, scaleValue) = (source.scaleMode, source.scaleValue);
+    }
+
+    public override void Reset()
+    {
+        base.Reset();
+        sceneObject?.Destroy();
+        sceneObject = null;
+        playerKey = effectName = "";
+        scaleMode = 0;
+    }
+}
+
+/// Where a node was in one picture, and the effect that began or ended there then.
+public sealed class TransformSample : ITransformSample<PlayerTagItem>
+{
+    public Vector3 position;
+    public Quaternion rotation = Quaternion.Identity;
+    public PlayerTagItem? tag;
+
+    public void Set(ulong time, Vector3 position, Quaternion rotation, PlayerTagItem? tag)
+    {
+        Clear();
+        (this.position, this.rotation, this.tag) = (position, rotation, tag);
+    }
+
+    public void Clear()
+    {
+        tag?.Reset();
+        tag = null;
+    }
+}
+
+/// The recorded way of one node: the ball, a player, or a bone of his.
+public sealed class ReplayTrack(Node target, int capacity)
+{
+    public Node Target => target;
+    public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
+    /// Effects that the replay shows on him now.
+    public readonly List<PlayerTagItem> tags = [];
+
+    /// A player's model; his bones follow in tracks of their own.
+    public SHumanoidInfo? Player { get; init; }
+    public bool IsBall { get; init; }
+    public string Key => Player == null ? "" : $"{Player.DataBaseID}{Player.TeamID}";
+
+    /// Whether he was on the pitch, and what he was when the replay began.
+    public bool shouldBeActive, wasActive;
+
+    public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
+
+    /// Bones turn within their model, so only ball and players have a place.
+    public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, target.Position, target.Rotation, tag);
+
+    public void Show(int frame, float part)
+    {
+        TransformSample from = samples.GetValue(frame), to = samples.GetValue(Math.Min(frame + 1, Count - 1));
+        if (Player != null || IsBall) target.Position = Vector3.Lerp(from.position, to.position, part);
+        if (Player == null) target.Rotation = Quaternion.Slerp(from.rotation, to.rotation, part);
+    }
+}

@@ -1,0 +1,131 @@
+namespace Game;
+
+public enum IKSide { None, Left, Right }
+
+public sealed partial class SHumanoidInfo
+{
+    float upperLegLength, lowerLegLength;
+    bool freshPose;
+
+    IKSide groundSide;
+    /// Null until the foot is pinned.
+    Vector3? groundTarget;
+    float groundWeight, groundHeight;
+    bool groundFading;
+
+    IKSide airSide, touchSide;
+    Vector3 airOffset, touchOffset;
+    float airBias;
+
+    public bool enableAirIK { get; set; }
+
+    /// Every correction belongs to one pose: without a new one a leg would creep on and on.
+    internal void PoseIsFresh() => freshPose = true;
+
+    /// Holds a foot to the ground; with None it is let go within a moment.
+    public void SetGroundIK(IKSide side, float weight, bool immediate, float height)
+    {
+        groundHeight = height;
+        if (immediate) (groundSide, groundWeight) = (side, weight);
+        else if (side == groundSide)
+        {
+            if (side == IKSide.None) return;
+            groundWeight = weight;
+            if (groundFading) groundTarget = null;
+            groundFading = false;
+        }
+        else if (side == IKSide.None && groundWeight > 0)
+        {
+            groundWeight = Math.Max(0, groundWeight - 10 * App.Delta);
+            groundFading = true;
+        }
+        else
+        {
+            (groundSide, groundWeight, groundTarget) = (side, weight, null);
+            groundFading = false;
+        }
+    }
+
+    public void SetAirIK(IKSide side, Vector3 offset) => (airSide, airOffset) = (side, offset);
+    public IKSide GetAirIK() => airSide;
+    public void SetAirIKBias(float bias) => airBias = bias;
+    public void SetTouchIK(IKSide side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
+
+    public void ResetIK()
+    {
+        if (headLook.Alive() is { } look) look.effect = 0;
+        groundSide = airSide = touchSide = IKSide.None;
+        groundWeight = groundHeight = 0;
+        airOffset = touchOffset = default;
+    }
+
+    Vector3 Ankle(IKSide side) => Bones[side == IKSide.Left ? LeftAnkle : RightAnkle].WorldPosition;
+
+    protected override void OnLateUpdate()
+    {
+        if (!freshPose) return;
+        freshPose = false;
+        if (touchSide != IKSide.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
+        if (groundSide != IKSide.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
+        if (enableAirIK && airSide != IKSide.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
+    }
+
+    Vector3 PinnedFoot()
+    {
+        if (groundTarget is { } pinned) return pinned;
+        Vector3 ankle = Ankle(groundSide), target = new(ankle.X, groundHeight, ankle.Z);
+        if (groundSide == airSide)
+        {
+            target += airOffset;
+            airSide = IKSide.None;
+            airOffset = default;
+            airBias = 0;
+        }
+        groundTarget = target;
+        return target;
+    }
+
+    /// Bends hip and knee so that the ankle comes to the target; the foot keeps its turn.
+    internal void SolveLegIK(IKSide side, Vector3 target)
+    {
+        bool left = side == IKSide.Left;
+        Node thigh = Bones[left ? LeftThigh : RightThigh], knee = Bones[left ? LeftKnee : RightKnee],
+            ankle = Bones[left ? LeftAnkle : RightAnkle];
+        Vector3 t = thigh.WorldPosition, k = knee.WorldPosition, a = ankle.WorldPosition;
+        if (upperLegLength == 0) (upperLegLength, lowerLegLength) = (Vector3.Distance(k, t), Vector3.Distance(a, k));
+        if (side == IKSide.None) return;
+
+        Quaternion thighTurn = thigh.WorldRotation, kneeTurn = knee.WorldRotation, ankleTurn = ankle.WorldRotation;
+        float hip = Angle(a - t, k - t), bend = Angle(t - k, a - k), swing = Angle(a - t, target - t);
+        float d = Math.Clamp(Vector3.Distance(target, t), 0.01f, upperLegLength + lowerLegLength - 0.01f);
+        float upper = upperLegLength, lower = lowerLegLength;
+        float wantedHip = Arc((d * d + upper * upper - lower * lower) / (2 * d * upper));
+        float wantedBend = Arc((upper * upper + lower * lower - d * d) / (2 * upper * lower));
+
+        // A straight leg has no plane of its own: it bends forward.
+        Vector3 bendAxis = Axis(a - t, k - t) ?? Vector3.Transform(Vector3.UnitX, thighTurn);
+        Quaternion local = Quaternion.Inverse(thighTurn);
+        Quaternion turn = thigh.Rotation * Turn(Vector3.Transform(bendAxis, local), wantedHip - hip);
+        if (Axis(a - t, target - t) is { } swingAxis) turn *= Turn(Vector3.Transform(swingAxis, local), swing);
+        thigh.Rotation = Quaternion.Normalize(turn);
+        knee.Rotation = Quaternion.Normalize(
+            knee.Rotation * Turn(Vector3.Transform(bendAxis, Quaternion.Inverse(kneeTurn)), wantedBend - bend));
+        ankle.WorldRotation = ankleTurn;
+    }
+
+    static float Arc(float cosine) => MathF.Acos(Math.Clamp(cosine, -1, 1));
+
+    static float Angle(Vector3 a, Vector3 b)
+    {
+        float lengths = a.Length() * b.Length();
+        return lengths < 1e-9f ? 0 : Arc(Vector3.Dot(a, b) / lengths);
+    }
+
+    static Vector3? Axis(Vector3 a, Vector3 b)
+    {
+        Vector3 axis = Vector3.Cross(a, b);
+        return axis.LengthSquared() < 1e-12f ? null : Vector3.Normalize(axis);
+    }
+
+    static Quaternion Turn(Vector3 axis, float radians) => Quaternion.CreateFromAxisAngle(axis, radians);
+}

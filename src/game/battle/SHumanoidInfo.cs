@@ -1,0 +1,121 @@
+using Simulation;
+
+namespace Game;
+
+/// The skeleton of a player's model: its bones by name, the places where effects hang, and the feet that are held to the
+/// grass or led to the ball after the clip has posed them.
+public sealed partial class SHumanoidInfo : Component
+{
+    internal const int BoneCount = 15, Body = (int)HumanoidNode.body, Middle = (int)HumanoidNode.middle,
+        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck,
+        LeftElbow = (int)HumanoidNode.left_elbow, RightElbow = (int)HumanoidNode.right_elbow,
+        LeftThigh = (int)HumanoidNode.left_thigh, RightThigh = (int)HumanoidNode.right_thigh,
+        LeftKnee = (int)HumanoidNode.left_knee, RightKnee = (int)HumanoidNode.right_knee,
+        LeftAnkle = (int)HumanoidNode.left_ankle, RightAnkle = (int)HumanoidNode.right_ankle;
+
+    static readonly string[] names = Enum.GetNames<HumanoidNode>();
+
+    /// In the order of `HumanoidNode`; the first is the model itself.
+    internal Node[] Bones { get; private set; } = [];
+
+    CachedTransform? effectRoot, talentRoot, wingsRoot;
+    HeadLookController? headLook;
+
+    public int DataBaseID { get; set; }
+    public int TeamID { get; set; }
+    /// The aiming line at his feet, when the model has one.
+    public Node? CrossLine { get; set; }
+    /// Stands still on the ground below him while a replay shows effects again.
+    public CachedTransform ReplayEffectRoot { get; private set; } = null!;
+
+    public override int Order => 30;
+
+    internal static int IndexOf(string bone)
+    {
+        int index = Array.IndexOf(names, bone);
+        return index is > 0 and < BoneCount ? index : throw new KeyNotFoundException($"No model has a bone \"{bone}\".");
+    }
+
+    protected override void OnCreate()
+    {
+        Bones = new Node[BoneCount];
+        Bones[0] = Node;
+        foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
+        Bind(Node);
+        headLook = Node.Find<HeadLookController>();
+        ReplayEffectRoot = new(new Node("ReplayRoot", Node));
+    }
+
+    /// Models bring their bones along or leave them to the rig.
+    void MakeBone(HumanoidNodeRef bone)
+    {
+        int index = IndexOf(bone.name);
+        Node parent = bone.parentName == "player" ? Node : Bones[IndexOf(bone.parentName)];
+        Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
+    }
+
+    /// Lets skinned parts below a node follow these bones. By name alone they could find a part: one is called "body", too.
+    internal void Bind(Node parts)
+    {
+        foreach (Model part in parts.All<Model>())
+            if (part.Mesh is { BoneNames.Length: > 0 } mesh) part.Bones = [.. mesh.BoneNames.Select(name => Bones[IndexOf(name)])];
+    }
+
+    // Where things hang
+
+    public void AddEffectRoot(Node node) => effectRoot = new(node);
+    public void AddTalentRoot(Node node) => talentRoot = new(node);
+    public void AddWingsRoot(Node node) => wingsRoot = new(node);
+    public Node? GetTalentRoot() => talentRoot?.GetTransform();
+
+    public Node? GetNode(HumanoidNode node) => node switch
+    {
+        HumanoidNode.root => effectRoot?.GetTransform(),
+        HumanoidNode.wings_root => wingsRoot?.GetTransform(),
+        _ => (int)node is > 0 and < BoneCount ? Bones[(int)node] : null,
+    };
+
+    public Node? GetEffectRoot(HumanoidNode node = HumanoidNode.root) => GetNode(node);
+
+    public void ShowEffectAndTalenRoot(bool show)
+    {
+        foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRoot, talentRoot, wingsRoot])
+            if (show) root?.Show();
+            else root?.Hide();
+    }
+
+    /// The nodes whose way a replay needs.
+    public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
+
+    /// For the pose that has just been set.
+    public void SetLookTarget(Vector3 target, float effect)
+    {
+        if (headLook.Alive() is not { } look) return;
+        look.target = target;
+        look.effect = effect;
+    }
+
+    // The aiming line
+
+    bool crossLineHidePending;
+
+    public void ShowCrossLine()
+    {
+        if (CrossLine == null || CrossLine.ActiveInTree) return;
+        CrossLine.Active = true;
+        After(1.6f, HideCrossLine);
+    }
+
+    public void DelayHideCrossLine(float seconds)
+    {
+        if (CrossLine is not { Active: true } || crossLineHidePending) return;
+        crossLineHidePending = true;
+        After(seconds, HideCrossLine);
+    }
+
+    void HideCrossLine()
+    {
+        crossLineHidePending = false;
+        if (CrossLine != null) CrossLine.Active = false;
+    }
+}

@@ -1,0 +1,77 @@
+using System.Globalization;
+using Simulation;
+
+namespace Content.Tests;
+
+public class ClipTests
+{
+    static readonly string root = Root();
+    static readonly string content = Path.Combine(root, "content"), build = Path.Combine(root, "build", "content");
+
+    static string Root()
+    {
+        for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
+            if (File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) return folder.FullName;
+        throw new DirectoryNotFoundException();
+    }
+
+    [Fact]
+    public void TwoBuildsGiveTheSameBytesWhateverTheLanguage()
+    {
+        string[] first = [.. ClipBuild.Make(content).Select(c => c.Text())];
+        CultureInfo before = CultureInfo.CurrentCulture;
+        try
+        {
+            CultureInfo.DefaultThreadCurrentCulture = CultureInfo.CurrentCulture =
+                new CultureInfo("") { NumberFormat = { NumberDecimalSeparator = ",", NegativeSign = "~" } };
+            Assert.Equal(first, ClipBuild.Make(content).Select(c => c.Text()));
+        }
+        finally
+        {
+            CultureInfo.CurrentCulture = before;
+            CultureInfo.DefaultThreadCurrentCulture = null;
+        }
+    }
+
+    /// The library has what every gait, facing and action asks for; feet that stand stay; limbs are where the ball is.
+    [Fact]
+    public void TheClipsLackNothing()
+    {
+        ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out Faults faults);
+        Assert.Empty(faults.All);
+        Assert.DoesNotContain(check.Slips, s => s.Slip > 0.09);
+        double[] touches = [.. check.Touches.Select(t => t.Distance).Order()];
+        Assert.InRange(touches[touches.Length / 2], 0, 0.2);
+        Assert.InRange(touches[^1], 0, 0.5);
+    }
+
+    [Fact]
+    public void AWrongKeyPoseIsNamedWithItsLine()
+    {
+        string file = Path.GetTempFileName();
+        try
+        {
+            File.WriteAllText(file, "pose STAND 0,0,-2 4\nclip shot_new\n5 1,-2,x\n");
+            var fault = Assert.Throws<FormatException>(() =>
+                new ScorePlayer(new(File.ReadLines(Path.Combine(content, "rig.txt"))), Score.Read([file])["shot_new"],
+                    new(50, _ => 0, _ => 0), -1, (root, _) => root));
+            Assert.Contains("shot_new, frame 5", fault.Message);
+            File.WriteAllText(file, "clip shot_new sped=0:5\n");
+            Assert.Contains("line 1", Assert.Throws<FormatException>(() => Score.Read([file])).Message);
+        }
+        finally { File.Delete(file); }
+    }
+
+    /// A thousand balls in a real match: resting, rolling, dropping, shot; every one is met, by the limb that is near it.
+    [Fact, Trait("Speed", "slow")]
+    public void EveryBallIsMet()
+    {
+        ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
+        ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library, Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
+        Assert.Empty(outcome.Missed);
+        double[] distances = outcome.Distances;
+        Assert.InRange(distances[distances.Length / 2], 0, 0.2);
+        Assert.InRange(distances[distances.Length * 95 / 100], 0, 0.5);
+        Assert.InRange(outcome.Late.Count(), 0, 10);
+    }
+}
