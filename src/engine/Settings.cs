@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text.RegularExpressions;
 
 namespace Engine;
 
@@ -23,7 +24,7 @@ public static class Settings
             {
                 foreach (string line in System.IO.File.ReadLines(file))
                     if (line.IndexOf('=') is > 0 and var at)
-                        values[line[..at]] = line[(at + 1)..].Replace("\\n", "\n").Replace("\\\\", "\\");
+                        values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)", one => one.Value == @"\n" ? "\n" : one.Groups[1].Value);
             }
             catch (IOException fault) { Log.Warn($"The settings could not be read: {fault.Message}"); }
         }

@@ -44,7 +44,7 @@ sealed class GameContent
         Directory.EnumerateFiles(Path.Combine(Folder, folder)).Order(StringComparer.Ordinal)
             .Select(file => KeyValuePair.Create(Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
 
-    static string FindFolder()
+    public static string FindFolder()
     {
         for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
         {

@@ -2,10 +2,10 @@ namespace Game;
 
 static class Program
 {
-    static int Main(string[] arguments)
+    static int Main(string[] arguments) => arguments switch
     {
-        if (arguments is ["simulate", ..]) return SimulateCommand.Run(arguments[1..]);
-        Console.Error.WriteLine("There is no window yet. ./play simulate plays matches without one.");
-        return 1;
-    }
+        ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        _ => PlayCommand.Run(arguments),
+    };
 }

@@ -95,6 +95,24 @@ sealed class ClipFile
         return tenths == 0 ? "0" : ((tenths + 0.2 * Math.Sign(tenths)) / 10000).ToString("0.#####", CultureInfo.InvariantCulture);
     }
 
+    /// A clip as the match's library has it, joined ones too.
+    public static ClipFile From(Simulation.AnimClip source)
+    {
+        var clip = new ClipFile { Name = source.GetName() };
+        foreach (var track in source.GetTracks())
+        {
+            var keys = new SortedDictionary<int, Turn>();
+            for (int i = 0; i < track.keyFrames.Length; i++)
+            {
+                var (rotation, position) = track.KeyAt(i);
+                if (track.IsRoot) clip.Root[track.keyFrames[i]] = new Point(position.x, position.y, position.z) * 0.0001;
+                else keys[track.keyFrames[i]] = new Turn(rotation.x, rotation.y, rotation.z, rotation.w).Unit;
+            }
+            if (!track.IsRoot) clip.Tracks.Add((track.name, keys));
+        }
+        return clip;
+    }
+
     public static ClipFile Parse(string name, string text)
     {
         var clip = new ClipFile { Name = name };

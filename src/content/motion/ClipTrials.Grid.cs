@@ -42,6 +42,11 @@ sealed partial class ClipTrials
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.HoldBall })
                         if (outcome != BallTouchOutcome.HoldBall || left < 1.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside, {high} high, {flight} s"), t => t.Save(left, high, flight, outcome)));
+        foreach (double left in new[] { 0.8, 1.6, 2.4, 3.0, 3.5 })
+            foreach (double high in new[] { 0.2, 1.2, 2.2 })
+                foreach (double flight in new[] { 0.3, 0.6 })
+                    cases.Add(new(FormattableString.Invariant($"Deflect Miss, {left} aside"), t => t.Save(left, high, flight, BallTouchOutcome.Miss),
+                        9, FormattableString.Invariant($"{high} high, {flight} s")));
         return cases;
     }
 
@@ -53,8 +58,8 @@ sealed partial class ClipTrials
         /// Balls that nobody met.
         public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest).Select(t => $"{t.Name}, {t.More}");
-        /// From the ball to the nearest part of the body, in order.
-        public double[] Distances => [.. All.Where(t => t.Result.Touched).Select(t => t.Result.Distance).Order()];
+        /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
+        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss")).Select(t => t.Result.Distance).Order()];
 
         public void Print()
         {

@@ -1,3 +1,4 @@
+using System.Text.RegularExpressions;
 using SkiaSharp;
 
 namespace Content;
@@ -15,8 +16,12 @@ static class ContactSheets
         var figure = new Figure(File.ReadLines(Path.Combine(content, "rig.txt")));
         bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
         string[] wanted = [.. names.Where(n => n[0] != '+')];
-        List<ClipFile> clips = [.. ClipBuild.Make(content).Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
-            .Select(c => ClipFile.Parse(c.Name, c.Text()))];
+        ClipFile[] made = ClipBuild.Make(content);
+        List<ClipFile> clips = [.. made.Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w))).Select(c => ClipFile.Parse(c.Name, c.Text()))];
+        // Starts, stops and turns without a ball exist only in the match's library, which joins them from the templates.
+        if (wanted.Any(w => w.StartsWith("autogen")))
+            clips.AddRange(ClipBuild.Check(content, made, out _).Library.GetClips()
+                .Where(c => wanted.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0").StartsWith(w)) && !c.GetName().EndsWith("_mirror")).Select(ClipFile.From));
         foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
             g => g.Chunk(7).Select((rows, i) => (Key: i == 0 ? g.Key : g.Key + (i + 1), rows))))
         {

@@ -127,6 +127,10 @@ public sealed class Layout
             foreach (Line line in lines) Build(line, top, later, made);
         }
         foreach (Action set in later) set();
+        // Written for 1280 x 720, it comes onto a canvas that may be wider.
+        if (top.Parent?.Find<Canvas>() is { } canvas)
+            foreach (Widget one in top.Find<Widget>() is { } only ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
+                one.Gain(canvas.Size - Canvas.Least);
         foreach (Component one in made) one.Create();
         return top;
     }
@@ -148,12 +152,14 @@ public sealed class Layout
                 var component = (Component)Activator.CreateInstance(found, true)!;
                 node.Attach(component);
                 made.Add(component);
+                // Nothing said: the top left corner, also of a parent that turns around its middle.
+                if (component is Widget widget && node.Position == default) widget.At = default;
                 target = component;
             }
             foreach (var (key, value) in settings)
             {
                 if (target == node && key == "make") { Assets.Make(value, node); continue; }
-                if (Member.Find(target, key) is not { } member)
+                if ((Member.Find(target, key) ?? Member.Find(node, key)) is not { } member)
                 {
                     Log.Missing($"{address}, line {line.Number}: a {target.GetType().Name} has no setting \"{key}\".");
                     continue;

@@ -20,7 +20,7 @@ public static class Quality
     {
         Level = 2;
         Shadows = Shadows.Soft;
-        Smoothing = 4;
+        Smoothing = 0;
         Scale = 2;
     }
 }

@@ -30,6 +30,8 @@ static unsafe class Renderer
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
     static readonly List<Item> solid = [], clear = [], casting = [];
     static readonly List<Batch> batches = [];
+    /// Where on the screen a shadow may lie, in pixels from the bottom left.
+    static readonly List<(int Left, int Bottom, int Width, int Height)> shaded = [];
     static readonly Mesh skyBox = SkyBox();
     static Vector4[] table = new Vector4[4096];
     static int used;
@@ -58,6 +60,7 @@ static unsafe class Renderer
     {
         scene = shade = null;
         current = null;
+        ShaderFile.Forget();
     }
 
     internal static void Once(Mesh mesh, Matrix4x4 at, Material with, int layer) => once.Add((mesh, at, with, layer));
@@ -87,7 +90,8 @@ static unsafe class Renderer
         Matrix4x4 sight = camera.Sight * camera.Projection;
         GpuTexture? target = null;
         float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        bool direct = camera.Target == null && scale == 1 && Quality.Smoothing == 0;
+        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
+        bool direct = camera.Target == null && scale == 1 && smoothing == 0;
         if (camera.Target is { } texture)
         {
             target = texture.Canvas();
@@ -97,14 +101,14 @@ static unsafe class Renderer
         else if (!direct)
         {
             (width, height) = ((int)(width * scale), (int)(height * scale));
-            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != Quality.Smoothing)
-                scene = GpuTexture.Target(width, height, samples: Quality.Smoothing);
+            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
+                scene = GpuTexture.Target(width, height, samples: smoothing);
             target = scene;
         }
 
         sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0);
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
-        Gather(camera, sight);
+        Gather(camera, sight, width, height);
         batches.Clear();
         used = 0;
         bool shadows = sun is { Shadows: true } && Quality.Shadows != Shadows.None && casting.Count > 0;
@@ -137,8 +141,24 @@ static unsafe class Renderer
         view++;
         View seen = new(sight, camera.Node.WorldPosition, shadows ? new(1f / width, 1f / height, Quality.Shadows == Shadows.Soft ? 2 : 1,
             MathF.Max(1, height / 560f)) : default);
-        for (int i = shadowBatches; i < solidBatches; i++) Draw(batches[i], seen);
+        for (int i = shadowBatches; i < solidBatches; i++)
+        {
+            Batch batch = batches[i];
+            Draw(batch, seen);
+            if (!shadows || !batch.First.File.Receives) continue;
+            // Once more where a shadow may lie: asking for it everywhere would cost more than all players.
+            batch.Use |= Use.Shaded;
+            foreach (var (x, y, w, h) in shaded)
+            {
+                Gl.Scissor(left + x, bottom + y, w, h);
+                Draw(batch, seen);
+            }
+            Gl.Scissor(left, bottom, width, height);
+        }
         if (camera.Sky is { } sky)
+        {
+            // Behind everything, however near its box is.
+            Gl.DepthRange(1, 1);
             Draw(new Batch
             {
                 First = new()
@@ -148,6 +168,8 @@ static unsafe class Renderer
                 },
                 Count = 1, Row = -1,
             }, seen);
+            Gl.DepthRange(0, 1);
+        }
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
         Gl.DepthMask(0);
@@ -168,11 +190,12 @@ static unsafe class Renderer
         Painter.Show(target, camera.View);
     }
 
-    static void Gather(Camera camera, in Matrix4x4 sight)
+    static void Gather(Camera camera, in Matrix4x4 sight, int width, int height)
     {
         solid.Clear();
         clear.Clear();
         casting.Clear();
+        shaded.Clear();
         Vector3 eye = camera.Node.WorldPosition;
         float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 160, _ => 90 };
         foreach (Model model in Model.All)
@@ -203,7 +226,7 @@ static unsafe class Renderer
             if (model.Casts && distance < Quality.ShadowReach)
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / MathF.Max(toSun.Y, 0.05f);
-                if (seen || Inside(sight, middle, reach))
+                if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach)) && Spot(sight, middle, radius, width, height))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
             }
             if (seen) Add(solid, small ? mesh.Far ?? mesh : mesh, model, place, distance, camera, false);
@@ -215,6 +238,28 @@ static unsafe class Renderer
         casting.Sort(BySort);
         clear.Sort(static (a, b) => a.Material.Queue != b.Material.Queue
             ? a.Material.Queue.CompareTo(b.Material.Queue) : b.Distance.CompareTo(a.Distance));
+    }
+
+    /// Marks where the shadow of a ball of this size may be seen.
+    static bool Spot(in Matrix4x4 sight, Vector3 middle, float radius, int width, int height)
+    {
+        float ground = sun?.GroundHeight ?? 0;
+        Vector2 min = new(float.MaxValue), max = new(float.MinValue);
+        for (int corner = 0; corner < 8; corner++)
+        {
+            Vector3 at = middle + radius * new Vector3((corner & 1) * 2 - 1, (corner >> 1 & 1) * 2 - 1, (corner >> 2) * 2 - 1);
+            at -= toSun * ((MathF.Max(at.Y, ground) - ground) / MathF.Max(toSun.Y, 0.05f));
+            Vector4 clip = Vector4.Transform(at with { Y = ground }, sight);
+            if (clip.W < 0.01f) { (min, max) = (new(-1), new(1)); break; }
+            Vector2 seen = new Vector2(clip.X, clip.Y) / clip.W;
+            (min, max) = (Vector2.Min(min, seen), Vector2.Max(max, seen));
+        }
+        const int blur = 4;
+        int left = Math.Max(0, (int)((min.X + 1) / 2 * width) - blur), right = Math.Min(width, (int)((max.X + 1) / 2 * width) + blur + 1);
+        int bottom = Math.Max(0, (int)((min.Y + 1) / 2 * height) - blur), top = Math.Min(height, (int)((max.Y + 1) / 2 * height) + blur + 1);
+        if (right <= left || top <= bottom) return false;
+        shaded.Add((left, bottom, right - left, top - bottom));
+        return true;
     }
 
     static readonly Comparison<Item> BySort = static (a, b) =>
@@ -392,7 +437,8 @@ static unsafe class Renderer
         if (with.Blend == Blend.Add) Gl.BlendFunc(1, 1);
 
         Mesh mesh = item.Mesh;
-        if (mesh.Gpu == null || mesh.Gpu.Version != mesh.Version) (mesh.Gpu ??= new()).Fill(mesh);
+        if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
+        if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
         mesh.Gpu.Bind();
         int from = item.Part < 0 ? 0 : mesh.Parts[item.Part];
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];

@@ -17,18 +17,21 @@ namespace Engine;
 /// Sample() the material's picture times its color and tint. Alpha is multiplied into the colours already.
 sealed partial class ShaderFile
 {
-    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
+    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8, Shaded = 16 }
 
     internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
 
     static readonly Dictionary<string, ShaderFile> files = [];
+    static int count;
 
     readonly string name, common, vertex, fragment;
     readonly Dictionary<Use, ShaderProgram?> programs = [];
     internal readonly Value[] Values;
-    internal readonly int Id = files.Count + 1;
+    internal readonly int Id = ++count;
     /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
     internal readonly int Rows;
+    /// It is the ground that shadows fall on.
+    internal readonly bool Receives;
 
     ShaderFile(string name, string text)
     {
@@ -58,6 +61,7 @@ sealed partial class ShaderFile
         common = end < 0 ? text : text[..end];
         vertex = v < 0 ? "" : text[(v + 7)..(f > v ? f : text.Length)];
         fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
+        Receives = text.Contains("Sunlight(");
     }
 
     [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:\[\s*(\d+)\s*\])?\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
@@ -70,6 +74,15 @@ sealed partial class ShaderFile
         if (files.TryGetValue(name, out ShaderFile? known)) return known;
         string? text = Assets.Load<string>("shaders/" + name);
         return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
+    }
+
+    /// There are new files.
+    internal static void Reload() => files.Clear();
+
+    /// The window is gone, and what was compiled for it.
+    internal static void Forget()
+    {
+        foreach (ShaderFile file in files.Values) file.programs.Clear();
     }
 
     internal bool Asks(string value) => Array.Exists(Values, one => one.Name == value) || value is "color" or "picture";
@@ -180,22 +193,22 @@ sealed partial class ShaderFile
             uniform vec4 shade_step;
             out vec4 result;
 
-            float Sunlight()
-            {
-                if (shade_step.z <= 0) return 1.0;
-                vec2 at = gl_FragCoord.xy * shade_step.xy;
-                if (shade_step.z < 1.5) return 1.0 - texture(shade, at).r;
-                vec2 step = shade_step.xy * shade_step.w;
-                return 1.0 - (texture(shade, at).r * 2 + texture(shade, at + step * vec2(1, 0.4)).r + texture(shade, at + step * vec2(-0.4, 1)).r
-                    + texture(shade, at - step * vec2(1, 0.4)).r + texture(shade, at - step * vec2(-0.4, 1)).r) / 6;
-            }
-
             vec3 Lit(vec3 albedo, vec3 normal, float sunlight)
             {
                 return albedo * (mix(ground_color, sky_color, normal.y * 0.5 + 0.5) + sun_color * (max(dot(normal, sun), 0.0) * sunlight));
             }
 
             vec3 Lit(vec3 albedo, vec3 normal) { return Lit(albedo, normal, 1.0); }
+
+            """);
+        text.Append(!use.HasFlag(Use.Shaded) ? "float Sunlight() { return 1.0; }\n" : """
+            float Sunlight()
+            {
+                vec2 at = gl_FragCoord.xy * shade_step.xy, step = shade_step.xy * shade_step.w;
+                if (shade_step.z < 1.5) return 1.0 - texture(shade, at).r;
+                return 1.0 - (texture(shade, at).r * 2 + texture(shade, at + step * vec2(1, 0.4)).r + texture(shade, at + step * vec2(-0.4, 1)).r
+                    + texture(shade, at - step * vec2(1, 0.4)).r + texture(shade, at - step * vec2(-0.4, 1)).r) / 6;
+            }
 
             """);
         text.Append(many ? "flat in vec4 color;\n" : "uniform vec4 color;\n");

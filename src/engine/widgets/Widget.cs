@@ -183,9 +183,16 @@ public class Widget : Component
         if (children == null) return;
         foreach (var (child, at) in children)
         {
-            child.At = at + gain * child.Anchor;
-            if (child.Stretch != default) child.Size += gain * child.Stretch;
+            child.At = at;
+            child.Gain(gain);
         }
+    }
+
+    /// Its parent has grown.
+    internal void Gain(Vector2 gain)
+    {
+        if (Anchor != default) At += gain * Anchor;
+        if (Stretch != default) Size += gain * Stretch;
     }
 
     internal void DrawTree(Brush brush)

@@ -77,7 +77,7 @@ public sealed partial class Launch : Component
         GameStart();
     }
 
-    static MatchSimulation MakeMatch(MatchSetup setup)
+    internal static MatchSimulation MakeMatch(MatchSetup setup)
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed) with

@@ -40,17 +40,25 @@ public sealed partial class SHumanoidInfo : Component
     {
         Bones = new Node[BoneCount];
         Bones[0] = Node;
-        for (int i = 1; i < BoneCount; i++) Bones[i] = FindBone(names[i]);
+        foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
+        Bind(Node);
         headLook = Node.Find<HeadLookController>();
         ReplayEffectRoot = new(new Node("ReplayRoot", Node));
     }
 
-    Node FindBone(string name)
+    /// Models bring their bones along or leave them to the rig.
+    void MakeBone(HumanoidNodeRef bone)
     {
-        foreach (Node node in Node.All<Node>())
-            if (node.Name == name) return node;
-        Log.Error($"{Node.Path} has no bone \"{name}\".");
-        return new Node(name, Node);
+        int index = IndexOf(bone.name);
+        Node parent = bone.parentName == "player" ? Node : Bones[IndexOf(bone.parentName)];
+        Bones[index] = parent.Find<Node>(bone.name) ?? new Node(bone.name, parent) { Position = bone.offset.ToSceneVector() };
+    }
+
+    /// Lets skinned parts below a node follow these bones. By name alone they could find a part: one is called "body", too.
+    internal void Bind(Node parts)
+    {
+        foreach (Model part in parts.All<Model>())
+            if (part.Mesh is { BoneNames.Length: > 0 } mesh) part.Bones = [.. mesh.BoneNames.Select(name => Bones[IndexOf(name)])];
     }
 
     // Where things hang

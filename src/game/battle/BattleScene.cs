@@ -1,0 +1,26 @@
+namespace Game;
+
+/// Brings the stadium up, and adds what a match cannot be without should its layout lack it.
+static class BattleScene
+{
+    const string name = "SceneBattle_new";
+
+    public static void Open()
+    {
+        foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
+        Assets.Make(name, App.Scene);
+        Node ball = App.Find("Ball") ?? new Node("Ball");
+        BallAverage average = App.Scene.Find<BallAverage>() ?? new Node("BallAverage").Add<BallAverage>();
+        average.target ??= ball;
+        if (CameraFollow.Instance.Alive() == null)
+        {
+            Node camera = new("camera") { Tag = "MainCamera" };
+            camera.Add<Camera>();
+            camera.Add<CameraFollow>();
+        }
+        CameraFollow.Instance!.target ??= average.Node;
+        CameraFollow.Instance.targetball ??= ball;
+        if (Launch.Instance.Alive() == null) new Node("Launch").Add<Launch>();
+        if (MatchSetup.Next.UserSide >= 0) PauseMenu.Make();
+    }
+}

@@ -1,0 +1,108 @@
+using Simulation;
+
+namespace Game;
+
+/// `./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and the
+/// arrows go through its frames, the other two arrows to the next clip. `--frame N --picture FILE.png` shows one frame.
+sealed class ClipViewer : Component
+{
+    SHumanoidInfo rig = null!;
+    BodyPose pose = null!;
+    Node ball = null!;
+    Text label = null!;
+    Slider scrub = null!;
+    string[] names = [];
+    int place, currentFrame, ballFrame;
+    bool paused;
+    AnimClip clip = null!;
+
+    public static int Run(string[] arguments)
+    {
+        string folder = Path.Combine(GameContent.FindFolder(), "Animations");
+        string[] names = [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!).Order(StringComparer.Ordinal)];
+        string wanted = arguments.FirstOrDefault("");
+        int place = Array.FindIndex(names, name => name == wanted);
+        if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
+        if (place < 0 || wanted == "")
+        {
+            Console.Error.WriteLine($"./play clip NAME, where NAME is one of these or a part of it:\n{string.Join('\n', names)}");
+            return 2;
+        }
+        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        ClipViewer viewer = new Node("viewer").Add<ClipViewer>();
+        viewer.names = names;
+        viewer.Show(place);
+        if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))
+        {
+            viewer.paused = true;
+            viewer.After(0.2f, () => App.SavePicture(file, _ => App.Quit()));
+        }
+        App.Run();
+        return 0;
+    }
+
+    protected override void OnCreate()
+    {
+        App.Rate = 30;
+        Node camera = new("camera") { Position = new(2.2f, 1.5f, -3.6f), Angles = new(8, -30, 0) };
+        camera.Add<Camera>().Fov = 40;
+        new Node("sun") { Angles = new(50, 30, 0) }.Add<Light>();
+        Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
+        rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
+        pose = new();
+        pose.Attach(rig);
+        ball = Assets.Make("Ball") ?? new Node("Ball");
+
+        Node canvas = new("canvas");
+        canvas.Add<Canvas>();
+        label = new Node("name", canvas).Add<Text>();
+        (label.At, label.Size) = (new(40, 30), new(1000, 40));
+        scrub = new Node("frames", canvas).Add<Slider>();
+        (scrub.At, scrub.Size, scrub.Max) = (new(40, 660), new(1200, 24), 1);
+        scrub.Changed = () =>
+        {
+            if (!scrub.Selected) return;
+            paused = true;
+            currentFrame = (int)(clip.GetFrameCount() * scrub.Value);
+        };
+    }
+
+    void Show(int next)
+    {
+        place = (next + names.Length) % names.Length;
+        clip = new AnimClip(names[place]);
+        clip.AddExtension("football", new AnimationExtensionTable(clip));
+        clip.ParseFromTextAsset(names[place], File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        ballFrame = -1;
+        if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
+        {
+            ballFrame = frame;
+            ball.Position = point.ToSceneVector();
+        }
+        currentFrame = 0;
+        paused = false;
+        pose.Forget();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (clip == null) return;
+        int frames = clip.GetFrameCount();
+        if (Input.Pressed("key:Space")) paused = !paused;
+        if (Input.Pressed("key:Up")) Show(place - 1);
+        if (Input.Pressed("key:Down")) Show(place + 1);
+        int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
+        if (step != 0)
+        {
+            paused = true;
+            currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
+        }
+        pose.Apply(new(clip, currentFrame * 10, default, false, 0));
+        ball.Active = currentFrame == ballFrame || paused && ballFrame >= 0;
+        label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
+        if (paused) return;
+        scrub.Value = currentFrame / (float)frames;
+        currentFrame += 3;
+        if (currentFrame > frames) currentFrame = 0;
+    }
+}

@@ -1,0 +1,75 @@
+using Simulation;
+
+namespace Game;
+
+/// What a picture can be taken of.
+enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick }
+
+/// Plays a match ahead without a picture until something happens. The same match then comes to the same moment.
+static class MomentFinder
+{
+    /// ms of match time; 0: it never happens.
+    public static ulong Find(MatchSetup setup, MatchMoment moment)
+    {
+        const ulong openPlay = 30000, longest = 1800000;
+        if (moment == MatchMoment.Play) return openPlay;
+        MatchSimulation match = Launch.MakeMatch(setup);
+        var watcher = new Watcher(moment);
+        var runner = new MatchRunner(match, null, watcher);
+        watcher.Runner = runner;
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
+        {
+            runner.Tick();
+            if (watcher.Seen != 0) return watcher.Seen;
+            if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
+        }
+        Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
+        return 0;
+    }
+
+    static int Saves(MatchSimulation match)
+    {
+        int saves = 0;
+        for (int side = 0; side < 2; side++)
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers()) saves += player.GetPlayerData().Saves;
+        return saves;
+    }
+
+    sealed class Watcher(MatchMoment moment) : IMatchView
+    {
+        public MatchRunner Runner = null!;
+        public ulong Seen;
+
+        public void Show(in MatchSignal signal)
+        {
+            switch (signal.Kind)
+            {
+                // Panels that nobody sees answer at once.
+                case MatchSignalKind.ReplayBegins: Runner.Queue(match => match.CloseReplay()); break;
+                case MatchSignalKind.PauseWindow: Runner.Queue(match => match.ContinueAfterPause()); break;
+                case MatchSignalKind.MatchEnds:
+                    MatchEndType reason = (MatchEndType)signal.A;
+                    Runner.Queue(match => match.GameOver(reason));
+                    break;
+            }
+            if (Seen == 0 && Is(signal)) Seen = Math.Max(1, signal.Time);
+        }
+
+        bool Is(in MatchSignal signal) => signal.Kind switch
+        {
+            MatchSignalKind.RestartBegins => (SetPieceType)signal.A switch
+            {
+                SetPieceType.KickOff => moment == MatchMoment.Kickoff,
+                SetPieceType.Corner => moment == MatchMoment.Corner,
+                SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
+                SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
+                SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
+                _ => false,
+            },
+            MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
+            MatchSignalKind.Goal => moment == MatchMoment.Goal,
+            MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
+            _ => false,
+        };
+    }
+}

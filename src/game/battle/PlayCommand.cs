@@ -1,0 +1,196 @@
+using System.Diagnostics;
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// `./play`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or measures.
+static class PlayCommand
+{
+    sealed record Wishes
+    {
+        public double Seconds { get; init; }
+        public string? Picture { get; init; }
+        /// More pictures, 0.1 s apart, to see how things move.
+        public int Series { get; init; } = 1;
+        public bool Report { get; init; }
+        public MatchMoment Moment { get; init; }
+        /// Seconds after the moment.
+        public double After { get; init; }
+        public MatchSetup Setup { get; init; } = new();
+        /// The computer plays both sides, or certainly not.
+        public bool? Watch { get; init; }
+        public (int Width, int Height) Size { get; init; } = (1280, 720);
+    }
+
+    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay] "
+        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--size WIDTHxHEIGHT]";
+
+    public static int Run(string[] arguments)
+    {
+        if (Read(arguments) is not { } wishes)
+        {
+            Console.Error.WriteLine(usage);
+            return 2;
+        }
+        bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None);
+        MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
+        if (!OpenWindow(wishes.Size)) return 1;
+        if (wishes.Picture != null) Quality.Level = 2;
+        ulong moment = 0;
+        if (wishes.Moment != MatchMoment.None)
+        {
+            moment = MomentFinder.Find(setup, wishes.Moment);
+            if (moment == 0) return 1;
+            // A replay needs something to show.
+            ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
+            setup = setup with { StartAt = moment > lead ? moment - lead : 0 };
+        }
+        MatchSetup.Next = setup;
+        BattleScene.Open();
+        Errors errors = new();
+        Session? session = null;
+        if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
+        {
+            session = App.Root.Add<Session>();
+            session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
+        }
+        if (wishes.Picture == null || wishes.Report) App.Run();
+        else
+        {
+            // Tick by tick: a slow machine takes the same picture.
+            while (!session!.IsOver) App.Tick();
+            App.Stop();
+        }
+        return errors.Count == 0 || !alone ? 0 : 1;
+    }
+
+    internal static bool OpenWindow((int Width, int Height) size)
+    {
+        App.Title = "Vela";
+        (App.Width, App.Height) = size;
+        Assets.AddFolder(GameContent.FindFolder());
+        if (!App.Start(true)) return false;
+        PadControls.Bind();
+        // The clips take a moment: they are read while the first pictures are drawn.
+        _ = Task.Run(() => GameContent.Instance);
+        return true;
+    }
+
+    /// A run that nobody watches must not end well when something went wrong.
+    sealed class Errors
+    {
+        public int Count { get; private set; }
+        public Errors() => Log.Written += entry => Count += entry.Kind == LogKind.Error ? 1 : 0;
+    }
+
+    /// Ends the game after a time, with a picture or figures.
+    sealed class Session : Component
+    {
+        const double warmUp = 2, empty = 3;
+
+        public bool IsOver { get; private set; }
+
+        double seconds, after;
+        ulong moment;
+        string? picture;
+        bool report;
+        int ticks, ticksSince, series, taken;
+        double lastPicture;
+        List<double> times = [], match = [];
+
+        public void Begin(double seconds, ulong moment, double after, string? picture, int series, bool report)
+        {
+            this.series = series;
+            (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
+            if (moment == 0 && seconds == 0) this.seconds = 5;
+        }
+
+        protected override void OnUpdate()
+        {
+            if (Launch.Instance is { IsPlaying: false }) return;
+            double now = ++ticks * (double)App.Delta;
+            if (report && now > warmUp && App.PictureTime != lastPicture)
+                times.Add(((lastPicture = App.PictureTime) + App.TickTime) * 1000);
+            bool reached = moment == 0 ? now >= seconds
+                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && ticksSince++ * (double)App.Delta >= after;
+            if (!reached) return;
+            if (picture != null && !report) TakePicture(now);
+            else if (report) Measure(now);
+            else App.Quit();
+        }
+
+        void TakePicture(double now)
+        {
+            bool last = ++taken >= series;
+            Quality.Best();
+            App.SavePicture(series == 1 ? picture! : Path.ChangeExtension(picture!, null) + $"-{taken}.png", _ => IsOver = last);
+            (moment, seconds) = (0, last ? double.MaxValue : now + 0.1);
+        }
+
+        /// The same window again with nothing in it, to know what the match itself costs.
+        void Measure(double now)
+        {
+            if (match.Count == 0)
+            {
+                (match, times) = (times, []);
+                MatchSimulation played = Launch.Instance!.Match!;
+                Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                if (picture != null) App.SavePicture(picture, _ => Clear());
+                else App.Post(Clear);
+                seconds = now + empty;
+                return;
+
+                static void Clear()
+                {
+                    foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
+                    new Node("camera").Add<Camera>();
+                }
+            }
+            Print("match", match);
+            Print("empty", times.Count > 30 ? times[30..] : times);
+            App.Quit();
+        }
+
+        static void Print(string name, List<double> times) => Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{name}: {times.Average():0.0} ms a frame on average, {times.Max():0.0} at worst, {times.Count} frames"));
+    }
+
+    static Wishes? Read(string[] arguments)
+    {
+        Wishes wishes = new();
+        for (int i = 0; i < arguments.Length; i++)
+        {
+            string name = arguments[i];
+            if (name is "--report" or "--watch")
+            {
+                wishes = name == "--report" ? wishes with { Report = true } : wishes with { Watch = true };
+                continue;
+            }
+            string value = i + 1 < arguments.Length ? arguments[++i] : "";
+            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
+            string[] size = value.Split('x');
+            switch (name)
+            {
+                case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
+                case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
+                case "--after" when isNumber: wishes = wishes with { After = number }; break;
+                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
+                case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;
+                case "--seed" when isNumber: wishes = wishes with { Setup = wishes.Setup with { Seed = (uint)number } }; break;
+                case "--side" when value is "0" or "1": 
+                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
+                    break;
+                case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
+                case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
+                case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):
+                    wishes = wishes with { Size = (width, height) };
+                    break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood.");
+                    return null;
+            }
+        }
+        return wishes;
+    }
+}

@@ -1,0 +1,158 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+public class LayoutTests
+{
+    public sealed class Bar : Component
+    {
+        public Node? Target { get; set; }
+        public Vector3[] Way { get; set; } = [];
+        internal int Pressed;
+        internal bool Whole;
+        protected override void OnCreate() => Whole = Target != null && Node.Find("n4/late") != null;
+        void OnPause() => Pressed++;
+    }
+
+    const string Panel = """
+        # A remark.
+        playBack      Widget at=0,620 size=1280,100 Bar target=n4 way=1,2,3;4,5,6        # the bar under a replay
+          n2          Slider at=200,36 size=760,24
+            grip      Image  size=40,40 color=#f00
+          n4          Image  at=1000,20 size=56,56 alpha=0.5 clicked=Bar.OnPause
+            :pages button playing paused
+            :when button=paused alpha=1 size.x=70
+            late      Text   value="two words" fontsize=30 align=center,top
+          :motion in
+            at        0,720 > 0,620   0.5 Linear
+            n4.alpha  0 > 1           0.2 after 0.5
+        """;
+
+    [Fact]
+    public void A_layout_makes_the_tree_that_it_shows()
+    {
+        using Stage stage = new();
+        Node canvas = new Node("canvas").Add<Canvas>().Node;
+        Node bar = Layout.Parse(Panel).Make(canvas);
+        Assert.Equal(["n2", "n4"], bar.Children.Select(x => x.Name));
+        Assert.Equal(new(0, 620), bar.Find<Widget>()!.At);
+        Assert.Equal(new Vector3(200, -36, 0), bar.Find("n2")!.Position);
+        Text late = bar.Find<Text>("n4/late")!;
+        Assert.Equal(("two words", Align.Center | Align.Top), (late.Value, late.Align));
+        Assert.Equal(new Vector4(1, 0, 0, 1), bar.Find<Image>("n2/grip")!.Color);
+        Bar component = bar.Find<Bar>()!;
+        Assert.True(component.Whole, "the tree did not stand yet when the component was created");
+        Assert.Equal([new(1, 2, 3), new(4, 5, 6)], component.Way);
+        bar.Find<Image>("n4")!.Click();
+        Assert.Equal(1, component.Pressed);
+    }
+
+    [Fact]
+    public void Without_a_place_a_widget_begins_in_the_corner_of_its_parent()
+    {
+        using Stage stage = new();
+        Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40").Make(new Node("canvas").Add<Canvas>().Node);
+        Assert.Equal(new(-30, 20, 0), badge.Find("text")!.Position);
+        badge.Find<Widget>()!.Size = new(100, 40);
+        Assert.Equal(default, badge.Find<Widget>("text")!.At);
+    }
+
+    [Fact]
+    public void A_page_holds_while_it_shows()
+    {
+        using Stage stage = new();
+        Image image = Layout.Parse(Panel).Make().Find<Image>("n4")!;
+        Pages button = image.Pages("button");
+        Assert.Equal("playing", button.Name);
+        button.Name = "paused";
+        Assert.Equal((1f, new(70, 56)), (image.Alpha, image.Size));
+        button.Index = 0;
+        Assert.Equal((0.5f, new(56, 56)), (image.Alpha, image.Size));
+    }
+
+    [Fact]
+    public void A_motion_shows_its_beginning_at_once_and_its_end_at_the_end()
+    {
+        using Stage stage = new();
+        Node bar = Layout.Parse(Panel).Make(new Node("canvas").Add<Canvas>().Node);
+        Widget widget = bar.Find<Widget>()!, image = bar.Find<Widget>("n4")!;
+        bool ended = false;
+        bar.Play("in").Ended = () => ended = true;
+        Assert.Equal((720f, 0f), (widget.At.Y, image.Alpha));
+        stage.Tick(15);
+        Assert.Equal(620, widget.At.Y, 2);
+        Assert.False(ended);
+        stage.Tick(6);
+        Assert.Equal(1, image.Alpha);
+        Assert.True(ended);
+    }
+
+    [Theory]
+    [InlineData("a Widgit at=1,2", "Widgit")]
+    [InlineData("b Widget att=1,2", "att")]
+    [InlineData("c Widget at=x", "\"x\"")]
+    [InlineData("d Widget clicked=Bar.Nothing", "Bar.Nothing")]
+    public void What_is_wrong_is_told_by_name_and_breaks_nothing(string text, string named)
+    {
+        using Stage stage = new();
+        Node made = Layout.Parse(text, "layout of " + named).Make();
+        stage.Tick();
+        Assert.True(made.IsAlive);
+        Assert.Contains(stage.Logged, line => line.Contains(named));
+    }
+
+    [Fact]
+    public void Materials_take_what_their_shader_asks_for()
+    {
+        using Stage stage = new();
+        Model model = Layout.Parse("grass Model material=Plain material.color=red material.stripes=5").Make().Find<Model>()!;
+        Assert.Equal(("Plain", 5f), (model.Material.Shader, model.Material.Get("stripes").X));
+        Assert.True(model.Material.Has("color"));
+        Assert.False(model.Material.Has("stripes"));
+    }
+
+    [Fact]
+    public void Settings_come_back_from_their_file()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            Settings.File = file;
+            Settings.Set("rate", 30);
+            Settings.Set("text", "a=b\nc\\n");
+            Settings.Set("ease", Ease.InBack);
+            Settings.Save();
+            Settings.File = file;
+            Assert.Equal((30, "a=b\nc\\n", Ease.InBack), (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
+            Assert.Equal(7, Settings.Get("text", 7));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+        }
+    }
+
+    [Fact]
+    public void Meshes_and_sounds_come_back_from_their_files()
+    {
+        Mesh mesh = new()
+        {
+            Points = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)], Bones = [(1, 2, 3, 4), default, default],
+            Weights = [new(1, 0, 0, 0), default, default], BindPoses = [Matrix4x4.CreateTranslation(1, 2, 3)], BoneNames = ["hips"],
+        };
+        MemoryStream stream = new();
+        mesh.Write(stream);
+        stream.Position = 0;
+        Mesh back = Mesh.Read(stream);
+        Assert.Equal(mesh.Points, back.Points);
+        Assert.Equal(mesh.Bones, back.Bones);
+        Assert.Equal(mesh.BindPoses, back.BindPoses);
+        Assert.Equal(mesh.BoneNames, back.BoneNames);
+
+        MemoryStream wave = new();
+        Sound.From([0, 0.5f, -0.5f, 1], 8000).Write(wave);
+        Sound heard = Sound.Read(wave.ToArray());
+        Assert.Equal((4, 8000, short.MaxValue), (heard.Frames, heard.Rate, heard.Samples[3]));
+    }
+}

@@ -1,0 +1,46 @@
+using System.Runtime.CompilerServices;
+
+[assembly: CollectionBehavior(DisableTestParallelization = true)]
+
+namespace Engine.Tests;
+
+/// An empty scene without a window, ticked by hand.
+sealed class Stage : IDisposable
+{
+    internal readonly List<string> Said = [];
+    internal readonly List<string> Logged = [];
+    readonly Action<LogEntry> listen;
+
+    internal Stage(int rate = 30)
+    {
+        listen = entry => Logged.Add(entry.Text);
+        Log.Written += listen;
+        App.Rate = rate;
+        (App.Width, App.Height) = (1280, 720);
+        App.Start(false);
+    }
+
+    internal void Tick(int times = 1)
+    {
+        while (times-- > 0) App.Tick();
+    }
+
+    /// Ticks until something holds, and how many it took.
+    internal int Until(Func<bool> test, int most = 1000)
+    {
+        int ticks = 0;
+        while (!test() && ticks < most)
+        {
+            App.Tick();
+            ticks++;
+        }
+        return ticks;
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+        (App.Width, App.Height) = (1280, 720);
+    }
+}

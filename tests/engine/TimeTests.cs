@@ -1,0 +1,149 @@
+namespace Engine.Tests;
+
+public class TimeTests
+{
+    sealed class Waits : Component;
+
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void A_second_is_as_many_ticks_as_the_clock_has(int rate)
+    {
+        using Stage stage = new(rate);
+        Waits one = new Node("n").Add<Waits>();
+        bool timer = false, tween = false;
+        float last = 0;
+        one.After(1, () => timer = true);
+        Routine routine = one.Run(Wait(1));
+        Tween.Run(one, 1, t => last = t).Ended = () => tween = true;
+        stage.Tick(rate - 1);
+        Assert.False(timer || tween || routine.Done);
+        stage.Tick();
+        Assert.True(timer && tween && routine.Done);
+        Assert.Equal(1, last);
+
+        static IEnumerator<Wait> Wait(float seconds) { yield return seconds; }
+    }
+
+    [Fact]
+    public void The_same_call_restarts_its_timer()
+    {
+        using Stage stage = new();
+        Waits one = new Node("n").Add<Waits>();
+        int calls = 0;
+        Action call = () => calls++;
+        one.After(0.5f, call);
+        stage.Tick(10);
+        one.After(0.5f, call);
+        stage.Tick(14);
+        Assert.Equal(0, calls);
+        stage.Tick(30);
+        Assert.Equal(1, calls);
+        one.Every(0.1f, call, 3);
+        stage.Tick(60);
+        Assert.Equal(4, calls);
+    }
+
+    [Fact]
+    public void Every_keeps_its_beat_for_a_long_time()
+    {
+        using Stage stage = new();
+        int calls = 0;
+        new Node("n").Add<Waits>().Every(0.1f, () => calls++);
+        stage.Tick(30 * 60);
+        Assert.Equal(600, calls);
+    }
+
+    [Fact]
+    public void A_routine_runs_its_first_part_at_once_and_the_next_in_the_next_tick()
+    {
+        using Stage stage = new();
+        Waits one = new Node("n").Add<Waits>();
+        List<long> parts = [];
+        one.After(0.1f, () => one.Run(Steps()));
+        stage.Until(() => parts.Count > 0);
+        Assert.Single(parts);
+        stage.Tick();
+        Assert.Equal([parts[0], parts[0] + 1], parts);
+
+        IEnumerator<Wait> Steps()
+        {
+            parts.Add(App.Ticked);
+            yield return Engine.Wait.Frame;
+            parts.Add(App.Ticked);
+        }
+    }
+
+    [Fact]
+    public void Routines_wait_for_each_other_and_for_tests()
+    {
+        using Stage stage = new();
+        Waits one = new Node("n").Add<Waits>();
+        bool door = false;
+        Routine outer = one.Run(Outer());
+        stage.Tick(20);
+        Assert.False(outer.Done);
+        door = true;
+        stage.Tick(2);
+        Assert.True(outer.Done);
+
+        IEnumerator<Wait> Outer() { yield return one.Run(Inner()); }
+        IEnumerator<Wait> Inner() { yield return Wait.Until(() => door); }
+    }
+
+    [Fact]
+    public void An_inactive_node_ends_routines_and_holds_timers_and_tweens()
+    {
+        using Stage stage = new();
+        Waits one = new Node("n").Add<Waits>();
+        int calls = 0;
+        float at = 0;
+        one.After(0.2f, () => calls++);
+        Tween.Run(one.Node, 0.2f, t => at = t, Ease.Linear);
+        Routine routine = one.Run(Long());
+        stage.Tick(3);
+        one.Node.Active = false;
+        stage.Tick(30);
+        Assert.True(routine.Done);
+        Assert.Equal(0, calls);
+        Assert.Equal(0.5f, at, 2);
+        one.Node.Active = true;
+        stage.Tick(3);
+        Assert.Equal(1, calls);
+        Assert.Equal(1, at);
+
+        static IEnumerator<Wait> Long() { yield return 100; }
+    }
+
+    [Fact]
+    public void A_tween_ends_with_its_owner_and_can_go_to_and_fro()
+    {
+        using Stage stage = new();
+        Node node = new("n"), other = new("m");
+        float gone = 0, swing = -1, peak = 0;
+        Tween.Run(node, 1, t => gone = t);
+        Tween tween = Tween.Run(other, 0.5f, t => peak = MathF.Max(peak, swing = t), Ease.Linear).Loop(2, back: true);
+        stage.Tick(5);
+        float before = gone;
+        node.Destroy();
+        stage.Tick(40);
+        Assert.Equal(before, gone);
+        Assert.False(tween.Running);
+        Assert.Equal(0, swing);
+        Assert.True(peak > 0.9f);
+    }
+
+    [Fact]
+    public void Sounds_last_as_long_without_a_sound_card()
+    {
+        using Stage stage = new();
+        Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));
+        speaker.Play();
+        Assert.True(speaker.Playing);
+        Assert.Equal(15, stage.Until(() => !speaker.Playing));
+        speaker.Loop = true;
+        speaker.Play();
+        stage.Tick(100);
+        Assert.True(speaker.Playing);
+    }
+}

@@ -1,0 +1,118 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+public class TouchTests
+{
+    static void Touch(Vector2 at, bool held) => Engine.Touch.Move(Input.Pointers[0], at, held);
+
+    static Node Screen(string text)
+    {
+        Node screen = Layout.Parse("screen Canvas\n" + text).Make();
+        App.Tick();
+        return screen;
+    }
+
+    [Fact]
+    public void The_front_one_under_the_pointer_is_clicked()
+    {
+        using Stage stage = new();
+        Node screen = Screen("""
+              back   Image at=100,100 size=200,200
+                title Text size=200,200 value=word
+              front  Image at=200,100 size=200,200
+              glass  Image at=100,100 size=300,200 touchable=false
+            """);
+        string clicked = "";
+        foreach (string name in new[] { "back", "front" }) screen.Find<Widget>(name)!.Clicked = () => clicked += name + " ";
+        foreach (Vector2 at in new Vector2[] { new(150, 150), new(250, 150), new(50, 50) })
+        {
+            Touch(at, true);
+            Touch(at, false);
+        }
+        Assert.Equal("back front ", clicked);
+        Touch(new(150, 150), true);
+        Touch(new(350, 150), false);
+        Assert.Equal("back front ", clicked);
+    }
+
+    [Fact]
+    public void Turned_and_grown_widgets_are_hit_where_they_are_seen()
+    {
+        using Stage stage = new();
+        Widget one = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
+        Assert.Same(one.Node, Engine.Touch.Find(new(500, 390)));
+        Assert.Null(Engine.Touch.Find(new(590, 300)));
+        Vector2 there = one.ToScreen(new(10, 5)), back = one.ToLocal(there);
+        Assert.True(Vector2.Distance(back, new(10, 5)) < 0.01f);
+    }
+
+    [Fact]
+    public void A_wider_window_moves_what_keeps_to_its_edge()
+    {
+        using Stage stage = new();
+        Node screen = Screen("  a Image at=1200,10 size=50,50 anchor=1,0\n  b Image size=1280,20 stretch=1,0");
+        (App.Width, App.Height) = (2000, 720);
+        App.Tick();
+        Assert.Equal(new(1920, 10), screen.Find<Widget>("a")!.At);
+        Assert.Equal(2000, screen.Find<Widget>("b")!.Size.X);
+        Node late = Layout.Parse("c Image at=1200,10 size=50,50 anchor=1,0").Make(screen);
+        Assert.Equal(new(1920, 10), late.Find<Widget>()!.At);
+        late.Destroy();
+        (App.Width, App.Height) = (2560, 1440);
+        App.Tick();
+        Assert.Same(screen.Find("a"), Engine.Touch.Find(new(2420, 40)));
+    }
+
+    [Fact]
+    public void A_slider_follows_the_finger_beyond_its_edges()
+    {
+        using Stage stage = new();
+        Slider slider = Screen("  s Slider at=100,100 size=200,20 max=10\n    bar Image size=200,20\n    grip Image size=20,20").Find<Slider>("s")!;
+        Touch(new(150, 110), true);
+        Assert.Equal(2.5f, slider.Value);
+        Touch(new(900, 400), true);
+        Assert.Equal((10f, 1f, 190f), (slider.Value, slider.Node.Find<Image>("bar")!.Fill, slider.Node.Find<Widget>("grip")!.At.X));
+        Touch(new(900, 400), false);
+        Touch(new(120, 110), false);
+        Assert.Equal(10, slider.Value);
+    }
+
+    [Fact]
+    public void Controls_are_read_by_their_names()
+    {
+        using Stage stage = new();
+        Input.Bind("Pass", "key:S pad:A");
+        Input.Bind("Side", "-key:Left key:Right");
+        Input.Set("key:S", 1);
+        Input.Set("key:Left", 1);
+        Assert.False(Input.Held("Pass"));
+        stage.Tick();
+        Assert.True(Input.Pressed("Pass") && Input.Pressed("key:S"));
+        Assert.Equal(-1, Input.Axis("Side"));
+        Input.Set("key:Right", 1);
+        stage.Tick();
+        Assert.True(Input.Held("Pass") && !Input.Pressed("Pass"));
+        Assert.Equal(0, Input.Axis("Side"));
+        foreach (string key in new[] { "key:S", "key:Left", "key:Right" }) Input.Set(key, 0);
+        Input.Set("Side", 0.25f);
+        stage.Tick();
+        Assert.True(Input.Released("Pass"));
+        Assert.Equal(0.25f, Input.Axis("Side"));
+        Input.Set("Side", 0);
+    }
+
+    [Fact]
+    public void Words_wrap_where_there_is_room_and_shrink_where_not()
+    {
+        using Stage stage = new();
+        Text text = new Node("t").Add<Text>(x => (x.Value, x.FontSize) = ("one two three four", 20));
+        float wide = text.Extent.X, high = text.Extent.Y;
+        Assert.True(wide > 100);
+        text.Size = new(wide * 0.6f, high * 3);
+        Assert.True(text.Extent.X <= text.Size.X && text.Extent.Y > high * 1.9f);
+        text.Size = default;
+        text.Value = "[color=#f00]one[/color] <color=red,#00f>two</color> three four";
+        Assert.Equal(wide, text.Extent.X, 1);
+    }
+}

@@ -1,0 +1,144 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+public class TreeTests
+{
+    static List<string> said = [];
+
+    class Speaks : Component
+    {
+        internal string Name = "";
+        internal int When;
+        internal bool Fails;
+        public override int Order => When;
+        protected override void OnCreate() => said.Add(Name + " create");
+        protected override void OnEnable() => said.Add(Name + " enable");
+        protected override void OnStart() => said.Add(Name + " start");
+        protected override void OnUpdate()
+        {
+            if (Fails) throw new InvalidOperationException("on purpose");
+            said.Add(Name + " update");
+        }
+        protected override void OnLateUpdate() => said.Add(Name + " late");
+        protected override void OnDisable() => said.Add(Name + " disable");
+        protected override void OnDestroy() => said.Add(Name + " destroy");
+    }
+
+    static string Said()
+    {
+        string all = string.Join(", ", said);
+        said = [];
+        return all;
+    }
+
+    [Fact]
+    public void A_component_lives_in_order()
+    {
+        using Stage stage = new();
+        said = [];
+        Node node = new("a");
+        Speaks one = node.Add<Speaks>(x => x.Name = "a");
+        Assert.Equal("a create, a enable", Said());
+        stage.Tick();
+        Assert.Equal("a start, a update, a late", Said());
+        node.Active = false;
+        stage.Tick();
+        Assert.Equal("a disable", Said());
+        node.Active = true;
+        stage.Tick();
+        Assert.Equal("a enable, a update, a late", Said());
+        node.Destroy();
+        Assert.Equal("a disable, a destroy", Said());
+        Assert.Null(one.Alive());
+        Assert.Null(App.Find("a"));
+    }
+
+    [Fact]
+    public void Callbacks_go_by_order_then_age_and_an_error_stops_nobody()
+    {
+        using Stage stage = new();
+        said = [];
+        new Node("n").Add<Speaks>(x => (x.Name, x.When) = ("late", 5));
+        new Node("n").Add<Speaks>(x => (x.Name, x.Fails) = ("bad", true));
+        new Node("n").Add<Speaks>(x => x.Name = "first");
+        new Node("n").Add<Speaks>(x => x.Name = "second");
+        stage.Tick();
+        said = [];
+        stage.Tick();
+        Assert.Equal("first update, second update, late update, bad late, first late, second late, late late", Said());
+        Assert.Contains(stage.Logged, text => text.Contains("on purpose"));
+    }
+
+    [Fact]
+    public void What_hangs_below_an_inactive_node_stands_still_and_starts_when_it_wakes()
+    {
+        using Stage stage = new();
+        said = [];
+        Node above = new("above") { Active = false };
+        new Node("below", above).Add<Speaks>(x => x.Name = "b");
+        stage.Tick(2);
+        Assert.Equal("b create", Said());
+        above.Active = true;
+        stage.Tick();
+        Assert.Equal("b enable, b start, b update, b late", Said());
+    }
+
+    [Fact]
+    public void Paths_find_nodes_and_components()
+    {
+        using Stage stage = new();
+        Node root = new("root"), head = new("head", new Node("body", root));
+        Speaks speaks = head.Add<Speaks>();
+        Assert.Same(speaks, root.Find<Speaks>("body/head"));
+        Assert.Same(root, head.Find<Node>("../.."));
+        Assert.Null(root.Find("body/tail"));
+        Assert.Single(root.All<Speaks>());
+        Speaks standIn = root.Need<Speaks>("body/tail");
+        Assert.False(standIn.Running);
+    }
+
+    [Fact]
+    public void Moving_a_node_can_keep_its_place_in_the_world()
+    {
+        using Stage stage = new();
+        Node one = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) }, two = new("two") { Position = new(0, 5, 1), Scale = new(2) };
+        Node child = new("child", one) { Position = new(0, 0, 2) };
+        Near(new(5, 0, 0), child.WorldPosition);
+        child.Move(two, stay: true);
+        Near(new(5, 0, 0), child.WorldPosition);
+        Near(new(0, 90, 0), child.WorldAngles);
+        two.Position = default;
+        Near(new(5, -5, -1), child.WorldPosition);
+    }
+
+    [Theory]
+    [InlineData(10, 20, 30)]
+    [InlineData(-80, 170, -60)]
+    [InlineData(0, -90, 0)]
+    public void Angles_come_back(float pitch, float yaw, float roll) =>
+        Near(new(pitch, yaw, roll), Maths.ToAngles(Maths.FromAngles(new(pitch, yaw, roll))));
+
+    [Fact]
+    public void Looking_along_a_direction_faces_it()
+    {
+        foreach (Vector3 way in new Vector3[] { new(1, 0, 0), new(-1, -2, 3), new(0, 1, 0), new(0, -1, 0) })
+            Near(Vector3.Normalize(way), Vector3.Transform(Vector3.UnitZ, Maths.Look(way)));
+        Near(new(0, 90, 0), Maths.ToAngles(Maths.Look(Vector3.UnitX)));
+    }
+
+    [Fact]
+    public void A_camera_sees_right_on_the_right_and_finds_the_way_back()
+    {
+        using Stage stage = new();
+        Camera camera = new Node("camera") { Position = new(0, 2, -10) }.Add<Camera>();
+        Vector3 seen = camera.ToScreen(new(1, 3, 0));
+        Assert.True(seen.X > 640 && seen.Y < 360);
+        Assert.Equal(10, seen.Z, 3);
+        Near(new(1, 3, 0), camera.ToWorld(seen));
+        Assert.True(camera.ToScreen(new(0, 0, -20)).Z < 0);
+    }
+
+    internal static void Near(Vector3 wanted, Vector3 got) =>
+        Assert.True(Vector3.Distance(wanted, got) < 0.01f, $"{got} instead of {wanted}");
+}

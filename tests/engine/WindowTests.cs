@@ -1,0 +1,101 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+/// Needs a screen; ./test brings a virtual one.
+sealed class ScreenTheoryAttribute : TheoryAttribute
+{
+    public ScreenTheoryAttribute()
+    {
+        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))) Skip = "There is no screen.";
+    }
+}
+
+public class WindowTests
+{
+    /// Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new window.
+    [ScreenTheory]
+    [InlineData(1, 0)]
+    [InlineData(1.5, 4)]
+    public void The_window_shows_what_stands_in_the_scene(float scale, int smoothing)
+    {
+        string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"), file = Path.Combine(folder, "picture.png");
+        Directory.CreateDirectory(Path.Combine(folder, "shaders"));
+        File.WriteAllText(Path.Combine(folder, "shaders", "TestGround.glsl"), """
+            uniform vec3 grass = vec3(0, 1, 0);
+            #fragment
+            vec4 Paint() { return vec4(grass * Sunlight(), 1); }
+            """);
+        File.WriteAllText(Path.Combine(folder, "shaders", "TestShirt.glsl"), """
+            each vec4 shirt = vec4(1);
+            #fragment
+            vec4 Paint() { return shirt; }
+            """);
+        using Stage stage = new();
+        Assets.AddFolder(folder);
+        try
+        {
+            Assert.True(App.Start(true), "the window did not open");
+            Camera camera = new Node("camera") { Position = new(0, 3, -8), Angles = new(12, 0, 0) }.Add<Camera>(x => x.Background = new(0, 0, 1, 1));
+            new Node("sun") { Angles = new(45, 90, 0) }.Add<Light>();
+            new Node("ground").Add<Model>(x =>
+            {
+                x.Mesh = new() { Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)], Triangles = [0, 1, 2, 0, 2, 3] };
+                x.Material.Shader = "TestGround";
+            });
+            Mesh figure = Figure();
+            Vector4 red = new(1, 0, 0, 1), white = Vector4.One;
+            foreach (var (x, shirt) in new[] { (-2f, red), (2f, white) })
+            {
+                Node player = new("player") { Position = new(x, 0, 0) };
+                new Node("chest", player) { Position = new(0, 1, 0) };
+                Model model = player.Add<Model>(m => (m.Mesh, m.Casts, m.Material.Shader) = (figure, true, "TestShirt"));
+                model.BindBones(player);
+                model.Material.Set("shirt", shirt);
+            }
+            Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0").Make();
+
+            (Quality.Scale, Quality.Smoothing) = (scale, smoothing);
+            App.SavePicture(file);
+            stage.Tick(2);
+            Texture picture = Texture.Read(File.ReadAllBytes(file))!;
+            Assert.Equal((App.Width, App.Height), (picture.Width, picture.Height));
+            byte[] pixels = picture.Pixels;
+            Assert.Equal(red, At(new(-2, 1, 0)));
+            Assert.Equal(white, At(new(2, 1, 0)));
+            Assert.Equal(new(0, 1, 0, 1), At(new(0, 0, -2)));
+            Assert.Equal(new(0, 0, 0, 1), At(new(-1, 0, 0)));
+            Assert.Equal(new(0, 0, 1, 1), At(new(0, 12, 60)));
+            int letters = 0;
+            for (int y = 20; y < 80; y++)
+                for (int x = 40; x < 440; x++)
+                    if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
+            Assert.InRange(letters, 1000, 12000);
+
+            Vector4 At(Vector3 world)
+            {
+                Vector3 seen = camera.ToScreen(world);
+                int at = ((int)seen.Y * picture.Width + (int)seen.X) * 4;
+                return Vector4.Round(new Vector4(pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) / 255);
+            }
+            Assert.Empty(stage.Logged);
+        }
+        finally
+        {
+            (Quality.Scale, Quality.Smoothing) = (1, 0);
+            Directory.Delete(folder, true);
+        }
+    }
+
+    /// A box of two metres that one bone carries.
+    static Mesh Figure()
+    {
+        Vector3[] points = [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 0.8f - 0.4f, (i >> 1 & 1) * 2, (i >> 2) * 0.4f - 0.2f))];
+        int[] triangles = [0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 2, 6, 7, 2, 7, 3, 0, 1, 5, 0, 5, 4];
+        return new()
+        {
+            Points = points, Triangles = triangles, Bones = new (byte, byte, byte, byte)[8], Weights = [.. points.Select(_ => new Vector4(1, 0, 0, 0))],
+            BindPoses = [Matrix4x4.CreateTranslation(0, -1, 0)], BoneNames = ["chest"],
+        };
+    }
+}

@@ -1,0 +1,67 @@
+using System.Diagnostics;
+using System.Globalization;
+using System.Text.RegularExpressions;
+using SkiaSharp;
+
+namespace Game.Tests;
+
+/// Opens the game's window on a virtual screen and lets it play by itself.
+public sealed class WindowTests
+{
+    const double seconds = 5;
+
+    [Fact]
+    public async Task A_match_is_shown_and_gets_all_its_ticks()
+    {
+        string picture = Path.Combine(Path.GetTempPath(), $"match-{Environment.ProcessId}.png");
+        (int code, string output) = await Play("--seconds", seconds.ToString(CultureInfo.InvariantCulture), "--report", "--picture", picture);
+        Assert.True(code == 0, output);
+
+        Match time = Regex.Match(output, @"match time: (\d+) ms in (\d+) ticks at 60");
+        Assert.True(time.Success, output);
+        long played = long.Parse(time.Groups[1].Value, CultureInfo.InvariantCulture);
+        long ticks = long.Parse(time.Groups[2].Value, CultureInfo.InvariantCulture);
+        Assert.InRange(ticks, seconds * 60 - 5, seconds * 60 + 5);
+        Assert.InRange(played, ticks * 15 - 60, ticks * 15 + 60);
+
+        Assert.True(Colours(picture) > 200, "The picture shows next to nothing.");
+        File.Delete(picture);
+    }
+
+    static int Colours(string picture)
+    {
+        using SKBitmap bitmap = SKBitmap.Decode(picture);
+        return bitmap.Pixels.Distinct().Count();
+    }
+
+    static async Task<(int Code, string Output)> Play(params string[] arguments)
+    {
+        string display = "";
+        bool hasScreen = !OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 };
+        using Process? screen = hasScreen ? null : StartScreen(out display);
+        ProcessStartInfo start = new("dotnet") { RedirectStandardOutput = true, RedirectStandardError = true };
+        start.ArgumentList.Add(Path.Combine(AppContext.BaseDirectory, "Game.dll"));
+        foreach (string argument in arguments) start.ArgumentList.Add(argument);
+        if (screen != null) start.Environment["DISPLAY"] = display;
+        try
+        {
+            using Process game = Process.Start(start)!;
+            Task<string> output = game.StandardOutput.ReadToEndAsync(), errors = game.StandardError.ReadToEndAsync();
+            using var patience = new CancellationTokenSource(TimeSpan.FromMinutes(2));
+            try { await game.WaitForExitAsync(patience.Token); }
+            catch (OperationCanceledException) { game.Kill(true); }
+            return (game.ExitCode, await output + await errors);
+        }
+        finally { screen?.Kill(); }
+
+        static Process StartScreen(out string display)
+        {
+            // The screen says which number was free.
+            ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
+            foreach (string argument in (string[])["-displayfd", "1", "-screen", "0", "1280x720x24"]) start.ArgumentList.Add(argument);
+            Process screen = Process.Start(start)!;
+            display = ":" + screen.StandardOutput.ReadLine();
+            return screen;
+        }
+    }
+}

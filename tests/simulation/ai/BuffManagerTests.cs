@@ -1,0 +1,122 @@
+using Config;
+
+namespace Simulation.Tests;
+
+public class BuffManagerTests
+{
+    const int kVelocity = 22, kVelocityShare = 122, kGroup = 5;
+
+    static PlayerBuffDefine Buff(int id, int value = 150, int property = kVelocity, int stack = 0, int group = 0, int room = 1, int priority = 1,
+        int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
+    {
+        ID = id, BuffStack = stack, BuffTpye = type, BuffGroupID = group == 0 ? id : group, BuffGroupStack = room, BuffGroupPriority = priority,
+        BuffPropID = [property], BuffPropVal = [value], PropTransform = [0], EffectPrefab = "0", BuffPropTime = [ms, 0, 0], MatchTime = matchTime,
+        BuffPropTurn = [.. turns ?? [0]],
+    };
+
+    /// With these buffs, from 500 on.
+    static SkillSituation Moment(params PlayerBuffDefine[] buffs) => new("", tables => tables.PlayerBuff.AddRange(buffs));
+
+    static void Give(SkillSituation s, int id, SFix value = default)
+    {
+        s.Hub.AddBuff(id, s.Owner, 0, value);
+        s.Step();
+        s.Hub.Step();
+    }
+
+    static SFix Added(SkillSituation s, int stat = kVelocity) => s.Owner.GetPlayerData().GetWhiteAddStat(stat);
+
+    [Fact]
+    public void ABuffStacksUpToItsLimitAndEndsWithTheLastTimeItWasGiven()
+    {
+        var s = Moment(Buff(500, stack: 2), Buff(501, property: 23));
+        Give(s, 500);
+        Assert.Equal(new SFix(150, 100), Added(s));
+        Give(s, 500);
+        Give(s, 500);
+        Assert.Equal(SFix.FromInt(3), Added(s));
+
+        // One that does not stack is not made longer either.
+        Give(s, 501);
+        s.Step(90);
+        s.Hub.AddBuff(500, s.Owner, 0, default);
+        s.Hub.AddBuff(501, s.Owner, 0, default);
+        s.Step(20);
+        s.Hub.Step();
+        Assert.Equal((SFix.FromInt(3), default), (Added(s), Added(s, 23)));
+        s.Step(90);
+        s.Hub.Step();
+        Assert.Equal(default, Added(s));
+        Assert.False(s.Hub.Buffs.HasBuff(500));
+    }
+
+    /// Members of a group that is full, given one after the other, and a new one.
+    [Theory]
+    [InlineData(1, new[] { 5 }, 5, 0)]
+    [InlineData(1, new[] { 5 }, 6, 1)]
+    [InlineData(2, new[] { 3, 3 }, 3, 1)]
+    [InlineData(2, new[] { 3, 3 }, 2, 0)]
+    [InlineData(2, new[] { 4, 3 }, 3, 2)]
+    [InlineData(0, new[] { 1 }, 9, 0)]
+    public void AFullGroupGivesUpWhatMattersLeast(int room, int[] members, int priority, int leaves)
+    {
+        var s = Moment([.. members.Append(priority).Select((p, i) => Buff(500 + i, group: kGroup, room: room, priority: p))]);
+        for (int i = 0; i <= members.Length; i++) Give(s, 500 + i);
+        for (int i = 0; i < members.Length; i++) Assert.Equal(leaves != i + 1, s.Hub.Buffs.HasBuff(500 + i));
+        Assert.Equal(leaves != 0, s.Hub.Buffs.HasBuff(500 + members.Length));
+    }
+
+    [Fact]
+    public void SharesBuildOnWhatCameBeforeThem()
+    {
+        var s = Moment(Buff(500, 1250, kVelocityShare), Buff(501, 1250, kVelocityShare));
+        SFix own = s.Owner.GetPlayerData().GetStat(kVelocity), share = new SFix(1250, 10000);
+        Give(s, 500);
+        Give(s, 501);
+        Assert.Equal(own * share + (own + own * share) * share, Added(s));
+    }
+
+    [Fact]
+    public void ABuffCanEndWithItsPeriodOrAfterSomeTurns()
+    {
+        // The second has no list of turns at all.
+        var s = Moment(Buff(500, matchTime: 45), Buff(501, ms: 0, turns: []), Buff(502, ms: 0, turns: [2, 1]), Buff(503, ms: 0, turns: [3, 1]));
+        for (int id = 500; id <= 503; id++) Give(s, id);
+        s.Match.SetPeriod(MatchPeriod.SecondHalf);
+        ((int[])typeof(MatchStatistics).GetField("attackRounds", System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
+            .GetValue(s.Match.GetStatistics())!)[0]++;
+        s.Hub.Step();
+        Assert.Equal([false, true, false, true], Enumerable.Range(500, 4).Select(s.Hub.Buffs.HasBuff));
+    }
+
+    /// Seconds of a shown match of 90 minutes.
+    [Fact]
+    public void ABuffCanLastAPartOfTheShownMatch()
+    {
+        var s = Moment(Buff(500, matchTime: 90));
+        var record = new BuffRecord();
+        SkillUtil.SetupBuffTiming(record, s.Match.Tables.GetPlayerBuffByID(500)!, s.Owner);
+        Assert.Equal((int)s.Match.Defines.kSecondHalfTime / 60, record.duration);
+    }
+
+    [Fact]
+    public void ProtectionKeepsHarmOffForAWhile()
+    {
+        var s = Moment(Buff(500, type: 2, ms: 0), Buff(501, ms: 0));
+        Give(s, 500);
+        Give(s, 501);
+        s.Hub.TakeSnapshot();
+        s.Hub.CleanseAndProtect(100);
+        s.Step(9);
+        s.Hub.AddBuff(500, s.Owner, 0, default);
+        Assert.False(s.Hub.Buffs.HasBuff(500));
+        Assert.True(s.Hub.Buffs.HasBuff(501));
+        s.Step();
+        s.Hub.AddBuff(500, s.Owner, 0, default);
+        Assert.True(s.Hub.Buffs.HasBuff(500));
+
+        s.Hub.RemoveBuff(501);
+        s.Hub.RestoreSnapshot(true);
+        Assert.True(s.Hub.Buffs.HasBuff(500) && s.Hub.Buffs.HasBuff(501));
+    }
+}

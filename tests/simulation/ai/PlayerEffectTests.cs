@@ -1,0 +1,149 @@
+using static Simulation.EffectAction;
+
+namespace Simulation.Tests;
+
+public class PlayerEffectTests
+{
+    readonly SkillSituation s = new("");
+
+    /// What the view has heard since the last time.
+    List<(string, EffectAction)> Shown() =>
+        [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect).Select(signal => (signal.Text, (EffectAction)signal.A))];
+
+    int Chains() => s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerChain).Sum(signal => signal.A == 1 ? 1 : -1);
+
+    void Play(int ms)
+    {
+        s.Step(ms / 10);
+        s.Hub.Step();
+    }
+
+    [Fact]
+    public void AnEffectAppearsPlaysItsEndAndGoes()
+    {
+        s.Hub.Effects.AddEffect("a", 2000);
+        Play(10);
+        Assert.Equal([("a", Add)], Shown());
+        Play(1480);
+        Assert.Empty(Shown());
+        Play(10);
+        Play(10);
+        Assert.Equal([("a", Stop)], Shown());
+        Play(1010);
+        Assert.Equal([("a", Delete)], Shown());
+    }
+
+    /// In the first half second of a match as well.
+    [Fact]
+    public void AShortEffectEnds()
+    {
+        s.Hub.Effects.AddEffect("a", 100);
+        Play(30);
+        Play(30);
+        Play(1030);
+        Assert.Equal(("a", Delete), Shown()[^1]);
+    }
+
+    [Fact]
+    public void WhatIsStoppedBeforeItAppearsNeverDoes()
+    {
+        s.Hub.Effects.AddEffect("a", 0);
+        s.Hub.Effects.StopEffect("a");
+        Play(30);
+        Play(30);
+        Assert.Empty(Shown());
+        s.Hub.Effects.AddEffect("a", 0);
+        Play(30);
+        Assert.Equal([("a", Add)], Shown());
+    }
+
+    [Fact]
+    public void SeveralChangesOfOneStepAllReachTheView()
+    {
+        s.Hub.Effects.AddEffect("a", 0);
+        s.Hub.Effects.AddEffect("b", 0);
+        Play(30);
+        Assert.Equal([("a", Add), ("b", Add)], Shown());
+        s.Hub.Effects.AddEffect("a", 0);
+        s.Hub.Effects.StopEffect("b");
+        Play(30);
+        Assert.Equal([("a", ReActive), ("b", Delete)], Shown());
+        s.Hub.ClearEffects();
+        Assert.Equal([("a", Delete)], Shown());
+    }
+
+    /// Nobody draws anything here.
+    [Theory]
+    [InlineData(7, true)]
+    [InlineData(9, false)]
+    public void AChainToTheOpponentOnTheBallFiresWhenHeStaysNear(int metres, bool fires)
+    {
+        var opponent = OnBall(metres, 0);
+        MatchPlayer? met = null;
+        s.Owner.LineCollided += other => met = other;
+        s.Hub.ShowPitchEffect("chain", 5000, opponent);
+        for (int ms = 0; ms < 1860; ms += 10)
+        {
+            if (ms == 1800) Assert.Null(met);
+            OnBall(metres, 0);
+            s.Step();
+        }
+        Assert.Same(fires ? opponent : null, met);
+    }
+
+    [Theory]
+    [InlineData(0.7, true)]
+    [InlineData(0.9, false)]
+    public void AChainToATeammateFiresWhenAnOpponentDribblesIntoIt(double aside, bool fires)
+    {
+        MatchPlayer? met = null;
+        s.Owner.LineCollided += other => met = other;
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Place(0, 5, 10, 0));
+        for (int ms = 0; ms < 810; ms += 10)
+        {
+            // The own side must not get the ball.
+            s.Owner.GetTeam().SetControlRatio(SFix.kHalf);
+            s.Step();
+        }
+        var opponent = OnBall(5, aside);
+        s.Moment.Place(0, 5, 10, 0);
+        opponent.GetTeam().TakeBall(opponent, null, BallTouchKind.IntentionalNonkicked);
+        s.Hub.Step();
+        Assert.Same(fires ? opponent : null, met);
+    }
+
+    [Fact]
+    public void AChainBreaksWhenTheOpponentLosesTheBall()
+    {
+        s.Hub.ShowPitchEffect("chain", 5000, OnBall(5, 0));
+        s.Hub.Step();
+        Assert.Equal(1, Chains());
+        typeof(MatchSimulation).GetField("ballOwner", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, s.Owner);
+        s.Hub.Step();
+        s.Hub.Step();
+        Assert.Equal(-1, Chains());
+    }
+
+    [Fact]
+    public void AChainOfAStepThatIsTakenBackIsTiedOnce()
+    {
+        s.Hub.TakeSnapshot();
+        s.Match.View.TakeSnapshot();
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Player(0, 5));
+        s.Hub.RestoreSnapshot(true);
+        s.Match.View.RestoreSnapshot(true);
+        s.Hub.ShowPlayerEffect("chain", 5000, s.Moment.Player(0, 5));
+        s.Match.View.ClearSnapshots();
+        Assert.Equal(1, Chains());
+        s.Hub.ClearEffects();
+        Assert.Equal(-1, Chains());
+    }
+
+    MatchPlayer OnBall(double x, double y)
+    {
+        s.Moment.Place(0, 9, 0, 0);
+        var opponent = s.Moment.Place(1, 9, x, y);
+        typeof(MatchSimulation).GetField("ballOwner", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, opponent);
+        return opponent;
+    }
+}

@@ -1,0 +1,65 @@
+using Config;
+
+namespace Simulation.Tests;
+
+/// A moment in which one player has a technique that the test writes: number 7000, a cool-down of 10 s, active for 1 s.
+sealed class SkillSituation
+{
+    public const int kTechnique = 7000;
+
+    public readonly Situation Moment;
+    public readonly MatchPlayer Owner;
+    public readonly SkillKeyTrigger Skill;
+
+    public SkillSituation(string events, Action<Table>? tables = null, int userSide = -1, string? other = null, string? strategy = null)
+    {
+        var files = new Dictionary<string, string>
+        {
+            [$"TechEvent_{kTechnique}"] = $"<Events>{events}</Events>",
+            [$"TechEvent_{kTechnique + 1}"] = $"<Events>{other}</Events>",
+            [$"TeamStrategy_{kTechnique}"] = $"<Events>{strategy}</Events>",
+        };
+        Moment = new Situation(userSide, options => options with { SkillFiles = files, Tables = Tables(tables) });
+        Owner = Moment.Place(0, 9, 0, 0);
+        Step();
+        Skill = new SkillKeyTrigger(kTechnique, Owner);
+    }
+
+    public MatchSimulation Match => Moment.Match;
+    public PlayerSkillHub Hub => Owner.GetSkillHub()!;
+
+    /// The game's own, with what the test adds.
+    public static Table Tables(Action<Table>? change)
+    {
+        var tables = new Table();
+        foreach (TableSchema schema in TableSchema.Tables)
+            foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(tables).Add(row);
+        for (int id = kTechnique; id <= kTechnique + 1; id++)
+            tables.PlayerTechList.Add(new() { ID = id, TriggerType = 1, Type = [0, 0], RageRequire = [0, 0, 100], ButtonType = 3, CD = 10, ActiveTime = 1000 });
+        tables.TeamStrategySkill.Add(new() { ID = kTechnique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
+        change?.Invoke(tables);
+        tables.Index();
+        return tables;
+    }
+
+    public void Step(int steps = 1)
+    {
+        Match.SetHoldFlag();
+        Moment.Step(steps);
+    }
+
+    /// What events have said since the last time.
+    public List<string> Said() =>
+        [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect }).Select(signal => signal.Text)];
+
+    public static string Event(MatchEventKind kind, string content = "", MatchEventKind leadsTo = MatchEventKind.None) =>
+        $"<Event ID='{(int)kind}' Name='{kind}' Comment=''><PreEvent PreEvent='1'/><OutEvent OutEvent='{(int)leadsTo}'/>{content}</Event>";
+
+    public static string If(SkillConditionType kind, string values = "") =>
+        $"<Condition ID='{(int)kind}' Name='' Comment='' Color='0,0,0' StrValue='{values}'/>";
+
+    public static string Do(SkillBehaviourKind kind, string values = "", string value1 = "", string value2 = "") =>
+        $"<Action ID='{(int)kind}' Name='{kind}' Comment='' Color='0,0,0' ActionValue='{values}' Value1='{value1}' Value2='{value2}'/>";
+
+    public static string Say(string text) => Do(SkillBehaviourKind.ShowPerfectUI, text);
+}

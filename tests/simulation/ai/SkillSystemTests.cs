@@ -1,0 +1,362 @@
+using static Simulation.MatchEventKind;
+using static Simulation.SkillBehaviourKind;
+using static Simulation.SkillConditionType;
+using static Simulation.Tests.SkillSituation;
+
+namespace Simulation.Tests;
+
+public class SkillSystemTests
+{
+    /// All opponents lose stamina.
+    static readonly string Tire = Do(ChanegeRage, "2|3|3", "1|22|-2000");
+
+    [Fact]
+    public void AButtonTiresTheOpponentsAndAnUndoRefreshesThem()
+    {
+        var files = new Dictionary<string, string>
+        {
+            ["SkillEvent_1003"] = $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
+        };
+        var moment = new Situation(0, options => options with { SkillFiles = files, Tables = Tables(tables =>
+            tables.PlayerSkillList[tables.PlayerSkillList.FindIndex(row => row.ID == 1003)] =
+                new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 }) });
+        var match = moment.Match;
+        var owner = moment.Team(0).GetPlayers().First(player => player.GetSkillId() == 1003);
+        var opponent = moment.Player(1, 5);
+        moment.Step();
+        moment.Team(0).SetControlledPlayer(owner);
+        var input = match.GetInputController(0);
+        input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
+        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+
+        while (!match.AdvanceTimeBudget()) { }
+        match.ApplyFrameInput();
+        match.GetReferee().GetRestartState().active = false;
+        match.TakeSnapshot();
+        var before = StateImage.Of(match);
+        SFix fresh = opponent.GetFatigueFactorInv();
+        match.Step();
+        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+
+        // This one takes a swipe up as well.
+        input.SetSwipeDirection(SwipeDirection.Up);
+        match.RestoreSnapshot(true);
+        input.SetSwipeDirection(SwipeDirection.Up);
+        while (!match.AdvanceTimeBudget()) { }
+        match.Step();
+        SFix tired = opponent.GetFatigueFactorInv();
+        Assert.True(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
+
+        match.RestoreSnapshot(true);
+        input.SetSwipeDirection(SwipeDirection.None);
+        Assert.Empty(before.DifferencesTo(StateImage.Of(match), "match"));
+        input.SetSwipeDirection(SwipeDirection.Up);
+        while (!match.AdvanceTimeBudget()) { }
+        match.Step();
+        Assert.Equal(tired, opponent.GetFatigueFactorInv());
+    }
+
+    [Theory]
+    [InlineData(1, SwipeDirection.None, false, true)]
+    [InlineData(2, SwipeDirection.Up, false, false)]
+    [InlineData(2, SwipeDirection.Down, false, true)]
+    [InlineData(3, SwipeDirection.Down, false, false)]
+    [InlineData(1, SwipeDirection.None, true, false)]
+    public void ATechniqueWaitsForItsButtonItsSwipeAndForPlay(int trigger, SwipeDirection swipe, bool restart, bool fires)
+    {
+        var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger, userSide: 0);
+        s.Moment.Team(0).SetControlledPlayer(s.Owner);
+        var input = s.Match.GetInputController(0);
+        input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
+        input.SetSwipeDirection(swipe);
+        s.Match.GetReferee().GetRestartState().active = restart;
+        s.Match.Events.FireClickButton();
+        Assert.Equal(fires, s.Said().Count == 1);
+    }
+
+    [Theory]
+    [InlineData(0, 100, 10000)]
+    [InlineData(1, 150, 5000)]
+    [InlineData(1, 80, 12000)]
+    [InlineData(-1, 150, 10000)]
+    public void TheComputersSkillsRestByItsStrength(int userSide, int level, int cooldown)
+    {
+        var s = new Situation(userSide, options => options with
+        {
+            AILevel = level, Tables = Tables(null), SkillFiles = new Dictionary<string, string> { ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>" },
+        });
+        var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
+        s.Match.Events.Raise(GoalEvent);
+        s.Match.SetHoldFlag();
+        s.Step(Math.Max(1, cooldown / 10 / 2));
+        Assert.Equal(0.5f, skill.GetCooldownProgress(), 0.01f);
+    }
+
+    [Fact]
+    public void TheActivePhaseTakesItsOwnEventsAlongAndNoOthers()
+    {
+        var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active) + Event(TouchBall, Say("always"))
+            + Event(TouchBall, If(SkillConditionType.IsActive) + Say("active")));
+        void Touch() => s.Match.Events.Raise(TouchBall, s.Owner);
+
+        Touch();
+        Assert.Equal(["always"], s.Said());
+        s.Match.Events.Raise(GoalEvent);
+        Touch();
+        Touch();
+        Assert.Equal(["always", "active", "always"], s.Said());
+
+        // A restart ends what belongs to the phase, though its time runs on.
+        s.Skill.ResetSituation();
+        Assert.True(s.Skill.IsActive());
+        Touch();
+        Assert.Equal(["always"], s.Said());
+
+        s.Step(101);
+        s.Skill.Step();
+        s.Said();
+        Touch();
+        Assert.False(s.Skill.IsActive());
+        Assert.Equal(["always"], s.Said());
+    }
+
+    [Fact]
+    public void TheEndOfThePhaseIsSeenByWhoLooksEveryThirdStep()
+    {
+        var s = new SkillSituation("", strategy: Event(Active) + Event(ActiveTimeEnd, Say("end")));
+        for (int late = 0; late < 3; late++)
+        {
+            var strategy = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+            strategy.Activate(s.Owner, 1);
+            s.Step(late);
+            for (int i = 0; i < 4; i++)
+            {
+                strategy.Step();
+                s.Step(3);
+            }
+            Assert.Equal(["end"], s.Said());
+        }
+    }
+
+    [Fact]
+    public void AnUndoKeepsCountOfWhatHasFired()
+    {
+        var s = new SkillSituation(Event(GoalEvent, If(EventDoCount, "2") + Say("goal")));
+        s.Match.Events.Raise(GoalEvent);
+        s.Skill.TakeSnapshot();
+        s.Match.Events.Raise(GoalEvent);
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(2, s.Said().Count);
+        s.Skill.RestoreSnapshot(true);
+        s.Match.Events.Raise(GoalEvent);
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Single(s.Said());
+    }
+
+    [Fact]
+    public void WhoeverCompletedARoutineIsForgottenWithIt()
+    {
+        var s = new SkillSituation("", strategy: Event(Active) + Event(GoalEvent, Say("for somebody")));
+        var strategy = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        strategy.TakeSnapshot();
+        strategy.Activate(s.Owner, 1);
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Single(s.Said());
+        strategy.RestoreSnapshot(true);
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Empty(s.Said());
+    }
+
+    [Fact]
+    public void SkillsThatSetOffOneAnotherWithoutEndAreStopped()
+    {
+        string answer = Event(RageChange, Tire) + Event(GoalEvent, Tire + Say("goal"));
+        var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive), other: answer);
+        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 9));
+        s.Match.Events.Raise(CenterKickOff);
+        s.Match.Events.Raise(GoalEvent);
+        s.Said();
+        // The next event finds everything in order.
+        s.Match.Events.Raise(GoalEvent);
+        Assert.NotEmpty(s.Said());
+    }
+
+    [Fact]
+    public void EverybodyElseLearnsWhoLostStamina()
+    {
+        string listen = Event(RageChange, If(SkillConditionType.CheckRageChange, "{0}|1|1|0") + Say("{1}"));
+        string Listen(int side, string text) => string.Format(listen, side, text);
+        var s = new SkillSituation(Event(GoalEvent, Tire) + Listen(0, "myself"), other: Listen(1, "other"));
+        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 9));
+        _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 8));
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(["other", "other"], s.Said());
+    }
+
+    [Fact]
+    public void AReleasedSkillStaysSilentThoughAnUndoBringsBackItsEars()
+    {
+        var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active) + Event(TouchBall, Say("touch"))
+            + Event(LineCollision, If(SkillConditionType.IsActive) + Say("line")));
+        s.Match.Events.Raise(GoalEvent);
+        s.Match.Events.TakeSnapshot();
+        s.Skill.Release();
+        s.Match.Events.RestoreSnapshot(true);
+        s.Match.Events.Raise(TouchBall, s.Owner);
+        s.Owner.OnLineCollision(s.Owner);
+        Assert.Empty(s.Said());
+    }
+
+    [Fact]
+    public void TheStrengthOfARoutineGoesIntoTheNextLossAlone()
+    {
+        var s = new SkillSituation(Event(GoalEvent, Tire));
+        var opponents = s.Moment.Team(1).GetPlayers();
+        SFix[] before = [.. opponents.Select(player => player.GetFatigueFactorInv())];
+        s.Owner.GetTeam().ApplyCapacityEffect(5, s.Owner);
+        s.Match.Events.Raise(GoalEvent);
+        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.GetFatigueFactorInv()) * 1000 + 5) / 10)];
+        Assert.Equal(lost[1] + 5, lost[0]);
+        Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
+        Assert.Equal(default, s.Owner.GetTeam().CapacityEffectValue);
+    }
+
+    /// The kind of text decides: green ones help nobody who is exhausted.
+    [Theory]
+    [InlineData(HeadBarTextType.Green, false)]
+    [InlineData(HeadBarTextType.Yellow, true)]
+    public void WhoIsExhaustedNeedsMoreThanASkill(HeadBarTextType kind, bool helps)
+    {
+        var s = new SkillSituation(Event(GoalEvent, Do(ChanegeRage, $"{(int)kind}|2|3", "1|22|2000")));
+        var tired = s.Moment.Player(0, 5);
+        tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(helps, tired.GetFatigueFactorInv() > SFix.kDot01);
+    }
+
+    [Fact]
+    public void SkillsCanStrengthenOnePartOfARoutine()
+    {
+        var s = new SkillSituation(Event(RoutineActivated, Do(ModifyRoutinePower, "2", "30") + Do(ModifyRoutinePower, "1", "50")));
+        int own = s.Owner.GetPlayerData().DatabaseID;
+        var routine = new RoutineActivation { TeamIndex = 0, DatabaseIDs = [1, own, own], Modifiers = new SFix[3] };
+        s.Match.Events.Raise(RoutineActivated, new TriggerArguments { Routine = routine });
+        Assert.Equal([default, new SFix(30, 100), default], routine.Modifiers);
+    }
+
+    /// He has the ball in the half that he attacks, an opponent stands 6 m in front of him, nobody behind.
+    [Theory]
+    [InlineData(IsBallOwner, "1", "2")]
+    [InlineData(SkillConditionType.PitchArea, "1", "2")]
+    [InlineData(InArea, "1|2|3|4|5|6|7|8|9|10|11|12|13|14|15|16|17|18|19|20|21|22|23|24|25|26|27", "28|29|30|40|50|54")]
+    [InlineData(PlayerInFront, "10|90|3|1", "5|90|3|1")]
+    [InlineData(PlayerInFront, "5|90|3|0", "10|90|3|0")]
+    [InlineData(GetPlayerInFrontOrBehind, "0|10|90|3|1", "1|10|90|3|1")]
+    [InlineData(PlayerInArea, "1|1|1", "2|1|1")]
+    [InlineData(PlayerInRectangle, "1|1|400|1000|3|1", "1|1|100|1000|3|1")]
+    [InlineData(BallDistance, "1|1", "2|1")]
+    [InlineData(MoveDirection, "0|0|-1|10", "0|0|5|10")]
+    [InlineData(HalfTime, "1", "2")]
+    [InlineData(SkillConditionType.MatchTime, "0", "2700")]
+    [InlineData(BeforeActiveTime, "1000", "5")]
+    [InlineData(AfterActiveTime, "5", "1000")]
+    [InlineData(AnimModifyID, "3", "4")]
+    [InlineData(TouchBallRole, "3|3|1|0", "2|1")]
+    [InlineData(SkillConditionType.OwnBehavior, "1|0", "1|17")]
+    [InlineData(SkillConditionType.AtkDefState, "1|5000", "2|5000")]
+    [InlineData(CheckFatigue, "0|1|50", "0|2|50")]
+    [InlineData(TriggerProbability, "100|0|0", "-1|0|0")]
+    [InlineData(Controler, "1", "0")]
+    [InlineData(IsRageEnough, "0|0", "0")]
+    [InlineData(GoalTeam, "2", "1")]
+    [InlineData(SkillConditionType.EventFrameCount, "0", "1")]
+    public void AConditionHoldsOrNot(SkillConditionType kind, string holds, string fails)
+    {
+        var s = new SkillSituation(Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
+        s.Moment.Place(0, 9, 10, 0);
+        s.Moment.Place(1, 9, 16, 1);
+        s.Moment.Ball(10.5, 0);
+        s.Step();
+        s.Moment.Place(0, 9, 10, 0);
+        Set("ballOwner", s.Owner);
+        Set("scoringSide", 1);
+        s.Said();
+        s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
+        Assert.Equal(["holds"], s.Said());
+
+        void Set(string field, object value) => typeof(MatchSimulation)
+            .GetField(field, System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, value);
+    }
+
+    /// In every event that names nobody.
+    [Theory]
+    [InlineData(ChanegeRageAtk, "2|3|3", "1|22|-2000")]
+    [InlineData(TripOpp, "3", "")]
+    [InlineData(ModifyRoutinePower, "0", "10")]
+    [InlineData(ChoosedAnimation, "", "")]
+    [InlineData(ChoosedAnimation, "3", "2")]
+    [InlineData(LockInput, "99", "")]
+    [InlineData(SkillBehaviourKind.SpecialProperty, "99", "1|2|3")]
+    [InlineData(SpecialPropertyFake, "12", "1|2|3")]
+    [InlineData(GiveTargetRole, "1", "")]
+    [InlineData(TacticBuff, "1", "1|2")]
+    [InlineData(PlayerEffect, "Fx", "1")]
+    [InlineData(AddRageParamByBall, "", "")]
+    public void AnActionThatLacksSomethingIsLeftOut(SkillBehaviourKind kind, string values, string value1)
+    {
+        string events = Event(CenterKickOff, Do(kind, values, value1) + Say("next"));
+        var s = new SkillSituation(events, strategy: events);
+        _ = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        s.Match.Events.Raise(CenterKickOff);
+        Assert.Equal(["next"], s.Said());
+    }
+
+    /// Before anybody has completed a routine.
+    [Fact]
+    public void ConditionsOfASideWithoutAFinisherDoNotHold()
+    {
+        string conditions = string.Concat(Enum.GetValues<SkillConditionType>().Select(kind => Event(CenterKickOff, If(kind, "1|1|1|1") + Tire + Say(kind.ToString()))));
+        var s = new SkillSituation("", strategy: conditions);
+        _ = new SkillActionSet(kTechnique, s.Owner.GetTeam());
+        s.Match.Events.Raise(CenterKickOff);
+        Assert.Empty(s.Said());
+    }
+
+    [Theory]
+    [InlineData("<Event")]
+    [InlineData("<Event ID='x' Name='' Comment=''/>")]
+    public void AFaultyFileLeavesASkillThatNeverFires(string events)
+    {
+        var s = new SkillSituation(events);
+        s.Skill.OnActive();
+        s.Skill.Step();
+        Assert.False(s.Skill.IsActive());
+    }
+
+    /// All at once, with every player: nothing of it is forgotten when steps are taken back.
+    [Fact]
+    public void AMatchFullOfSkillsCanBeTakenBack()
+    {
+        string events = Event(MatchEventKind.AtkDefState, If(SkillConditionType.IsReady) + If(SkillConditionType.TriggerProbability, "5|0|0"), Active)
+            + Event(Active, Tire + Do(SkillBehaviourKind.Buff, "101|105") + Do(SkillBehaviourKind.FindTeammate, "2") + Do(LinkTarget)
+                + Do(SkillBehaviourKind.FindTeammate, "0") + Do(LinkTarget)
+                + Do(LockInput, "2") + Do(PlayerEffect, "Fx", "700|0|0", "3|2|10") + Do(VoluationRoutine, "2"))
+            + Event(LineCollision, Do(ChanegeRage, "2") + Do(ImmuneDebuff, "500|2|3"))
+            + Event(TouchBall, If(SkillConditionType.IsActive) + If(EventDoCount, "2") + Do(AddRageParamByBall, "2|10", "1|22|-500"))
+            + Event(RageChange, If(SkillConditionType.CheckRageChange, "1|1|1|1") + Do(ChangeColddown, "1|-500"))
+            + Event(ActiveTimeEnd, Do(DispelBuff, "101") + Do(DeletePlayerEffect, "Fx", "0|0|0", "3|3"));
+        var tables = Tables(tables => tables.PlayerTechList[tables.PlayerTechList.FindIndex(row => row.ID == 999)] =
+            new() { ID = 999, Type = [0, 0], RageRequire = [0, 0, 100], CD = 8, ActiveTime = 2500 });
+        MatchRunner Runner(UndoCheck? undo) => new(TestMatch.New(options => options with
+        {
+            Tables = tables, SkillFiles = new Dictionary<string, string> { ["TechEvent_999"] = $"<Events>{events}</Events>" },
+        })) { Undo = undo };
+
+        var undo = new UndoCheck { Depth = 4, Every = 3 };
+        var undone = Runner(undo);
+        Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
+        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.GetKeyTriggers()[0].GetCooldownProgress() > 0);
+        Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
+    }
+}

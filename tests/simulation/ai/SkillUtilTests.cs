@@ -1,0 +1,97 @@
+namespace Simulation.Tests;
+
+public class SkillUtilTests
+{
+    [Theory]
+    [InlineData(5, 0, true)]
+    [InlineData(5, 0.79, true)]
+    [InlineData(5, 0.81, false)]
+    [InlineData(-0.1, 0, false)]
+    [InlineData(10.1, 0, false)]
+    [InlineData(0, 0, false)]
+    public void AnAreaEndsAtItsEdges(double x, double y, bool inside)
+    {
+        // Turned by a third of a right angle, so that no edge lies along an axis.
+        SFix turn = SFix.kPi / 6, halfWidth = 8000;
+        var end = Situation.Point(10, 0).RotateXY(turn);
+        Assert.Equal(inside, SkillUtil.IsInRectArea(Situation.Point(x, y).RotateXY(turn), default, end, halfWidth));
+        Assert.False(SkillUtil.IsInRectArea(default, end, end, halfWidth));
+    }
+
+    /// Players by place; the owner is number 5 at the centre spot and runs to +x.
+    [Theory]
+    [InlineData(2, 2, new[] { 10 }, new[] { 5, 6 })]
+    [InlineData(2, 8, new int[0], new[] { 5, 6 })]
+    [InlineData(2, 10, new int[0], new[] { 6 })]
+    [InlineData(2, 12, new[] { 1, 1, 400, 3000 }, new[] { 6 })]
+    [InlineData(2, 17, new[] { 10, 1, 1 }, new[] { 6 })]
+    [InlineData(2, 17, new[] { 10, 9, 0 }, new[] { 5, 6 })]
+    [InlineData(2, 9, new int[0], new[] { 0 })]
+    [InlineData(3, 2, new[] { 10 }, new[] { 4 })]
+    [InlineData(3, 11, new[] { 0, 50, 90 }, new[] { 4 })]
+    [InlineData(3, 11, new[] { 1, 20, 90 }, new[] { 7 })]
+    [InlineData(3, 9, new int[0], new[] { 0 })]
+    [InlineData(1, 0, new int[0], new[] { 5 })]
+    [InlineData(3, 99, new int[0], new int[0])]
+    public void TargetsAreWhoTheFileMeans(int side, int kind, int[] parameters, int[] expected)
+    {
+        var moment = new Situation();
+        var owner = moment.Place(0, 5, 0, 0);
+        moment.Place(0, 6, 6, 1);
+        moment.Place(1, 4, 8, -1);
+        moment.Place(1, 7, -15, 0);
+        owner.GetPlayerData().FatigueFactorInv /= 2;
+        var targets = new List<MatchPlayer>();
+        SkillUtil.SelectTargets(owner, targets, side, kind, parameters);
+        Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
+    }
+
+    [Theory]
+    [InlineData(3000UL, 1, -5000, 0UL)]
+    [InlineData(3000UL, 1, 500, 3500UL)]
+    [InlineData(3000UL, 2, 50, 8000UL)]
+    [InlineData(9000UL, 2, -50, 4000UL)]
+    public void ACooldownNeverEndsBeforeTheMatchBegan(ulong end, int mode, int amount, ulong expected) =>
+        Assert.Equal(expected, SkillUtil.ChangeCooldownEnd(end, 10000, mode, amount));
+
+    [Fact]
+    public void TimesGrowWithTheAttributeThatTheyDependOn()
+    {
+        var player = new Situation().Player(0, 5);
+        int Time(int percent)
+        {
+            player.GetPlayerData().SetStat(22, new SFix(percent, 100), true);
+            return SkillUtil.GetKeepTime(player, [3000, 22, 50]);
+        }
+        // Half the angle whose tangent is 10 / 30, on top of one.
+        Assert.Equal((3000, 3482), (Time(70), Time(81)));
+        Assert.True(Time(60) < 3000);
+        Assert.Equal(3000, SkillUtil.GetKeepTime(player, [3000, 22, 0]));
+    }
+
+    /// After a stoppage the two clocks of a match are far apart.
+    [Fact]
+    public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
+    {
+        var moment = new Situation();
+        moment.Match.ClearHoldFlag();
+        moment.Step(100);
+        var target = moment.Player(1, 5);
+        Assert.False(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -1, target));
+        Assert.Equal(0UL, moment.Match.GetSlowMotionEndTime());
+        Assert.True(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -10000, target));
+        Assert.Equal(moment.Match.GetMatchTimeMs() + 150, moment.Match.GetSlowMotionEndTime());
+    }
+
+    [Fact]
+    public void ALossIsHeldBetweenItsLimits()
+    {
+        var moment = new Situation();
+        var source = moment.Player(0, 5);
+        var target = moment.Player(1, 5);
+        source.GetPlayerData().SetGreenStat((int)PlayerGreenStat.CapacityAtk, SFix.kHalf);
+        Assert.Equal(SFix.FromInt(-100) * new SFix(120, 100), SkillUtil.ApplyGreenStats(-100, source, target));
+        target.GetPlayerData().SetGreenStat((int)PlayerGreenStat.CapacityDef, 2);
+        Assert.Equal(SFix.FromInt(-100) * new SFix(80, 100), SkillUtil.ApplyGreenStats(-100, source, target));
+    }
+}
