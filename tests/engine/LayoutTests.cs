@@ -48,6 +48,16 @@ public class LayoutTests
     }
 
     [Fact]
+    public void Without_a_place_a_widget_begins_in_the_corner_of_its_parent()
+    {
+        using Stage stage = new();
+        Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40").Make(new Node("canvas").Add<Canvas>().Node);
+        Assert.Equal(new(-30, 20, 0), badge.Find("text")!.Position);
+        badge.Find<Widget>()!.Size = new(100, 40);
+        Assert.Equal(default, badge.Find<Widget>("text")!.At);
+    }
+
+    [Fact]
     public void A_page_holds_while_it_shows()
     {
         using Stage stage = new();

@@ -3,9 +3,9 @@ using System.Numerics;
 namespace Engine.Tests;
 
 /// Needs a screen; ./test brings a virtual one.
-sealed class ScreenFactAttribute : FactAttribute
+sealed class ScreenTheoryAttribute : TheoryAttribute
 {
-    public ScreenFactAttribute()
+    public ScreenTheoryAttribute()
     {
         if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))) Skip = "There is no screen.";
     }
@@ -13,9 +13,11 @@ sealed class ScreenFactAttribute : FactAttribute
 
 public class WindowTests
 {
-    /// One window for all: ground with a shadow, two figures of one skinned mesh in two shirts, words.
-    [ScreenFact]
-    public void The_window_shows_what_stands_in_the_scene()
+    /// Ground with a shadow, two figures of one skinned mesh in two shirts, words. The second time in a new window.
+    [ScreenTheory]
+    [InlineData(1, 0)]
+    [InlineData(1.5, 4)]
+    public void The_window_shows_what_stands_in_the_scene(float scale, int smoothing)
     {
         string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"), file = Path.Combine(folder, "picture.png");
         Directory.CreateDirectory(Path.Combine(folder, "shaders"));
@@ -53,31 +55,28 @@ public class WindowTests
             }
             Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0").Make();
 
-            foreach (var (scale, smoothing) in new[] { (1f, 0), (1.5f, 4) })
-            {
-                (Quality.Scale, Quality.Smoothing) = (scale, smoothing);
-                App.SavePicture(file);
-                stage.Tick(2);
-                Texture picture = Texture.Read(File.ReadAllBytes(file))!;
-                Assert.Equal((App.Width, App.Height), (picture.Width, picture.Height));
-                byte[] pixels = picture.Pixels;
-                Assert.Equal(red, At(new(-2, 1, 0)));
-                Assert.Equal(white, At(new(2, 1, 0)));
-                Assert.Equal(new(0, 1, 0, 1), At(new(0, 0, -2)));
-                Assert.Equal(new(0, 0, 0, 1), At(new(-1, 0, 0)));
-                Assert.Equal(new(0, 0, 1, 1), At(new(0, 12, 60)));
-                int letters = 0;
-                for (int y = 20; y < 80; y++)
-                    for (int x = 40; x < 440; x++)
-                        if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
-                Assert.InRange(letters, 1000, 12000);
+            (Quality.Scale, Quality.Smoothing) = (scale, smoothing);
+            App.SavePicture(file);
+            stage.Tick(2);
+            Texture picture = Texture.Read(File.ReadAllBytes(file))!;
+            Assert.Equal((App.Width, App.Height), (picture.Width, picture.Height));
+            byte[] pixels = picture.Pixels;
+            Assert.Equal(red, At(new(-2, 1, 0)));
+            Assert.Equal(white, At(new(2, 1, 0)));
+            Assert.Equal(new(0, 1, 0, 1), At(new(0, 0, -2)));
+            Assert.Equal(new(0, 0, 0, 1), At(new(-1, 0, 0)));
+            Assert.Equal(new(0, 0, 1, 1), At(new(0, 12, 60)));
+            int letters = 0;
+            for (int y = 20; y < 80; y++)
+                for (int x = 40; x < 440; x++)
+                    if (pixels[(y * picture.Width + x) * 4] > 200 && pixels[(y * picture.Width + x) * 4 + 2] < 60) letters++;
+            Assert.InRange(letters, 1000, 12000);
 
-                Vector4 At(Vector3 world)
-                {
-                    Vector3 seen = camera.ToScreen(world);
-                    int at = ((int)seen.Y * picture.Width + (int)seen.X) * 4;
-                    return Vector4.Round(new Vector4(pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) / 255);
-                }
+            Vector4 At(Vector3 world)
+            {
+                Vector3 seen = camera.ToScreen(world);
+                int at = ((int)seen.Y * picture.Width + (int)seen.X) * 4;
+                return Vector4.Round(new Vector4(pixels[at], pixels[at + 1], pixels[at + 2], pixels[at + 3]) / 255);
             }
             Assert.Empty(stage.Logged);
         }

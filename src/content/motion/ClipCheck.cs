@@ -31,6 +31,7 @@ sealed class ClipCheck
             Ends(plan, clip);
             Touch(plan, clip);
             Slip(clip);
+            Fast(clip);
         }
         Running();
         Carrying();
@@ -151,6 +152,28 @@ sealed class ClipCheck
             }
         }
         Slips.Add((clip.Name, worst, where));
+    }
+
+    /// Bones that turn faster than a shown body can: it would lag behind.
+    public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
+
+    void Fast(ClipFile clip)
+    {
+        Pose before = clip.At(0);
+        (string Bone, int Frame, double Times) worst = ("", 0, 0);
+        for (int f = 1; f < clip.Frames; f++)
+        {
+            Pose now = clip.At(f);
+            for (int i = 0; i < Pose.Joints; i++)
+            {
+                double limit = Figure.Nodes[i].Contains("ankle") ? 21.6 : Figure.Nodes[i].Contains("knee") || Figure.Nodes[i].Contains("elbow") ? 16.2 : 13.5;
+                Turn step = before.Turns[i].Inverse * now.Turns[i];
+                double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Radians / limit;
+                if (times > worst.Times) worst = (Figure.Nodes[i], f, times);
+            }
+            before = now;
+        }
+        if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
     }
 
     static FixVector3 Direction(double degrees)

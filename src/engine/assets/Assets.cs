@@ -20,6 +20,7 @@ public static class Assets
     {
         folder = Path.GetFullPath(folder);
         if (!Directory.Exists(folder)) { Log.Error($"There is no folder {folder}."); return; }
+        if (folders.Contains(folder)) return;
         folders.Add(folder);
         foreach (string file in Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
         {
@@ -29,6 +30,7 @@ public static class Assets
             same.Insert(0, file);
         }
         cache.Clear();
+        ShaderFile.Reload();
     }
 
     public static IReadOnlyList<string> Folders => folders;

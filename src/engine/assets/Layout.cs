@@ -152,6 +152,8 @@ public sealed class Layout
                 var component = (Component)Activator.CreateInstance(found, true)!;
                 node.Attach(component);
                 made.Add(component);
+                // Nothing said: the top left corner, also of a parent that turns around its middle.
+                if (component is Widget widget && node.Position == default) widget.At = default;
                 target = component;
             }
             foreach (var (key, value) in settings)

@@ -19,6 +19,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
     internal static delegate* unmanaged<byte, void> DepthMask;
+    internal static delegate* unmanaged<double, double, void> DepthRange;
     internal static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers, GenVertexArrays,
         DeleteVertexArrays, GenFramebuffers, DeleteFramebuffers, GenRenderbuffers, DeleteRenderbuffers;
     internal static delegate* unmanaged<int, uint, void> BindTexture, BindBuffer, BindFramebuffer, BindRenderbuffer;
@@ -52,13 +53,16 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int> CheckFramebuffer;
     internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> Blit;
     internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
-    internal static delegate* unmanaged<int> GetError;
-    internal static delegate* unmanaged<int, byte*> GetString;
 
-    static readonly ConcurrentQueue<(char Kind, uint Id)> dead = new();
+    static readonly ConcurrentQueue<(char Kind, uint Id, int Window)> dead = new();
+
+    /// Counts windows: what was made for one is gone with it.
+    internal static int Window { get; private set; }
+    internal static int MostSamples { get; private set; }
 
     internal static void Load()
     {
+        Window++;
         nint library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
         void* At(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
         Clear = (delegate* unmanaged<int, void>)At("Clear");
@@ -74,6 +78,7 @@ static unsafe class Gl
         Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");
         BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
         PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
+        DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
         DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
         GenTextures = (delegate* unmanaged<int, uint*, void>)At("GenTextures");
         DeleteTextures = (delegate* unmanaged<int, uint*, void>)At("DeleteTextures");
@@ -130,8 +135,9 @@ static unsafe class Gl
         CheckFramebuffer = (delegate* unmanaged<int, int>)At("CheckFramebufferStatus");
         Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)At("BlitFramebuffer");
         ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)At("ReadPixels");
-        GetError = (delegate* unmanaged<int>)At("GetError");
-        GetString = (delegate* unmanaged<int, byte*>)At("GetString");
+        int samples;
+        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(0x8D57, &samples);
+        MostSamples = samples;
     }
 
     internal static uint New(delegate* unmanaged<int, uint*, void> generate)
@@ -144,15 +150,16 @@ static unsafe class Gl
     internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
 
     /// From any thread, as finalisers do. t: texture, b: buffer, v: vertex array, f: framebuffer, r: renderbuffer.
-    internal static void Free(char kind, uint id)
+    internal static void Free(char kind, uint id, int window)
     {
-        if (id != 0) dead.Enqueue((kind, id));
+        if (id != 0) dead.Enqueue((kind, id, window));
     }
 
     internal static void Bury()
     {
         while (dead.TryDequeue(out var gone))
         {
+            if (gone.Window != Window) continue;
             uint id = gone.Id;
             (gone.Kind switch
             {
@@ -207,6 +214,7 @@ sealed unsafe class GpuTexture
 {
     internal uint Id, Frame, Depth, Color;
     internal int Width, Height, Samples;
+    internal readonly int Window = Gl.Window;
 
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
 
@@ -260,11 +268,11 @@ sealed unsafe class GpuTexture
 
     ~GpuTexture()
     {
-        Gl.Free('t', Id);
-        Gl.Free('f', Frame);
-        Gl.Free('f', resolved);
-        Gl.Free('r', Depth);
-        Gl.Free('r', Color);
+        Gl.Free('t', Id, Window);
+        Gl.Free('f', Frame, Window);
+        Gl.Free('f', resolved, Window);
+        Gl.Free('r', Depth, Window);
+        Gl.Free('r', Color, Window);
     }
 }
 
@@ -273,6 +281,7 @@ sealed unsafe class GpuMesh
 {
     internal readonly uint Array = Gl.New(Gl.GenVertexArrays);
     internal int Version, Count;
+    internal readonly int Window = Gl.Window;
     readonly List<(uint Slot, Vector4 Value)> same = [];
     readonly uint points = Gl.New(Gl.GenBuffers), triangles = Gl.New(Gl.GenBuffers);
 
@@ -354,8 +363,8 @@ sealed unsafe class GpuMesh
 
     ~GpuMesh()
     {
-        Gl.Free('v', Array);
-        Gl.Free('b', points);
-        Gl.Free('b', triangles);
+        Gl.Free('v', Array, Window);
+        Gl.Free('b', points, Window);
+        Gl.Free('b', triangles, Window);
     }
 }

@@ -60,6 +60,7 @@ static unsafe class Renderer
     {
         scene = shade = null;
         current = null;
+        ShaderFile.Forget();
     }
 
     internal static void Once(Mesh mesh, Matrix4x4 at, Material with, int layer) => once.Add((mesh, at, with, layer));
@@ -89,7 +90,8 @@ static unsafe class Renderer
         Matrix4x4 sight = camera.Sight * camera.Projection;
         GpuTexture? target = null;
         float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        bool direct = camera.Target == null && scale == 1 && Quality.Smoothing == 0;
+        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
+        bool direct = camera.Target == null && scale == 1 && smoothing == 0;
         if (camera.Target is { } texture)
         {
             target = texture.Canvas();
@@ -99,8 +101,8 @@ static unsafe class Renderer
         else if (!direct)
         {
             (width, height) = ((int)(width * scale), (int)(height * scale));
-            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != Quality.Smoothing)
-                scene = GpuTexture.Target(width, height, samples: Quality.Smoothing);
+            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
+                scene = GpuTexture.Target(width, height, samples: smoothing);
             target = scene;
         }
 
@@ -154,6 +156,9 @@ static unsafe class Renderer
             Gl.Scissor(left, bottom, width, height);
         }
         if (camera.Sky is { } sky)
+        {
+            // Behind everything, however near its box is.
+            Gl.DepthRange(1, 1);
             Draw(new Batch
             {
                 First = new()
@@ -163,6 +168,8 @@ static unsafe class Renderer
                 },
                 Count = 1, Row = -1,
             }, seen);
+            Gl.DepthRange(0, 1);
+        }
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
         Gl.DepthMask(0);
@@ -430,7 +437,8 @@ static unsafe class Renderer
         if (with.Blend == Blend.Add) Gl.BlendFunc(1, 1);
 
         Mesh mesh = item.Mesh;
-        if (mesh.Gpu == null || mesh.Gpu.Version != mesh.Version) (mesh.Gpu ??= new()).Fill(mesh);
+        if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
+        if (mesh.Gpu.Version != mesh.Version) mesh.Gpu.Fill(mesh);
         mesh.Gpu.Bind();
         int from = item.Part < 0 ? 0 : mesh.Parts[item.Part];
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];

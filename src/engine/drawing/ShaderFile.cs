@@ -22,11 +22,12 @@ sealed partial class ShaderFile
     internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
 
     static readonly Dictionary<string, ShaderFile> files = [];
+    static int count;
 
     readonly string name, common, vertex, fragment;
     readonly Dictionary<Use, ShaderProgram?> programs = [];
     internal readonly Value[] Values;
-    internal readonly int Id = files.Count + 1;
+    internal readonly int Id = ++count;
     /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
     internal readonly int Rows;
     /// It is the ground that shadows fall on.
@@ -73,6 +74,15 @@ sealed partial class ShaderFile
         if (files.TryGetValue(name, out ShaderFile? known)) return known;
         string? text = Assets.Load<string>("shaders/" + name);
         return files[name] = text == null && name != "Plain" ? Find("Plain") : new(name, text ?? "");
+    }
+
+    /// There are new files.
+    internal static void Reload() => files.Clear();
+
+    /// The window is gone, and what was compiled for it.
+    internal static void Forget()
+    {
+        foreach (ShaderFile file in files.Values) file.programs.Clear();
     }
 
     internal bool Asks(string value) => Array.Exists(Values, one => one.Name == value) || value is "color" or "picture";

@@ -73,6 +73,7 @@ public sealed class Texture
     /// On the card, as it is now.
     internal unsafe GpuTexture Ready()
     {
+        if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
         if (gpu is { Frame: not 0 }) return gpu;
         if (gpu != null && !dirty && biased == bias) return gpu;
         bool fresh = gpu == null;
@@ -100,7 +101,7 @@ public sealed class Texture
     /// Only these rows and columns have changed: glyphs that came into an atlas.
     internal unsafe void Patch(int x, int y, int width, int height)
     {
-        if (gpu == null || dirty) { dirty = true; return; }
+        if (gpu == null || dirty || gpu.Window != Gl.Window) { dirty = true; return; }
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
         Gl.PixelStore(0x0CF2, Width);
         fixed (byte* start = Pixels)
@@ -111,13 +112,7 @@ public sealed class Texture
     /// What a camera draws into.
     internal GpuTexture Canvas()
     {
-        if (gpu is not { Frame: not 0 }) gpu = GpuTexture.Target(Width, Height);
+        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window) gpu = GpuTexture.Target(Width, Height);
         return gpu;
-    }
-
-    internal void Release()
-    {
-        gpu = null;
-        dirty = true;
     }
 }
