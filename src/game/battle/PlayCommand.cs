@@ -75,6 +75,7 @@ static class PlayCommand
         if (!App.Start(true)) return false;
         PadControls.Bind();
         GameSettings.Instance.Init();
+        LTLocalization.Init();
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;

@@ -6,7 +6,7 @@ namespace Game;
 /// Which key or part of the pad does what: in a row that follows play, and all together in the pause.
 public sealed class KeyGuide
 {
-    const float gap = 22;
+    const float gap = 16;
 
     static readonly (ButtonFunction Button, string Text)[]
         attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
@@ -74,7 +74,7 @@ public sealed class KeyGuide
     /// Everything, in three columns.
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [("↑ ← ↓ →", "Move"), (KeyFor(e_ButtonFunction_Sprint), "Speed"), (Input.HasPad ? "Start" : "Esc", "Paused")]);
+        Column(0, "Always", [("← ↑ ↓ →", "Move"), (KeyFor(e_ButtonFunction_Sprint), "Speed"), (Input.HasPad ? "Start" : "Esc", "Pause")]);
         Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
         Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
 

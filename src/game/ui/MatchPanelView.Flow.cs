@@ -18,6 +18,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
         launch.IsPaused = true;
+        main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
@@ -33,6 +34,7 @@ public sealed partial class MatchPanelView
     {
         pausePanel?.Parent?.Destroy();
         pausePanel = null;
+        main.Visible = true;
         launch.IsPaused = false;
         launch.Queue(match => match.ContinueAfterPause());
     }

@@ -188,14 +188,14 @@ public sealed partial class MatchPanelView
         Node band = matchMask.Node.Need<Node>("SceneNode");
         int side = Math.Max(0, match!.GetEventSide());
         const float slant = 300, width = 2100, height = 720, edge = 36;
-        Color ink = new(0.043f, 0.067f, 0.11f, 1);
-        foreach (var (name, from, to, colour) in new[]
+        Color colour = looks[side].Color, dark = new(colour.X / 2, colour.Y / 2, colour.Z / 2, 1);
+        foreach (var (name, from, to, tint) in new[]
         {
-            ("edge1", 0, width, looks[side].Color), ("edge2", edge, width - edge, Vector4.One with { W = 0.95f }), ("ink", edge * 1.5f, width - edge * 1.5f, ink),
+            ("edge1", 0, width, dark), ("edge2", edge, width - edge, Vector4.One), ("ink", edge * 1.4f, width - edge * 1.4f, colour),
         })
             band.Need<Image>(name).Shape =
             [
-                (new(from + slant, 0), colour), (new(to, 0), colour), (new(to - slant, height), colour), (new(from, height), colour),
+                (new(from + slant, 0), tint), (new(to, 0), tint), (new(to - slant, height), tint), (new(from, height), tint),
             ];
         ShowCrest(band.Need<Image>("crest"), looks[side]);
         matchMask.Visible = true;
@@ -220,7 +220,8 @@ public sealed partial class MatchPanelView
         ulong now = match!.GetMatchClock(), shown = now - preShowSubInfoTime;
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
-            if (playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            // A goal has its own panel first.
+            if (!goal.Visible && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);

@@ -40,7 +40,7 @@ public sealed class PlayerNames
             if (!root.Visible || player != wanted) return;
             label.Value = player!.GetLastName();
             (marker.Visible, marker.Color) = (steered, colour);
-            label.At = label.At with { Y = steered ? -34 : -22 };
+            label.At = label.At with { Y = steered ? -38 : -22 };
             label.Color = steered ? Color.One : new(0.9f, 0.93f, 0.96f, 0.92f);
         }
 
