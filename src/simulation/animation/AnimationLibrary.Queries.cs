@@ -36,12 +36,13 @@ public sealed partial class AnimationLibrary
 
         FixVector3 away = query.targetOffset.RotateXY(SFix.kPi);
         long awayFromFacing = away.AngleToRaw(query.direction);
+        bool askMore = AsksForMore(query);
         ReadOnlySpan<ClipTraits> all = CollectionsMarshal.AsSpan(traits);
         Span<int> found = CollectionsMarshal.AsSpan(results);
         for (int i = kept; i < found.Length; i++)
         {
             int clip = found[i];
-            if (MayFit(all[clip], query, away, awayFromFacing) && Fits(clips[clip], query)) found[kept++] = clip;
+            if (MayFit(all[clip], query, away, awayFromFacing) && (!askMore || Fits(clips[clip], query))) found[kept++] = clip;
         }
         results.RemoveRange(kept, results.Count - kept);
     }
@@ -57,6 +58,11 @@ public sealed partial class AnimationLibrary
         if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;
         return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsAgainstDirection(clip, query);
     }
+
+    /// Whether `Fits` could refuse a clip.
+    static bool AsksForMore(PlayerDecisionFlags query) =>
+        query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
+        || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1 || query.specialVar2 != -1;
 
     static bool Fits(AnimClip clip, PlayerDecisionFlags query)
     {
