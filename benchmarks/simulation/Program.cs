@@ -2,9 +2,13 @@ namespace Benchmarks;
 
 static class Program
 {
-    static void Main()
+    /// Everything, or only what is named: matches, clips, numbers.
+    static void Main(string[] wanted)
     {
-        Clips.Measure();
-        Numbers.Measure();
+        if (Wanted("matches")) Matches.Measure();
+        if (Wanted("clips")) Clips.Measure();
+        if (Wanted("numbers")) Numbers.Measure();
+
+        bool Wanted(string name) => wanted.Length == 0 || wanted.Contains(name);
     }
 }

@@ -1,6 +1,9 @@
 namespace Content;
 
-/// Turns content/ into build/content, the files that the game loads.
+/// Turns content/ into build/content, the files that the game loads. Other things it can do:
+///   sheets [part of a clip's name ...] [+front] [+boxes]   pictures of clips in build/sheets
+///   check                                                  measures all clips and tries them in a match
+///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
 static class Program
 {
     static int Main(string[] arguments)
@@ -25,6 +28,7 @@ static class Program
         try
         {
             Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
+            Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));
             Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
             return 0;
         }

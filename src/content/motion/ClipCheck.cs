@@ -31,6 +31,8 @@ sealed class ClipCheck
             Ends(plan, clip);
             Touch(plan, clip);
             Slip(clip);
+            Fast(clip);
+            Flight(clip);
         }
         Running();
         Carrying();
@@ -151,6 +153,46 @@ sealed class ClipCheck
             }
         }
         Slips.Add((clip.Name, worst, where));
+    }
+
+    /// Bones that turn faster than a shown body can: it would lag behind.
+    public readonly List<(string Clip, string Bone, int Frame, double Times)> Lags = [];
+
+    void Fast(ClipFile clip)
+    {
+        Pose before = clip.At(0);
+        (string Bone, int Frame, double Times) worst = ("", 0, 0);
+        for (int f = 1; f < clip.Frames; f++)
+        {
+            Pose now = clip.At(f);
+            for (int i = 0; i < Pose.Joints; i++)
+            {
+                double limit = Figure.Nodes[i].Contains("ankle") ? 21.6 : Figure.Nodes[i].Contains("knee") || Figure.Nodes[i].Contains("elbow") ? 16.2 : 13.5;
+                Turn step = before.Turns[i].Inverse * now.Turns[i];
+                double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Radians / limit;
+                if (times > worst.Times) worst = (Figure.Nodes[i], f, times);
+            }
+            before = now;
+        }
+        if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
+    }
+
+    /// The longest time that nothing of a body touches the grass.
+    public readonly List<(string Clip, int Frames, int From)> Flights = [];
+
+    void Flight(ClipFile clip)
+    {
+        int since = 0, longest = 0, from = 0;
+        for (int f = 0; f < clip.Frames; f++)
+        {
+            Placed at = _figure.Place(clip.At(f));
+            double low = new[] { Joint.Body, Joint.Middle, Joint.LeftShoulder, Joint.RightShoulder, Joint.LeftKnee, Joint.RightKnee }.Min(j => at[j].Z - (j > Joint.Neck ? 0.08 : 0.13));
+            foreach (Joint ankle in new[] { Joint.LeftAnkle, Joint.RightAnkle })
+                low = Math.Min(low, at[ankle].Z + Math.Min((at.Facing(ankle) * Figure.Toe).Z, (at.Facing(ankle) * Figure.Heel).Z));
+            if (low < 0.012) since = f + 1;
+            if (f + 1 - since > longest) (longest, from) = (f + 1 - since, since);
+        }
+        Flights.Add((clip.Name, longest, from));
     }
 
     static FixVector3 Direction(double degrees)

@@ -26,9 +26,7 @@ sealed class ClipMaker
             var gesture = new Gesture(Figure, over, path, plan.Touch, ball);
             for (int f = 0; f < poses.Length; f++) gesture.Apply(poses[f], f);
         }
-        else if (plan.Touch >= 0) Reach(plan, path, poses);
-        if (plan.Type == "trip" && plan.Frames > 100) Fall(plan, poses);
-        if (plan.Held) Hold(poses);
+        else if (plan.Touch >= 0 || plan.Type is not "movement") throw new FormatException($"{plan.Name} has no key poses");
         Exact(plan, path, poses);
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
@@ -56,26 +54,10 @@ sealed class ClipMaker
     /// Speed and heading: ball clips keep both until just before the touch, so that the foot is where the ball will be.
     static RootPath WayOf(ClipPlan plan)
     {
-        int n = plan.Frames;
-        bool keeper = plan.Type == "deflect";
-        double from = keeper ? plan.Touch : plan.Early ? 4 : plan.Touch - 4, to = plan.Early && !keeper ? n - 6 : n - 2;
-        if (plan.Type == "movement" && plan.Frames == 25) (from, to) = (1, 23);
-        if (keeper) to = Math.Min(n - 6, from + 40);
-        double turn = plan.Kick != null ? 0 : plan.Turn;
-        Func<double, Point>? aside = null;
-        if (keeper && plan.Start == 0)
-        {
-            Point ball = Place(plan.Ball);
-            double dive = plan.Name.Contains("2side") ? 0.5 : plan.Name.Contains("3dive") ? 0.45 : ball.X > 1.8 ? 0.65 : 0;
-            aside = f => new(ball.X * dive * Ease.Smooth((f - 6) / 36), 0, 0);
-        }
-        else if (plan.Start == 0 && plan.Touch >= 0)
-        {
-            double step = plan.Type switch { "interfere" => 0.25, "trap" => 0.27, "ballcontrol" => 0, _ => plan.Ball == "low3" ? 0.15 : 0 };
-            aside = f => new(0, -step * Ease.Smooth((f - 4) / (plan.Touch + 2)), 0);
-        }
-        return new(n, f => Ease.Mix(plan.Start, plan.End, Ease.Smooth((f - from) / (to - from))),
-            f => turn * Ease.Smooth((f - from) / (to - from)), aside);
+        double from = plan.Touch >= 0 ? plan.Touch - 4 : 4, to = plan.Touch >= 0 ? plan.Frames - 2 : plan.Frames - 6;
+        double Changed(double frame) => Ease.Smooth((frame - from) / (to - from));
+        return new(plan.Frames, f => Ease.Mix(plan.Start, plan.End, Changed(f)), f => plan.Turn * Changed(f),
+            f => new(0, -plan.Step * Ease.Smooth((f - 4) / (plan.Touch + 2)), 0));
     }
 
     Pose[] Running(ClipPlan plan, RootPath path)
@@ -84,7 +66,7 @@ sealed class ClipMaker
         double[] left = plan.Left, right = plan.Right;
         if (left.Length == 0) left = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0 + 25)];
         if (right.Length == 0) right = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0)];
-        double? lift = plan.Touch >= 0 ? plan.Touch - 14 : null;
+        double? lift = plan.Touch >= 0 && !plan.LeftFoot ? plan.Touch - 14 : null;
         var runner = new Runner(Figure, _strides, path, left, right, lift);
         return [.. Enumerable.Range(0, plan.Frames).Select(f => runner.At(f))];
     }
@@ -137,62 +119,6 @@ sealed class ClipMaker
                 for (int i = 0; i < keys; i++)
                     yield return (touch + i, place + (plan.Type == "deflect" ? default : Root(touch + i)));
                 break;
-        }
-    }
-
-    void Reach(ClipPlan plan, RootPath path, Pose[] poses)
-    {
-        Point ball = Ball(plan, poses).First().Item2;
-        Point way = ball - path.At(plan.Touch);
-        bool hands = plan.Type == "deflect" || plan.Name.EndsWith("hands") && plan.Type == "shortpass";
-        for (int f = Math.Max(0, plan.Touch - 16); f < Math.Min(poses.Length, plan.Touch + 14); f++)
-        {
-            double weight = Ease.Bell(f - plan.Touch, f < plan.Touch ? 16 : 14);
-            Pose pose = poses[f];
-            Point target = path.At(f) + way;
-            if (hands)
-            {
-                Point chest = path.At(f) + new Point(0, 0, 1.0);
-                Point side = (target - chest).Unit;
-                if (way.Length > 1.6 || way.Z < 0.8)
-                {
-                    Turn lean = Turn.Mix(Turn.None, Turn.Between(new(0, 0, 1), side), weight * 0.9);
-                    pose[Joint.Body] = lean * pose[Joint.Body];
-                    pose.Root -= new Point(0, 0, Math.Max(0, 0.9 - target.Z) * 0.7 * weight);
-                }
-                foreach (bool left in new[] { true, false })
-                {
-                    Placed at = Figure.Place(pose);
-                    Figure.Arm(pose, left, Point.Mix(at.Hand(left), target, weight));
-                }
-            }
-            else if (plan.Ball != "high")
-            {
-                Placed at = Figure.Place(pose);
-                Point ankle = Point.Mix(at[Joint.RightAnkle], target + new Point(0.02, 0.31, -0.04), weight);
-                Figure.Leg(pose, false, ankle, Turn.Mix(at.Facing(Joint.RightAnkle), Turn.AboutZ(path.Heading(f)), weight));
-            }
-        }
-    }
-
-    static void Fall(ClipPlan plan, Pose[] poses)
-    {
-        double way = plan.Name.Contains("front") ? 80 : -80, up = plan.Frames * 0.75;
-        for (int f = 0; f < poses.Length; f++)
-        {
-            double down = Ease.Smooth((f - 8) / 30.0) * Ease.Smooth((up - f) / 40);
-            poses[f][Joint.Body] = poses[f][Joint.Body] * Turn.AboutX(way * down);
-            poses[f].Root -= new Point(0, 0, 0.8 * down);
-        }
-    }
-
-    static void Hold(Pose[] poses)
-    {
-        foreach (Pose pose in poses)
-        {
-            pose[Joint.LeftShoulder] = Turn.AboutX(-4) * Turn.AboutY(-4) * Turn.AboutZ(-15);
-            pose[Joint.RightShoulder] = Turn.AboutX(-4) * Turn.AboutY(4) * Turn.AboutZ(15);
-            pose[Joint.LeftElbow] = pose[Joint.RightElbow] = Turn.AboutX(-88);
         }
     }
 

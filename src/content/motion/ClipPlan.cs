@@ -4,17 +4,15 @@ namespace Content;
 sealed class ClipPlan
 {
     public string Name = "", Type = "";
-    public double Start, End, Turn, Body;
+    public double Start, End, Turn, Body, Step;
     public int Frames, Steps = 1, Touch = -1;
     public string Ball = "", Plant = "";
     public double? Kick;
-    public bool Early, LeftFoot;
+    public bool LeftFoot;
     /// Frames in which either foot comes down.
     public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
 
-    public bool Held => Properties.Any(p => p.Name == "incoming_retain_state");
-    public bool Template => Name.Contains("templates");
 
     public static List<ClipPlan> Read(string path)
     {
@@ -63,7 +61,7 @@ sealed class ClipPlan
             case "body": Body = Wave.Number(value); break;
             case "kick": Kick = Wave.Number(value); break;
             case "plant": Plant = value; break;
-            case "early": Early = true; break;
+            case "step": Step = Wave.Number(value); break;
             case "foot": LeftFoot = value == "left"; break;
             case "left": Left = Score.Numbers(value); break;
             case "right": Right = Score.Numbers(value); break;

@@ -156,6 +156,9 @@ static unsafe class Renderer
             Gl.Scissor(left, bottom, width, height);
         }
         if (camera.Sky is { } sky)
+        {
+            // Behind everything, however near its box is.
+            Gl.DepthRange(1, 1);
             Draw(new Batch
             {
                 First = new()
@@ -165,6 +168,8 @@ static unsafe class Renderer
                 },
                 Count = 1, Row = -1,
             }, seen);
+            Gl.DepthRange(0, 1);
+        }
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
         Gl.DepthMask(0);

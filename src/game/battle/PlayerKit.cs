@@ -11,15 +11,25 @@ static class PlayerKit
     {
         PlayerData data = player.GetPlayerData();
         TeamData team = player.GetTeamData();
-        PutHeadOn(model, data.Headnum);
+        PutHeadOn(model, data.Headnum, data);
         if (Part(model, "body") is { } skin) skin.Color = Colour(data.Skincolor);
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
-        if (Part(model, "shirt") is { } cloth) cloth.Texture = Assets.Load<Texture>(shirt + detail + look);
+        if (Part(model, "shirt") is { } cloth)
+        {
+            cloth.Texture = Assets.Load<Texture>(shirt + detail + look);
+            cloth.Set("boots", boots[data.DatabaseID * 5 % boots.Length]);
+        }
         if (Part(model, "label") is { } crest) crest.Texture = Assets.Load<Texture>(logo + CrestOf(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
         {
             back.Texture = Assets.Load<Texture>(number + data.Number);
             back.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+        }
+        if (Part(model, "name") is { } writing)
+        {
+            writing.Color = Colour(keeper ? team.KeeperShirtNoColor : team.ShirtNoColor);
+            writing.Set("letters", Letters(data.LastName, out int length));
+            writing.Set("length", length);
         }
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
     }
@@ -35,10 +45,33 @@ static class PlayerKit
         return "default";
     }
 
-    static void PutHeadOn(Node model, int head)
+    static void PutHeadOn(Node model, int head, PlayerData data)
     {
         if (model.Find<Node>("Position") is not { } place) return;
         foreach (string own in (string[])["Position/head_skin", "body/middle/Spine1", "body/middle/spine/neck/Neck_Head"])
             if (model.Find<Node>(own) is { } part) part.Active = false;
+        string address = $"PlayerModel/Head/Low/{head}/Prefab/{head}";
+        if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
+        if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return;
+        model.Find<SHumanoidInfo>()?.Bind(made);
+        face.Material.Color = Colour(data.Skincolor);
+        // Fair hair goes with fair skin.
+        bool fair = data.Skincolor.r > 0.7f;
+        face.Material.Set("hair", hairs[data.DatabaseID * 7 % (fair ? hairs.Length : 3)]);
+    }
+
+    static readonly Vector3[] hairs =
+        [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f), new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
+    static readonly Vector3[] boots =
+        [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f), new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
+
+    /// Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.
+    internal static Vector4 Letters(string name, out int length)
+    {
+        const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
+        Vector4 packed = default;
+        length = Math.Min(name.Length, 16);
+        for (int i = length - 1; i >= 0; i--) packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, all.IndexOf(char.ToUpperInvariant(name[i])));
+        return packed;
     }
 }

@@ -1,0 +1,123 @@
+using System.Diagnostics;
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// What whole matches between two computer sides cost. Needs build/content. Shares the clock with whoever else uses the
+/// machine, so processor time is counted where it can be; all figures are medians.
+static class Matches
+{
+    const int Runs = 3;
+    const int Side = 8;
+    const int UndoneSteps = 9;
+
+    public static void Measure()
+    {
+        GameContent content = GameContent.Instance;
+        // The compiler brings out its best version of the code on the way.
+        Play(content, 100);
+        Play(content, 101);
+
+        var speeds = new double[Runs];
+        var bytes = new double[Runs];
+        var collections = new double[Runs];
+        for (int run = 0; run < Runs; run++)
+        {
+            int before = GC.CollectionCount(0);
+            TimeSpan start = Environment.CpuUsage.TotalTime;
+            (double seconds, bytes[run]) = Play(content, (uint)run + 1);
+            speeds[run] = seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds;
+            collections[run] = GC.CollectionCount(0) - before;
+        }
+        double one = Median(speeds);
+        Console.WriteLine($"one match              {one,7:f1} times real time on one core");
+        Console.WriteLine($"                       {Median(bytes),7:f0} bytes a step, {Median(collections):f0} collections");
+
+        var rates = new double[Runs];
+        for (int run = 0; run < Runs; run++)
+        {
+            var seconds = new double[Side];
+            TimeSpan start = Environment.CpuUsage.TotalTime;
+            long clock = Stopwatch.GetTimestamp();
+            var threads = new Thread[Side];
+            for (int i = 0; i < Side; i++)
+            {
+                int match = i;
+                threads[i] = new Thread(() => seconds[match] = Play(content, (uint)match + 1).Seconds);
+                threads[i].Start();
+            }
+            foreach (Thread thread in threads) thread.Join();
+            double wall = Stopwatch.GetElapsedTime(clock).TotalSeconds;
+            double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
+            rates[run] = seconds.Sum() / cpu * Side / one;
+            Console.WriteLine($"eight at once          {rates[run],7:f1} times the rate of one, {seconds.Sum() / wall / one:f1} by the clock");
+        }
+        Console.WriteLine($"                       {Median(rates),7:f1} in the middle");
+        Console.WriteLine($"undo and repeat {UndoneSteps}      {Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
+    }
+
+    static MatchSimulation NewMatch(GameContent content, uint seed) =>
+        new(content.Options(seed), content.LineUp("redmoor"), content.LineUp("bluehaven"));
+
+    /// Seconds of match, and what a step allocated after the first half minute.
+    static (double Seconds, double Bytes) Play(GameContent content, uint seed)
+    {
+        MatchSimulation match = NewMatch(content, seed);
+        var runner = new MatchRunner(match);
+        runner.RunUntil(30000);
+        long allocated = GC.GetAllocatedBytesForCurrentThread();
+        runner.RunUntil(1800000);
+        allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
+        return (match.GetMatchTimeMs() / 1000.0, allocated / ((match.GetMatchTimeMs() - 30000) / 10.0));
+    }
+
+    /// What a late message from a network costs: back to the step it speaks of, and up to now again.
+    static double Undo(GameContent content, uint seed)
+    {
+        MatchSimulation match = NewMatch(content, seed);
+        var runner = new MatchRunner(match) { StepsPerTick = 1 };
+        var times = new List<double>();
+        while (match.GetMatchTimeMs() < 120000)
+        {
+            runner.Tick();
+            if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
+            match.SetPredicting(true);
+            if (Ahead(match, UndoneSteps))
+            {
+                long start = Stopwatch.GetTimestamp();
+                match.RestoreSnapshot(true);
+                match.ClearSnapshots();
+                match.AdvanceTimeBudget();
+                match.TakeSnapshot();
+                match.Step();
+                Ahead(match, UndoneSteps - 1);
+                times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
+            }
+            match.ClearSnapshots();
+            match.SetPredicting(false);
+            match.SetPredictionAllowed(true);
+        }
+        return Median([.. times]);
+    }
+
+    static bool Ahead(MatchSimulation match, int steps)
+    {
+        for (int i = 0; i < steps; i++)
+        {
+            while (!match.AdvanceTimeBudget())
+                if (match.GetSlowMotionEndTime() != 0) return false;
+            match.ApplyFrameInput();
+            if (!match.IsPredictionAllowed() || match.IsPlayback()) return false;
+            match.TakeSnapshot();
+            match.Step();
+        }
+        return true;
+    }
+
+    static double Median(double[] values)
+    {
+        Array.Sort(values);
+        return values.Length == 0 ? 0 : values[values.Length / 2];
+    }
+}

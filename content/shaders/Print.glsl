@@ -1,0 +1,8 @@
+// What is printed on cloth: numbers, crests, the captain's band.
+#use Figure
+#fragment
+vec4 Paint()
+{
+    vec4 c = texture(picture, uv) * vec4(color.rgb * color.a, color.a);
+    return vec4(Figure(c.rgb, normalize(normal), tint.r, 0.0) * c.a, c.a);
+}

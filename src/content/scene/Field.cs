@@ -1,0 +1,384 @@
+using System.Numerics;
+using Engine;
+using SkiaSharp;
+
+namespace Content;
+
+/// What stands on and around the pitch: ball, goals and nets, flags, boards, benches.
+static class Field
+{
+    const float length = 53, width = 33, goalHalf = 3.707f, goalHeight = 2.5f, goalDepth = 2.24f, post = 0.07f;
+
+    public static void Write(string folder, Letters letters, string content)
+    {
+        Ground(folder);
+        Goals(folder);
+        Ball(folder);
+        Boards(folder);
+        Things(folder);
+        Spot(folder);
+        Pictures(folder, letters, content);
+    }
+
+    static void Ground(string folder)
+    {
+        Builder all = new();
+        const int nx = 12, nz = 10;
+        for (int x = 0; x < nx; x++)
+            for (int z = 0; z < nz; z++)
+            {
+                float x0 = -72 + x * 12, x1 = x0 + 12, z0 = -50 + z * 10, z1 = z0 + 10;
+                all.Quad(new(x0, 0, z0), new(x0, 0, z1), new(x1, 0, z1), new(x1, 0, z0));
+            }
+        all.Write(Path.Combine(folder, "pitch"));
+        Builder land = new() { Colour = Builder.Rgb("6c7568") };
+        land.Quad(new(-400, -0.1f, -400), new(-400, -0.1f, 400), new(400, -0.1f, 400), new(400, -0.1f, -400));
+        // Trees and houses behind the stands.
+        Random random = new(7);
+        for (int i = 0; i < 260; i++)
+        {
+            float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(), wide = 5 + 6 * random.NextSingle();
+            Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far);
+            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) with { } : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
+            land.Colour = land.Colour with { W = 1 };
+            land.Box(at - new Vector3(wide, 0.1f, wide), at + new Vector3(wide, high, wide), null);
+        }
+        land.Write(Path.Combine(folder, "land"));
+    }
+
+    static void Goals(string folder)
+    {
+        Builder frame = new() { Colour = Builder.Rgb("f4f5f6") };
+        foreach (int side in (int[])[-1, 1])
+        {
+            float x = side * length, back = side * (length + goalDepth);
+            frame.Colour = Builder.Rgb("f4f5f6");
+            foreach (int z in (int[])[-1, 1])
+            {
+                frame.Bar(new(x, 0, z * goalHalf), new(x, goalHeight + post, z * goalHalf), post, 10);
+                frame.Colour = Builder.Rgb("aab0b8");
+                frame.Bar(new(back, 0, z * (goalHalf + 0.02f)), new(back, goalHeight - 0.25f, z * (goalHalf + 0.02f)), 0.03f, 6);
+                frame.Bar(new(back, 0.03f, z * goalHalf), new(x, 0.03f, z * goalHalf), 0.03f, 6);
+                frame.Colour = Builder.Rgb("f4f5f6");
+            }
+            frame.Bar(new(x, goalHeight, -goalHalf - post), new(x, goalHeight, goalHalf + post), post, 10);
+            frame.Colour = Builder.Rgb("aab0b8");
+            frame.Bar(new(back, 0.03f, -goalHalf), new(back, 0.03f, goalHalf), 0.03f, 6);
+            Net(side).Write(Path.Combine(folder, side < 0 ? "net_right" : "net_left"));
+        }
+        frame.Write(Path.Combine(folder, "goals"));
+    }
+
+    /// Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.
+    static Builder Net(int side)
+    {
+        Builder net = new();
+        const float knot = 0.25f, cell = 0.12f;
+        float x0 = length, x1 = length + goalDepth;
+        void Sheet(Func<float, float, Vector3> at, float wide, float high)
+        {
+            int nx = (int)MathF.Round(wide / knot), ny = (int)MathF.Round(high / knot), first = -1;
+            for (int y = 0; y <= ny; y++)
+                for (int x = 0; x <= nx; x++)
+                {
+                    float u = (float)x / nx, v = (float)y / ny;
+                    Vector3 p = at(u, v), normal = Vector3.Normalize(Vector3.Cross(at(u + 0.01f, v) - p, at(u, v + 0.01f) - p));
+                    int made = net.Point(p with { X = p.X * side }, normal, new Vector2(u * wide, v * high) / cell, Vector4.One);
+                    if (first < 0) first = made;
+                }
+            for (int y = 0; y < ny; y++)
+                for (int x = 0; x < nx; x++)
+                {
+                    int a = first + y * (nx + 1) + x;
+                    net.Triangle(a, a + 1, a + nx + 2);
+                    net.Triangle(a, a + nx + 2, a + nx + 1);
+                }
+        }
+        // It hangs a little between the bars that hold it.
+        float Sag(float u, float v) => 0.16f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
+        float roof = goalHeight - 0.25f;
+        Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, roof);
+        Sheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf), goalHalf * 2, goalDepth);
+        foreach (int z in (int[])[-1, 1])
+            Sheet((u, v) => new(x0 + u * (x1 - x0), (1 - v) * (goalHeight + (roof - goalHeight) * u), z * (goalHalf - Sag(u, v) * 0.5f)), goalDepth, goalHeight);
+        return net;
+    }
+
+    static void Ball(string folder)
+    {
+        Builder ball = new();
+        const int rings = 18, parts = 28;
+        // 0.11 m, as a ball is: the match shows it larger.
+        for (int ring = 0; ring <= rings; ring++)
+            for (int part = 0; part <= parts; part++)
+            {
+                float up = ring * MathF.PI / rings, round = part * MathF.Tau / parts;
+                Vector3 way = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
+                ball.Point(way * 0.11f, way, new((float)part / parts, (float)ring / rings), Vector4.One);
+            }
+        for (int ring = 0; ring < rings; ring++)
+            for (int part = 0; part < parts; part++)
+            {
+                int a = ring * (parts + 1) + part;
+                ball.Triangle(a, a + 1, a + parts + 2);
+                ball.Triangle(a, a + parts + 2, a + parts + 1);
+            }
+        ball.Write(Path.Combine(folder, "ball"));
+    }
+
+    static void Boards(string folder)
+    {
+        const float x = 63.06f, z = 40.2f, high = 1.17f, one = 35;
+        // The picture shows 0.42 of its height at once; its offset goes from -0.22 to 0.29.
+        const float top = 0.26f, bottom = 0.68f;
+        (string, Vector3, Vector3)[] sides =
+        [
+            ("ad1_1", new(-x + 0.4f, 0, z), new(x - 0.4f, 0, z)), ("ad1_2", new(x - 0.4f, 0, -z), new(-x + 0.4f, 0, -z)),
+            ("ad1_3", new(x, 0, z - 0.4f), new(x, 0, -z + 0.4f)), ("ad1_4", new(-x, 0, -z + 0.4f), new(-x, 0, z - 0.4f)),
+        ];
+        Builder backs = new() { Colour = Builder.Rgb("22262c") };
+        foreach (var (name, from, to) in sides)
+        {
+            Builder board = new();
+            float wide = Vector3.Distance(from, to);
+            Vector3 up = new(0, high, 0), outward = Vector3.Normalize(new Vector3(from.X + to.X, 0, from.Z + to.Z)), lean = outward * 0.12f;
+            int parts = 6;
+            for (int i = 0; i < parts; i++)
+            {
+                Vector3 a = Vector3.Lerp(from, to, (float)i / parts), b = Vector3.Lerp(from, to, (i + 1f) / parts);
+                board.Quad(a + new Vector3(0, 0.05f, 0), a + up + lean, b + up + lean, b + new Vector3(0, 0.05f, 0));
+                // Quad spreads one corner's values: across goes along the board here.
+            }
+            Mesh mesh = board.Mesh();
+            for (int i = 0; i < mesh.Points.Length; i++)
+                mesh.Uvs[i] = new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / one, mesh.Points[i].Y > 0.5f ? top : bottom);
+            using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
+            mesh.Write(stream);
+            backs.Quad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
+        }
+        backs.Write(Path.Combine(folder, "boards_back"));
+    }
+
+    static void Things(string folder)
+    {
+        Builder all = new();
+        foreach (int x in (int[])[-1, 1])
+            foreach (int z in (int[])[-1, 1])
+            {
+                all.Colour = Builder.Rgb("f0f0ea");
+                Vector3 foot = new(x * length, 0, z * width);
+                all.Bar(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
+                all.Colour = Builder.Rgb("e8502a");
+                Vector3 top = foot + new Vector3(0.02f, 1.5f, 0);
+                all.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0, -0.32f, 0));
+                all.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0.42f, -0.05f, 0.05f), top);
+            }
+        // Both benches, under a roof of plastic.
+        foreach (int side in (int[])[-1, 1])
+        {
+            float from = side * 13 - 5, to = side * 13 + 5, z = -37.2f;
+            all.Colour = Builder.Rgb("39424e");
+            all.Box(new(from, 0, z - 1.5f), new(to, 0.12f, z));
+            all.Colour = Builder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
+            for (int i = 0; i < 14; i++)
+            {
+                float x = from + 0.35f + i * 0.69f;
+                all.Box(new(x, 0.42f, z - 1.2f), new(x + 0.5f, 0.5f, z - 0.7f));
+                all.Box(new(x, 0.5f, z - 1.25f), new(x + 0.5f, 1.1f, z - 1.17f));
+            }
+            all.Colour = Builder.Rgb("9fb4c2");
+            all.Box(new(from, 0, z - 1.6f), new(to, 2, z - 1.5f));
+            all.Box(new(from, 2, z - 1.6f), new(to, 2.08f, z - 0.25f));
+            all.Box(new(from - 0.06f, 0, z - 1.6f), new(from, 2.05f, z - 0.3f));
+            all.Box(new(to, 0, z - 1.6f), new(to + 0.06f, 2.05f, z - 0.3f));
+        }
+        all.Write(Path.Combine(folder, "things"));
+    }
+
+    /// A square on the ground, for what is painted there.
+    static void Spot(string folder)
+    {
+        Builder spot = new();
+        spot.Quad(new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f), new(0, 0), new(1, 1));
+        spot.Write(Path.Combine(folder, "spot"));
+    }
+
+    static void Pictures(string folder, Letters letters, string content)
+    {
+        Grass(Path.Combine(folder, "grass"));
+        Clouds(Path.Combine(folder, "clouds"));
+        BallPicture(Path.Combine(folder, "ball"));
+        People(Path.Combine(folder, "crowd"));
+        Picture.Write(Path.Combine(folder, "net"), 64, 64, canvas =>
+        {
+            using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
+            canvas.DrawLine(32, 0, 32, 64, thread);
+            canvas.DrawLine(0, 32, 64, 32, thread);
+        });
+        string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
+        Picture.Write(Path.Combine(folder, "adverts"), 2048, 256, canvas =>
+        {
+            int across = adverts.Length / 2;
+            float wide = 2048f / across;
+            for (int i = 0; i < across * 2; i++)
+            {
+                string[] advert = adverts[i];
+                float x = i % across * wide, y = i / across * 128;
+                using SKPaint ground = new() { Color = SKColor.Parse(advert[0]) }, edge = new() { Color = new(0, 0, 0, 60) };
+                canvas.DrawRect(x, y, wide, 128, ground);
+                canvas.DrawRect(x, y, 2, 128, edge);
+                string text = string.Join(' ', advert[2..]);
+                canvas.Save();
+                // Letters stand wider on the picture than on the board.
+                float height = MathF.Min(62, wide * 0.86f / Letters.Width(text, 1) / 0.63f);
+                canvas.Translate(x + wide / 2, y + 64);
+                canvas.Scale(0.63f, 1);
+                letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, i % 3 == 1);
+                canvas.Restore();
+            }
+        });
+    }
+
+    /// Soft hills that go on at the other side. "cells" waves across.
+    static float[] Noise(int size, int cells, int seed)
+    {
+        Random random = new(seed);
+        float[] knots = new float[cells * cells];
+        for (int i = 0; i < knots.Length; i++) knots[i] = random.NextSingle();
+        float[] all = new float[size * size];
+        for (int y = 0; y < size; y++)
+            for (int x = 0; x < size; x++)
+            {
+                float fx = (float)x * cells / size, fy = (float)y * cells / size;
+                int ix = (int)fx, iy = (int)fy;
+                float tx = fx - ix, ty = fy - iy;
+                tx = tx * tx * (3 - 2 * tx);
+                ty = ty * ty * (3 - 2 * ty);
+                float K(int a, int b) => knots[(iy + b) % cells * cells + (ix + a) % cells];
+                all[y * size + x] = (K(0, 0) * (1 - tx) + K(1, 0) * tx) * (1 - ty) + (K(0, 1) * (1 - tx) + K(1, 1) * tx) * ty;
+            }
+        return all;
+    }
+
+    static void Paint(string file, int size, Func<int, (float R, float G, float B)> at)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        byte[] bytes = new byte[size * size * 4];
+        for (int i = 0; i < size * size; i++)
+        {
+            var (r, g, b) = at(i);
+            bytes[i * 4] = (byte)Math.Clamp(r * 255, 0, 255);
+            bytes[i * 4 + 1] = (byte)Math.Clamp(g * 255, 0, 255);
+            bytes[i * 4 + 2] = (byte)Math.Clamp(b * 255, 0, 255);
+            bytes[i * 4 + 3] = 255;
+        }
+        System.Runtime.InteropServices.Marshal.Copy(bytes, 0, bitmap.GetPixels(), bytes.Length);
+        Picture.Save(file, bitmap);
+    }
+
+    /// Red: blades, green: tufts and patches, blue: where it is yellowish.
+    static void Grass(string file)
+    {
+        const int size = 512;
+        float[] blades = new float[size * size];
+        Random random = new(3);
+        for (int i = 0; i < 26000; i++)
+        {
+            int x = random.Next(size), y = random.Next(size), length = 4 + random.Next(9), lean = random.Next(3) - 1;
+            float light = 0.25f + 0.75f * random.NextSingle();
+            for (int k = 0; k < length; k++) blades[(y + k) % size * size + (x + lean * k / 4 + size) % size] = light * (0.6f + 0.4f * k / length);
+        }
+        float[] a = Noise(size, 5, 1), b = Noise(size, 13, 2), c = Noise(size, 41, 4), d = Noise(size, 7, 5), e = Noise(size, 110, 6);
+        Paint(file, size, i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f, d[i] * 0.6f + c[i] * 0.4f));
+    }
+
+    static void Clouds(string file)
+    {
+        const int size = 256;
+        float[][] all = [Noise(size, 3, 21), Noise(size, 7, 22), Noise(size, 15, 23), Noise(size, 33, 24)];
+        Paint(file, size, i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
+    }
+
+    /// Twelve dark five-sided panels among twenty white ones, with seams.
+    static void BallPicture(string file)
+    {
+        const float golden = 1.618034f;
+        List<Vector3> fives = [];
+        foreach (int a in (int[])[-1, 1])
+            foreach (int b in (int[])[-1, 1])
+                fives.AddRange([Vector3.Normalize(new(0, a, b * golden)), Vector3.Normalize(new(a, b * golden, 0)), Vector3.Normalize(new(b * golden, 0, a))]);
+        // The middles of the white ones lie between three dark ones.
+        List<Vector3> sixes = [];
+        for (int i = 0; i < 12; i++)
+            for (int j = i + 1; j < 12; j++)
+                for (int k = j + 1; k < 12; k++)
+                    if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f && Vector3.Dot(fives[i], fives[k]) > 0.4f)
+                        sixes.Add(Vector3.Normalize(fives[i] + fives[j] + fives[k]));
+        const int size = 256;
+        Paint(file, size, i =>
+        {
+            float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;
+            Vector3 way = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
+            // Borders lie where a dark panel's middle is as near as a white one's, weighed by their sizes.
+            float first = -1, second = -1;
+            bool dark = false;
+            foreach (Vector3 five in fives) Take(Vector3.Dot(way, five) - 0.0208f, true);
+            foreach (Vector3 six in sixes) Take(Vector3.Dot(way, six), false);
+            void Take(float near, bool isDark)
+            {
+                if (near > first) { second = first; first = near; dark = isDark; }
+                else if (near > second) second = near;
+            }
+            float seam = Math.Clamp((first - second) * 45, 0, 1) * 0.35f + 0.65f;
+            return dark ? (0.1f * seam, 0.12f * seam, 0.2f * seam) : (0.95f * seam, 0.95f * seam, 0.93f * seam);
+        });
+    }
+
+    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
+    static void People(string file) => Picture.Write(file, 512, 256, canvas =>
+    {
+        Random random = new(12);
+        for (int i = 0; i < 16; i++)
+        {
+            canvas.Save();
+            canvas.Translate(i % 8 * 64, i / 8 * 128);
+            canvas.ClipRect(new SKRect(1, 1, 63, 128));
+            float head = 30 + random.Next(-3, 4), high = 19 + random.Next(0, 5);
+            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
+            using SKPaint cloth = Fill(225, 255, 0), shade = Fill(165, 255, 0), legs = Fill(70, 255, 0), skin = Fill(240, 0, 0), dark = Fill(185, 0, 0), hair = Fill(255, 0, 255);
+            canvas.DrawRoundRect(15, 82, 33, 60, 8, 8, legs);
+            canvas.DrawRoundRect(13, high + 17, 37, 62, 13, 13, cloth);
+            canvas.DrawRoundRect(13, high + 52, 37, 27, 9, 9, shade);
+            // Arms: at rest, clapping, or in the air.
+            using SKPaint arm = new() { Color = new(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9, StrokeCap = SKStrokeCap.Round };
+            int pose = i % 4;
+            if (pose == 3)
+            {
+                canvas.DrawLine(17, high + 26, 9, high + 4, arm);
+                canvas.DrawLine(46, high + 26, 54, high + 3, arm);
+                canvas.DrawCircle(8, high - 3, 4.5f, skin);
+                canvas.DrawCircle(55, high - 4, 4.5f, skin);
+            }
+            else if (pose == 1)
+            {
+                canvas.DrawLine(16, high + 28, 24, high + 46, arm);
+                canvas.DrawLine(47, high + 28, 38, high + 46, arm);
+                canvas.DrawCircle(31, high + 45, 5.5f, skin);
+            }
+            else
+            {
+                canvas.DrawLine(15, high + 28, 13, high + 56, arm);
+                canvas.DrawLine(48, high + 28, 50, high + 56, arm);
+                canvas.DrawCircle(14, high + 62, 4.5f, dark);
+                canvas.DrawCircle(49, high + 62, 4.5f, dark);
+            }
+            canvas.DrawRect(head - 4, high + 8, 9, 12, dark);
+            canvas.DrawOval(head, high, 9.5f, 12, skin);
+            canvas.DrawOval(head, high - 5.5f, 10, 8, hair);
+            if (i % 3 == 0) canvas.DrawRoundRect(head - 11, high - 8, 22, 18, 8, 8, hair);
+            if (i % 3 == 0) canvas.DrawOval(head, high + 2, 7.5f, 9, skin);
+            if (i % 5 == 2) { canvas.DrawRect(10, high + 16, 43, 7, shade); }
+            canvas.Restore();
+        }
+    });
+}

@@ -1,0 +1,376 @@
+using System.Numerics;
+using Engine;
+using static Content.Skeleton;
+using static Content.Solids;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// A footballer's body and clothes as solids, and the meshes made of them. Tints: how open to the sky a point is,
+/// then what it is made of.
+sealed class Footballer
+{
+    readonly Skeleton rig;
+    readonly Solid torso, pelvis, neck, arm, upperArm, thigh, leg, boot, shirt, shorts, sock, everything;
+    readonly bool keeper;
+    readonly Solid sleeves;
+    readonly float sleeve;
+
+    public Footballer(Skeleton rig, bool keeper)
+    {
+        (this.rig, this.keeper) = (rig, keeper);
+        Solid both(Solid left, float soft = 0.03f) => Both(left, soft);
+
+        neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
+        torso = Join(0.05f,
+            Egg(new(0, 1.27f, 0.008f), new(0.156f, 0.2f, 0.108f)),
+            both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
+            both(Egg(new(0.1f, 1.29f, 0.035f), new(0.066f, 0.145f, 0.066f))),
+            both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f)),
+            Egg(new(0, 1.07f, 0), new(0.132f, 0.18f, 0.094f)));
+        pelvis = Join(0.04f,
+            Egg(new(0, 0.955f, 0.01f), new(0.158f, 0.115f, 0.108f)),
+            both(Ball(new(0.072f, 0.905f, 0.05f), 0.086f)));
+
+        Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
+        upperArm = Join(0.03f,
+            Egg(At(Shoulder, 0.004f, -0.02f, 0), new(0.056f, 0.078f, 0.06f), rig.Facing(Shoulder)),
+            Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
+            Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
+            Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
+        Solid forearm = Join(0.025f,
+            Limb(At(Elbow, 0, 0, 0), 0.039f, At(Elbow, 0.003f, -0.075f, 0), 0.043f),
+            Limb(At(Elbow, 0.003f, -0.075f, 0), 0.043f, At(Elbow, 0, -0.245f, 0), 0.0265f));
+        arm = Join(0.02f, upperArm, forearm, Hand(keeper ? 0.007f : 0));
+
+        thigh = Join(0.04f,
+            Limb(At(Thigh, -0.002f, -0.01f, 0.005f), 0.092f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
+            Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
+            Egg(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.Facing(Thigh)));
+        Solid shin = Join(0.03f,
+            Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
+            Limb(At(Knee, 0, -0.04f, 0), 0.047f, At(Knee, 0, -0.38f, 0), 0.035f),
+            Egg(At(Knee, -0.008f, -0.12f, 0.027f), new(0.046f, 0.1f, 0.044f), rig.Facing(Knee)),
+            Egg(At(Knee, 0.016f, -0.13f, 0.018f), new(0.038f, 0.095f, 0.042f), rig.Facing(Knee)));
+        leg = Join(0.025f, thigh, shin);
+        sock = Cut(Join(0.012f, Grow(shin, 0.0045f),
+            Limb(At(Knee, 0, -0.1f, -0.018f), 0.042f, At(Knee, 0, -0.3f, -0.008f), 0.036f),
+            Limb(At(Knee, 0, -0.055f, 0.004f), 0.058f, At(Knee, 0, -0.072f, 0.004f), 0.058f)),
+            At(Knee, 0, -0.05f, 0), rig.Way(Knee, 0, 1, 0.12f), 0.006f);
+
+        boot = Cut(Cut(Join(0.028f,
+            Egg(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.Facing(Ankle)),
+            Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
+            Egg(At(Ankle, 0.004f, -0.061f, -0.122f), new(0.045f, 0.029f, 0.083f), rig.Facing(Ankle)),
+            Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
+            At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0), rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
+
+        // Cloth hangs from chest and shoulders.
+        sleeve = keeper ? 0.52f : 0.2f;
+        Vector along = rig.Way(Shoulder, 0, -1, 0);
+        Solid cuff = Join(0.04f,
+            Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.14f, 0.002f), 0.066f),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.066f, At(Shoulder, 0, -0.24f, 0.004f), 0.07f));
+        if (keeper)
+            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.2f, 0), 0.056f), Grow(upperArm, 0.011f),
+                Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
+                At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
+        else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
+        sleeves = cuff;
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.192f, 0.134f, 1.34f, 0.166f, 0.112f));
+        Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
+        Solid trouser = Cut(Join(0.05f,
+            Limb(At(Thigh, -0.004f, 0, 0.004f), 0.106f, At(Thigh, 0.002f, -0.34f, 0), 0.101f),
+            Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
+        shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
+        // The shirt hangs over the shorts, whatever they are.
+        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.024f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+        shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)), Both(cuff, 0.005f));
+        everything = Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
+            Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
+    }
+
+    /// An elliptic tube that hangs down, from a height with its half width and depth to another.
+    static Solid Hang(float low, float width, float depth, float high, float widthHigh, float depthHigh) => at =>
+    {
+        float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t, d = depth + (depthHigh - depth) * t;
+        float round = (new Vector2(at.X / w, at.Z / d).Length() - 1) * d;
+        return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
+    };
+
+    /// A relaxed hand: the palm looks at the thigh, the thumb ahead. Gloves make it thicker.
+    Solid Hand(float thick)
+    {
+        Vector At(float x, float y, float z) => rig.At(Elbow, x, y, z);
+        List<Solid> parts =
+        [
+            Box(At(0, -0.315f, 0), new(0.0135f + thick, 0.043f, 0.037f + thick), 0.012f, rig.Facing(Elbow)),
+            Limb(At(0, -0.25f, 0), 0.0235f + thick, At(0, -0.285f, 0), 0.021f + thick),
+            Limb(At(-0.004f, -0.285f, -0.03f), 0.0135f + thick, At(-0.012f, -0.322f, -0.054f), 0.0105f + thick),
+            Limb(At(-0.012f, -0.322f, -0.054f), 0.0105f + thick, At(-0.018f, -0.352f, -0.056f), 0.0085f + thick),
+        ];
+        for (int i = 0; i < 4; i++)
+        {
+            float z = -0.0275f + i * 0.0185f, length = (i == 1 ? 1.08f : i == 3 ? 0.82f : 1) * (1 + thick * 8);
+            Vector knuckle = At(0, -0.35f, z), middle = At(-0.008f, -0.35f - 0.036f * length, z), tip = At(-0.027f, -0.35f - 0.062f * length, z);
+            parts.Add(Join(0.004f, Limb(knuckle, 0.0095f + thick, middle, 0.0088f + thick), Limb(middle, 0.0088f + thick, tip, 0.0075f + thick)));
+        }
+        return Join(0.007f, [.. parts]);
+    }
+
+    /// One with and one without the wearer's skin, both in two sizes, and the shadow's body.
+    public void Write(string folder, string name)
+    {
+        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new();
+        void Take(Surface to, Surface toFar, Surface all, int full, int far, bool pair)
+        {
+            foreach (var (list, count) in new[] { (to, full), (toFar, far) })
+            {
+                all = Simplifier.To(all, count);
+                list.Add(all);
+                if (pair) list.Add(all.Mirrored());
+            }
+        }
+
+        Vector elbow = rig.At(Elbow), shoulder = rig.At(Shoulder), hip = rig.At(Thigh), knee = rig.At(Knee);
+        float Armhole(Vector p) => Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
+        bool InSleeve(Vector p) => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
+        Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
+            .Split(p => MathF.Abs(p.X) > 0.1f && InSleeveBox(p) ? Armhole(p) : -1)
+            .Sort(p => InSleeve(p) ? KitMap.Sleeve : 8);
+        all = SplitRegion(all, 8, p => p.Z - 0.012f, KitMap.Back, KitMap.Front);
+        Hem(all, p => 0.845f - p.Y);
+        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.005f : -1);
+        Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
+        all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
+        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.295f);
+        Take(cloth, farCloth, all, 560, 170, false);
+        all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
+        Take(cloth, farCloth, all, 210, 66, true);
+        all = Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f).Sort(_ => KitMap.Boot);
+        Take(cloth, farCloth, all, 330, 80, true);
+
+        Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
+        all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f), Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
+            .Sort(p => sleeves(p) < -0.012f ? -1 : KitMap.Glove);
+        if (keeper) Take(cloth, farCloth, all, 420, 90, true);
+        else Take(skin, farSkin, all, 620, 130, true);
+        all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f), Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
+            .Sort(p => shorts(p) < -0.03f || sock(p) < -0.012f ? -1 : 0);
+        Take(skin, farSkin, all, 220, 64, true);
+        all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f).Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
+        Take(skin, farSkin, all, 110, 30, false);
+
+        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 684);
+        Save(cloth, Path.Combine(folder, name + "_cloth"), true);
+        Save(farCloth, Path.Combine(folder, name + "_cloth_far"), true);
+        Save(skin, Path.Combine(folder, name + "_skin"), false);
+        Save(farSkin, Path.Combine(folder, name + "_skin_far"), false);
+        Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[] { (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader") })
+        {
+            Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));
+            Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
+        }
+
+        // What lies beyond an edge is seen from below and looks into the dark.
+        static void Hem(Surface surface, Func<Vector, float> beyond)
+        {
+            surface.Split(beyond);
+            for (int i = 0; i < surface.Triangles.Count; i++)
+            {
+                var (a, b, c, _) = surface.Triangles[i];
+                if (beyond((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, KitMap.Inside);
+            }
+        }
+        bool InSleeveBox(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
+        static Surface SplitRegion(Surface surface, int region, Func<Vector, float> side, int above, int below)
+        {
+            Surface torso = surface.Copy();
+            torso.Split(side);
+            for (int i = 0; i < torso.Triangles.Count; i++)
+            {
+                var (a, b, c, r) = torso.Triangles[i];
+                if (r == region) torso.Triangles[i] = (a, b, c, side((torso.Points[a] + torso.Points[b] + torso.Points[c]) / 3) > 0 ? above : below);
+            }
+            return torso;
+        }
+    }
+
+    // What is printed on a shirt is a piece of the shirt itself, a little in front of it, so that it bends along.
+    Mesh Number(Surface cloth) => Print(cloth, KitMap.Back, -0.13f, 1.34f, 0.13f, 1.08f);
+    Mesh Name(Surface cloth) => Print(cloth, KitMap.Back, -0.16f, 1.405f, 0.16f, 1.345f);
+    Mesh Crest(Surface cloth) => Print(cloth, KitMap.Front, 0.045f, 1.375f, 0.105f, 1.305f);
+
+    Mesh Print(Surface cloth, int region, float x0, float y0, float x1, float y1)
+    {
+        int side = region == KitMap.Back ? -1 : 1;
+        Surface part = cloth.Copy();
+        part.Triangles.RemoveAll(one => one.Region != region);
+        part = part.Within(p => p.X * side - x0, p => x1 - p.X * side, p => y0 - p.Y, p => p.Y - y1);
+        return Make(part, shirt, true, 0.0025f, (_, p) => new((p.X * side - x0) / (x1 - x0), (p.Y - y0) / (y1 - y0)));
+    }
+
+    /// The captain's band around the left sleeve.
+    Mesh Band(Surface cloth)
+    {
+        Surface part = cloth.Copy();
+        part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
+        part = part.Within(p => -0.1f - rig.In(Shoulder, p).Y, p => rig.In(Shoulder, p).Y + 0.15f);
+        return Make(part, shirt, true, 0.003f, (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (-0.1f - rig.In(Shoulder, p).Y) / 0.05f));
+    }
+
+    void Save(Surface surface, string file, bool cloth) => Write(Make(surface, null, cloth, 0, Uv), file);
+
+    static void Write(Mesh mesh, string file)
+    {
+        using FileStream stream = File.Create(file + ".mesh");
+        mesh.Write(stream);
+    }
+
+    Vector2 Uv(int region, Vector p)
+    {
+        bool right = p.X < 0;
+        Vector own = p with { X = MathF.Abs(p.X) };
+        Patch patch = KitMap.Patches[region];
+        switch (region)
+        {
+            case KitMap.Front: return patch.Uv(p.X, p.Y);
+            case KitMap.Back: return patch.Uv(-p.X, p.Y);
+            case KitMap.Sleeve:
+                Vector upper = rig.In(Shoulder, own), lower = rig.In(Elbow, own);
+                return lower.Y < 0 && upper.Y < -0.2f ? patch.Uv(lower.X, 0.29f - lower.Y) : patch.Uv(upper.X, -upper.Y);
+            case KitMap.Shorts:
+                float down = rig.In(Thigh, own).Y;
+                return patch.Uv(down < 0 ? Math.Max(0, rig.In(Thigh, own).X + 0.095f) : own.X, 0.91f + down);
+            case KitMap.Sock: return patch.Uv(rig.In(Knee, own).X, rig.In(Knee, own).Y);
+            case KitMap.Boot: return patch.Uv(rig.In(Ankle, own).Z, rig.In(Ankle, own).Y);
+            case KitMap.Glove: return patch.Uv(rig.In(Elbow, own).Z, rig.In(Elbow, own).Y);
+            default: return right ? patch.Uv(0.4f, 0.5f) : patch.Uv(0.6f, 0.5f);
+        }
+    }
+
+    Mesh Make(Surface surface, Solid? solid, bool cloth, float before, Func<int, Vector, Vector2> uv)
+    {
+        List<Vector> points = [], normals = [];
+        List<Vector2> uvs = [];
+        List<Vector4> tints = [], weights = [];
+        List<(byte, byte, byte, byte)> bones = [];
+        List<int> triangles = [];
+        Dictionary<(int, int), int> known = [];
+        Vector[] smooth = Smooth(surface);
+        foreach (var (a, b, c, region) in surface.Triangles)
+            foreach (int corner in (int[])[a, b, c])
+            {
+                if (!known.TryGetValue((corner, region), out int at))
+                {
+                    known[(corner, region)] = at = points.Count;
+                    Vector p = surface.Points[corner], normal = region == KitMap.Inside && cloth && solid == null ? -Vector.UnitY : smooth[corner];
+                    points.Add(p + normal * before);
+                    normals.Add(normal);
+                    uvs.Add(uv(region, p));
+                    tints.Add(new(Open(p, normal), cloth && region == KitMap.Boot ? 1 : cloth && region == KitMap.Glove ? 0.5f : 0, 0, 1));
+                    var (bone, weight) = Bones(p, region, cloth);
+                    bones.Add(bone);
+                    weights.Add(weight);
+                }
+                triangles.Add(at);
+            }
+        Frame(points, normals, uvs, tints);
+        bones.AddRange([default, default]);
+        weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
+        return new()
+        {
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses, BoneNames = Names,
+        };
+    }
+
+    /// Two points that no triangle uses: all parts of a player count as equally large, so all change to their simpler
+    /// copies at the same distance.
+    public static void Frame(List<Vector> points, List<Vector> normals, List<Vector2> uvs, List<Vector4> tints)
+    {
+        points.AddRange([new(-0.6f, 0, -0.4f), new(0.6f, 1.85f, 0.4f)]);
+        normals.AddRange([Vector.UnitY, Vector.UnitY]);
+        uvs.AddRange([default, default]);
+        tints.AddRange([default, default]);
+    }
+
+    /// Normals by the area of the triangles around.
+    public static Vector[] Smooth(Surface surface)
+    {
+        Vector[] normals = new Vector[surface.Points.Count];
+        foreach (var (a, b, c, region) in surface.Triangles)
+        {
+            Vector pa = surface.Points[a], pb = surface.Points[b], pc = surface.Points[c], face = Vector.Cross(pb - pa, pc - pa);
+            if (region == KitMap.Inside) face *= 0.05f;
+            normals[a] += face; normals[b] += face; normals[c] += face;
+        }
+        for (int i = 0; i < normals.Length; i++) normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector.UnitY : Vector.Normalize(normals[i]);
+        return normals;
+    }
+
+    /// 1 under the open sky, less in folds and between limbs.
+    float Open(Vector at, Vector normal)
+    {
+        float closed = 0, weight = 1;
+        for (int i = 1; i <= 5; i++)
+        {
+            float far = 0.022f * i;
+            closed += MathF.Max(0, far - everything(at + normal * far)) / far * weight;
+            weight *= 0.75f;
+        }
+        return Math.Clamp(1 - closed * 0.33f, 0.25f, 1);
+    }
+
+    public static float Ramp(float from, float to, float at)
+    {
+        float t = Math.Clamp((at - from) / (to - from), 0, 1);
+        return t * t * (3 - 2 * t);
+    }
+
+    ((byte, byte, byte, byte), Vector4) Bones(Vector at, int region, bool cloth)
+    {
+        int side = at.X < 0 ? Right : 0;
+        Vector own = at with { X = MathF.Abs(at.X) };
+        Span<float> weights = stackalloc float[Names.Length];
+        void Blend(Span<float> all, int joint, float share)
+        {
+            for (int i = 0; i < all.Length; i++) all[i] *= 1 - share;
+            all[joint] += share;
+        }
+
+        weights[Body] = 1;
+        Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
+        if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
+        bool shirtTorso = cloth && region is KitMap.Front or KitMap.Back, isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
+        if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
+        {
+            Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
+            Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
+            if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
+        }
+        else if (own.Y < 1.1f)
+        {
+            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own));
+            // The shirt's hem gives way to a lifted thigh, but only half.
+            if (shirtTorso) share = Ramp(1, 0.86f, own.Y) * 0.45f * Ramp(0, 0.08f, own.X);
+            else share *= Ramp(0, 0.05f, own.X) * 0.5f + 0.5f;
+            Blend(weights, Thigh + side, share);
+            Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
+            if (!shirtTorso) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
+            if (own.Y < 0.35f) Blend(weights, Ankle + side, cloth && region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
+        }
+        Span<int> best = [0, 0, 0, 0];
+        Vector4 share4 = default;
+        for (int i = 0; i < 4; i++)
+        {
+            int most = 0;
+            for (int j = 1; j < weights.Length; j++) if (weights[j] > weights[most]) most = j;
+            best[i] = most;
+            share4[i] = weights[most] < 0.01f ? 0 : weights[most];
+            weights[most] = -1;
+        }
+        return (((byte)best[0], (byte)best[1], (byte)best[2], (byte)best[3]), share4 / (share4.X + share4.Y + share4.Z + share4.W));
+    }
+}

@@ -1,0 +1,137 @@
+using System.Globalization;
+using System.Numerics;
+using Engine;
+using static Content.Solids;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair and the rest on the right.
+sealed class Head
+{
+    public readonly string Name;
+    readonly Skeleton rig;
+    readonly Solid face, hair, both;
+
+    const int Face = 0, Skin = 1, Hair = 2;
+    public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
+
+    public Head(Skeleton rig, string[] line)
+    {
+        this.rig = rig;
+        Name = line[0];
+        float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+        float wide = N(1), jaw = N(2), nose = N(3), brow = N(4);
+        string style = line[5];
+        Solid Pair(Solid left) => Both(left, 0.006f);
+        Solid skull = Join(0.035f,
+            Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
+            Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
+            Egg(new(0, 1.588f, -0.03f), new(0.051f * jaw, 0.034f, 0.05f)),
+            Ball(new(0, 1.568f, -0.066f), 0.0165f * jaw));
+        Solid front = Join(0.014f, skull,
+            Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
+            Pair(Egg(new(0.041f * wide, 1.64f, -0.06f), new(0.02f, 0.017f, 0.022f))),
+            Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
+        front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
+        front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0145f)), 0.016f);
+        front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0772f), 0.0126f)),
+            Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)), Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
+        face = Join(0.008f, front,
+            Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f), Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
+            Limb(new(0, 1.6f, 0.008f), 0.053f, new(0, 1.535f, 0.014f), 0.057f));
+
+        // The hair line runs from the forehead over the temples and behind the ears to the neck.
+        static float Line(Vector p, float low, float forehead)
+        {
+            float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.012f, 0.04f, p.Z);
+            float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
+            height += (1.668f - height) * temple;
+            return height + (low - height) * behind - p.Y;
+        }
+        float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
+        Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
+        {
+            float high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1);
+            float cap = skull(at) - thick - (top - thick) * high - (waves > 0 ? waves * Wave(at, 230) : 0);
+            return -Join(-cap, -Line(at, low, forehead), 0.008f);
+        };
+        Solid? cut = style switch
+        {
+            "short" => Cap(0.0045f, 0.012f),
+            "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
+            "side" => Join(0.015f, Cap(0.006f, 0.014f, 1.605f), Egg(new(0.016f, 1.768f, -0.055f), new(0.048f, 0.016f, 0.036f), Skeleton.About(Vector.UnitZ, -14))),
+            "curls" => Cap(0.013f, 0.026f, 1.605f, 1.73f, 0.0045f),
+            "afro" => Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))) is var ball
+                ? at => -Join(-ball(at), -Line(at, 1.615f, 1.735f), 0.01f) : null,
+            "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f), Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
+            "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
+            "bald" => null,
+            _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
+        };
+        hair = cut ?? (_ => 1);
+        HasHair = cut != null;
+        both = HasHair ? Join(0.004f, face, hair) : face;
+    }
+
+    public bool HasHair { get; }
+
+    public void Write(string folder)
+    {
+        Surface skin = Surface.Of(face, new(-0.11f, 1.535f, -0.15f), new(0.11f, 1.8f, 0.13f), 0.0042f)
+            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.006f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
+        Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
+            .Sort(p => face(p) < -0.005f ? -1 : Hair) : new();
+        float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
+        foreach (var (ending, faces, hairs) in new[] { ("", 1100, 420), ("_far", 190, 100) })
+        {
+            Surface all = Simplifier.To(skin, faces, Care);
+            all.Add(Simplifier.To(locks, hairs));
+            using FileStream stream = File.Create(Path.Combine(folder, Name + ending + ".mesh"));
+            Make(all).Write(stream);
+        }
+    }
+
+    /// What the game makes to put this head on a player.
+    public void WriteLayout(string folder)
+    {
+        string file = Path.Combine(folder, Name, "Prefab", Name + ".txt");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        File.WriteAllText(file, $"head  Model mesh=PlayerModel/Head/Mesh/{Name} material=Head material.texture=PlayerModel/Head/Face/{Name}\n");
+    }
+
+    Mesh Make(Surface surface)
+    {
+        List<Vector> points = [], normals = [];
+        List<Vector2> uvs = [];
+        List<Vector4> tints = [];
+        List<int> triangles = [];
+        Dictionary<(int, int), int> known = [];
+        Vector[] smooth = Footballer.Smooth(surface);
+        foreach (var (a, b, c, region) in surface.Triangles)
+            foreach (int corner in (int[])[a, b, c])
+            {
+                if (!known.TryGetValue((corner, region), out int at))
+                {
+                    known[(corner, region)] = at = points.Count;
+                    Vector p = surface.Points[corner];
+                    points.Add(p);
+                    normals.Add(smooth[corner]);
+                    uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? new(0.9f, 0.75f) : new(0.9f, 0.25f));
+                    float closed = 0;
+                    for (int i = 1; i <= 3; i++) closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
+                    float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
+                    tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, 0, 1));
+                }
+                triangles.Add(at);
+            }
+        Footballer.Frame(points, normals, uvs, tints);
+        int count = points.Count;
+        return new()
+        {
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
+            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)], BindPoses = rig.BindPoses, BoneNames = Skeleton.Names,
+        };
+    }
+}

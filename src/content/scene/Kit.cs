@@ -1,0 +1,253 @@
+using SkiaSharp;
+
+namespace Content;
+
+/// Paints the clothes of a line of kits/kits.txt: cloth, stripes, collar, seams and the soft folds of a worn shirt.
+sealed class Kit
+{
+    const int Size = 1024;
+
+    readonly Dictionary<string, string> row;
+    readonly Letters letters;
+    public string Name => row["name"];
+
+    public Kit(string[] columns, string[] words, Letters letters)
+    {
+        if (words.Length != columns.Length) throw new ContentException($"kits/kits.txt: {words[0]} has {words.Length} values for {columns.Length} columns");
+        row = columns.Zip(words).ToDictionary(pair => pair.First, pair => pair.Second);
+        this.letters = letters;
+    }
+
+    SKColor Colour(string column) =>
+        SKColor.TryParse(row[column], out SKColor colour) ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
+
+    public void Write(string folder)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(Size, Size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using (SKCanvas canvas = new(bitmap)) Paint(canvas);
+        Picture.Save(Path.Combine(folder, "High_n", Name), bitmap);
+        using SKBitmap half = bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+        Picture.Save(Path.Combine(folder, "Low_n", Name), half);
+    }
+
+    void Paint(SKCanvas canvas)
+    {
+        canvas.Clear(Colour("shirt"));
+        On(canvas, KitMap.Front, () => { Cloth(canvas); Folds(canvas, 11); Neck(canvas, true); Front(canvas); });
+        On(canvas, KitMap.Back, () => { Cloth(canvas); Folds(canvas, 23); Neck(canvas, false); });
+        On(canvas, KitMap.Sleeve, () => Sleeve(canvas));
+        On(canvas, KitMap.Shorts, () => Shorts(canvas));
+        On(canvas, KitMap.Sock, () => Sock(canvas));
+        On(canvas, KitMap.Boot, () => Boot(canvas));
+        On(canvas, KitMap.Glove, () => Glove(canvas));
+        On(canvas, KitMap.Inside, () => canvas.Clear(Picture.Mix(Colour("shirt"), SKColors.Black, 0.72f)));
+    }
+
+    /// The canvas then counts in metres of cloth.
+    static void On(SKCanvas canvas, int region, Action paint)
+    {
+        Patch patch = KitMap.Patches[region];
+        canvas.Save();
+        canvas.ClipRect(new SKRect(patch.Left * Size, patch.Top * Size, patch.Right * Size, patch.Bottom * Size));
+        float sx = (patch.Right - patch.Left) * Size / (patch.X1 - patch.X0), sy = (patch.Bottom - patch.Top) * Size / (patch.Y1 - patch.Y0);
+        canvas.Concat(new SKMatrix(sx, 0, patch.Left * Size - patch.X0 * sx, 0, sy, patch.Top * Size - patch.Y0 * sy, 0, 0, 1));
+        paint();
+        canvas.Restore();
+    }
+
+    static SKPaint Fill(SKColor colour) => new() { Color = colour, IsAntialias = true };
+    static SKPaint Pen(SKColor colour, float width, float blur = 0) => new()
+    {
+        Color = colour, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round,
+        MaskFilter = blur > 0 ? SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur) : null,
+    };
+
+    static void Bar(SKCanvas canvas, float x0, float y0, float x1, float y1, SKColor colour)
+    {
+        using SKPaint paint = Fill(colour);
+        canvas.DrawRect(new SKRect(MathF.Min(x0, x1), MathF.Min(y0, y1), MathF.Max(x0, x1), MathF.Max(y0, y1)), paint);
+    }
+
+    void Cloth(SKCanvas canvas)
+    {
+        SKColor shirt = Colour("shirt"), second = Colour("second");
+        canvas.Clear(shirt);
+        switch (row["pattern"])
+        {
+            case "plain": break;
+            case "stripes":
+                for (int i = -3; i <= 3; i++) Bar(canvas, i * 0.074f - 0.0185f, 0.8f, i * 0.074f + 0.0185f, 1.6f, second);
+                break;
+            case "pins":
+                for (int i = -8; i <= 8; i++) Bar(canvas, i * 0.03f - 0.0035f, 0.8f, i * 0.03f + 0.0035f, 1.6f, second);
+                break;
+            case "hoops":
+                for (float y = 0.86f; y < 1.5f; y += 0.11f) Bar(canvas, -0.3f, y, 0.3f, y + 0.055f, second);
+                break;
+            case "halves": Bar(canvas, 0, 0.8f, 0.3f, 1.6f, second); break;
+            case "chest":
+                for (int i = 0; i < 10; i++) Bar(canvas, -0.3f, 1.4f - i * 0.034f, 0.3f, 1.4f - i * 0.034f - 0.004f - i * 0.003f, second);
+                Bar(canvas, -0.3f, 1.06f, 0.3f, 0.8f, second);
+                break;
+            case "sides":
+                foreach (int side in (int[])[-1, 1])
+                {
+                    using SKPath path = new();
+                    path.AddPoly([new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f), new(side * 0.3f, 1.32f), new(side * 0.3f, 0.8f)]);
+                    using SKPaint paint = Fill(second);
+                    canvas.DrawPath(path, paint);
+                    using SKPaint edge = Pen(Colour("trim"), 0.004f);
+                    canvas.DrawPoints(SKPointMode.Polygon, [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
+                }
+                break;
+            case "sash":
+                using (SKPaint band = Pen(second, 0.1f)) canvas.DrawLine(-0.28f, 0.9f, 0.28f, 1.52f, band);
+                break;
+            default: throw new ContentException($"kits/kits.txt: there is no pattern {row["pattern"]}");
+        }
+        Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
+    }
+
+    /// Creases run from the armpits to the waist and hang from the chest; light falls on their upper side.
+    static void Folds(SKCanvas canvas, int seed)
+    {
+        Random random = new(seed);
+        float N(float low, float high) => low + (high - low) * random.NextSingle();
+        void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, byte dark)
+        {
+            foreach (var (shift, colour) in new[] { (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.6f))) })
+            {
+                using SKPath path = new();
+                path.MoveTo(a.X + shift, a.Y + shift * 0.4f);
+                path.QuadTo(b.X + shift, b.Y + shift * 0.4f, c.X + shift, c.Y + shift * 0.4f);
+                using SKPaint paint = Pen(colour, wide, wide * 0.45f);
+                canvas.DrawPath(path, paint);
+            }
+        }
+        foreach (int side in (int[])[-1, 1])
+        {
+            for (int i = 0; i < 4; i++)
+                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)), new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(18, 34));
+            for (int i = 0; i < 5; i++)
+                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)), new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(18, 34));
+            Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 26);
+        }
+        for (int i = 0; i < 3; i++)
+            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)), new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(18, 32));
+        // Seams over the sides.
+        using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
+        canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);
+        canvas.DrawLine(0.172f, 1.3f, 0.178f, 0.84f, seam);
+    }
+
+    void Neck(SKCanvas canvas, bool front)
+    {
+        using SKPath collar = new();
+        if (front)
+        {
+            collar.MoveTo(-0.085f, 1.6f); collar.LineTo(-0.082f, 1.52f); collar.QuadTo(-0.05f, 1.475f, 0, 1.447f);
+            collar.QuadTo(0.05f, 1.475f, 0.082f, 1.52f); collar.LineTo(0.085f, 1.6f);
+        }
+        else
+        {
+            collar.MoveTo(-0.1f, 1.6f); collar.LineTo(-0.085f, 1.525f); collar.QuadTo(0, 1.5f, 0.085f, 1.525f); collar.LineTo(0.1f, 1.6f);
+        }
+        collar.Close();
+        using SKPaint shade = Pen(new SKColor(0, 0, 0, 70), 0.008f, 0.003f), paint = Fill(Colour("trim"));
+        canvas.DrawPath(collar, shade);
+        canvas.DrawPath(collar, paint);
+        using SKPaint yoke = Pen(new SKColor(0, 0, 0, 36), 0.003f);
+        canvas.DrawLine(-0.2f, 1.43f, -0.08f, 1.5f, yoke);
+        canvas.DrawLine(0.2f, 1.43f, 0.08f, 1.5f, yoke);
+    }
+
+    void Front(SKCanvas canvas)
+    {
+        SKColor print = Colour("print");
+        // The maker's mark on his right breast, the sponsor across it.
+        using (SKPaint mark = Pen(print, 0.006f))
+        {
+            mark.StrokeCap = SKStrokeCap.Butt;
+            canvas.DrawPoints(SKPointMode.Polygon, [new(-0.095f, 1.35f), new(-0.075f, 1.332f), new(-0.055f, 1.35f)], mark);
+            canvas.DrawPoints(SKPointMode.Polygon, [new(-0.095f, 1.338f), new(-0.075f, 1.32f), new(-0.055f, 1.338f)], mark);
+        }
+        if (row["by"] == "-") return;
+        canvas.Save();
+        canvas.Scale(1, -1);
+        string text = row["by"];
+        float height = MathF.Min(0.05f, 0.225f / Letters.Width(text, 1));
+        letters.Draw(canvas, text, 0, -1.235f, height, print, 1.35f, true);
+        canvas.Restore();
+    }
+
+    void Sleeve(SKCanvas canvas)
+    {
+        SKColor cloth = Colour("sleeves"), trim = Colour("trim");
+        canvas.Clear(cloth);
+        if (!Name.StartsWith("keeper"))
+        {
+            for (int i = 0; i < 2; i++) Bar(canvas, 0.048f - i * 0.013f, 0, 0.055f - i * 0.013f, 0.6f, trim);
+            Bar(canvas, -0.2f, 0.178f, 0.2f, 0.205f, trim);
+        }
+        Bar(canvas, -0.2f, 0.515f, 0.2f, 0.6f, trim);
+        Random random = new(5);
+        for (int i = 0; i < 9; i++)
+        {
+            float y = 0.04f + i * 0.05f + 0.02f * random.NextSingle();
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 34), 0.009f, 0.004f), light = Pen(new SKColor(255, 255, 255, 22), 0.008f, 0.004f);
+            canvas.DrawLine(-0.07f, y, 0.03f, y + 0.025f, dark);
+            canvas.DrawLine(-0.07f, y + 0.012f, 0.03f, y + 0.037f, light);
+        }
+    }
+
+    void Shorts(SKCanvas canvas)
+    {
+        SKColor cloth = Colour("shorts"), trim = Colour("shortsTrim");
+        canvas.Clear(cloth);
+        Bar(canvas, 0.178f, 0.5f, 0.205f, 1.1f, trim);
+        Bar(canvas, 0, 0.605f, 0.3f, 0.617f, trim);
+        Random random = new(17);
+        for (int i = 0; i < 9; i++)
+        {
+            float x = 0.01f + 0.2f * random.NextSingle(), y = 0.9f - 0.12f * random.NextSingle();
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 36), 0.012f, 0.005f), light = Pen(new SKColor(255, 255, 255, 26), 0.01f, 0.005f);
+            canvas.DrawLine(x, y, x + 0.04f * (random.NextSingle() - 0.3f), y - 0.2f, dark);
+            canvas.DrawLine(x + 0.012f, y, x + 0.012f, y - 0.18f, light);
+        }
+        using SKPaint crotch = Pen(new SKColor(0, 0, 0, 60), 0.01f, 0.005f);
+        canvas.DrawLine(0, 1, 0, 0.74f, crotch);
+    }
+
+    void Sock(SKCanvas canvas)
+    {
+        SKColor cloth = Colour("socks"), trim = Colour("sockTrim");
+        canvas.Clear(cloth);
+        Bar(canvas, -0.1f, -0.06f, 0.1f, -0.074f, trim);
+        Bar(canvas, -0.1f, -0.086f, 0.1f, -0.1f, trim);
+        using SKPaint rib = Pen(new SKColor(0, 0, 0, 18), 0.0022f);
+        for (float x = -0.08f; x < 0.08f; x += 0.0065f) canvas.DrawLine(x, 0, x, -0.42f, rib);
+        using SKPaint ankle = Pen(new SKColor(0, 0, 0, 40), 0.012f, 0.006f);
+        canvas.DrawLine(-0.1f, -0.36f, 0.1f, -0.35f, ankle);
+        canvas.DrawLine(-0.1f, -0.335f, 0.1f, -0.33f, ankle);
+    }
+
+    /// In white: each player brings the colour of his boots.
+    static void Boot(SKCanvas canvas)
+    {
+        canvas.Clear(new SKColor(235, 235, 235));
+        Bar(canvas, 0.1f, -0.066f, -0.25f, -0.1f, new(70, 70, 74));
+        using SKPaint stripe = Pen(new SKColor(60, 60, 66), 0.008f), lace = Pen(new SKColor(90, 90, 96), 0.004f);
+        for (int i = 0; i < 3; i++) canvas.DrawLine(-0.02f - i * 0.017f, -0.062f, 0 - i * 0.017f, -0.025f, stripe);
+        for (int i = 0; i < 5; i++) canvas.DrawLine(-0.045f - i * 0.012f, -0.006f - i * 0.004f, -0.052f - i * 0.012f, -0.03f, lace);
+        Bar(canvas, 0.1f, 0.03f, -0.05f, 0.004f, new(120, 120, 126));
+    }
+
+    void Glove(SKCanvas canvas)
+    {
+        canvas.Clear(new SKColor(236, 238, 240));
+        SKColor trim = Picture.Mix(Colour("trim"), Colour("shirt"), 0.5f);
+        Bar(canvas, -0.1f, -0.2f, 0.1f, -0.272f, trim);
+        for (int i = 0; i < 4; i++) Bar(canvas, -0.034f + i * 0.0185f, -0.35f, -0.022f + i * 0.0185f, -0.42f, trim);
+        Bar(canvas, -0.03f, -0.3f, 0.03f, -0.33f, trim);
+    }
+}

@@ -1,0 +1,28 @@
+using SkiaSharp;
+
+namespace Content;
+
+static class Picture
+{
+    /// Draws a picture and writes it as a PNG file.
+    public static void Write(string file, int width, int height, Action<SKCanvas> draw, SKColor? ground = null)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+        using SKCanvas canvas = new(bitmap);
+        canvas.Clear(ground ?? SKColors.Transparent);
+        draw(canvas);
+        canvas.Flush();
+        Save(file, bitmap);
+    }
+
+    public static void Save(string file, SKBitmap bitmap)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        using SKPixmap pixels = bitmap.PeekPixels();
+        using FileStream stream = File.Create(file + ".png");
+        pixels.Encode(stream, new SKPngEncoderOptions(SKPngEncoderFilterFlags.Sub, 4));
+    }
+
+    public static SKColor Mix(SKColor a, SKColor b, float t) => new(
+        (byte)(a.Red + (b.Red - a.Red) * t), (byte)(a.Green + (b.Green - a.Green) * t), (byte)(a.Blue + (b.Blue - a.Blue) * t), (byte)(a.Alpha + (b.Alpha - a.Alpha) * t));
+}

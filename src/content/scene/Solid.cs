@@ -1,0 +1,87 @@
+using System.Numerics;
+
+namespace Content;
+
+/// A shape: how far a point is from its surface, below 0 inside.
+delegate float Solid(Vector3 at);
+
+/// The simple shapes that bodies and things are put together from, and how they join.
+static class Solids
+{
+    /// Two balls and all between them.
+    public static Solid Limb(Vector3 a, float thickA, Vector3 b, float thickB)
+    {
+        Vector3 way = b - a;
+        float length2 = way.LengthSquared(), difference = thickA - thickB, side2 = length2 - difference * difference, inverse = 1 / length2;
+        if (side2 <= 0) return thickA > thickB ? Ball(a, thickA) : Ball(b, thickB);
+        return at =>
+        {
+            Vector3 from = at - a;
+            float y = Vector3.Dot(from, way), z = y - length2;
+            float x2 = (from * length2 - way * y).LengthSquared(), y2 = y * y * length2, z2 = z * z * length2;
+            float k = MathF.Sign(difference) * difference * difference * x2;
+            if (MathF.Sign(z) * side2 * z2 > k) return MathF.Sqrt(x2 + z2) * inverse - thickB;
+            if (MathF.Sign(y) * side2 * y2 < k) return MathF.Sqrt(x2 + y2) * inverse - thickA;
+            return (MathF.Sqrt(x2 * side2 * inverse) + y * difference) * inverse - thickA;
+        };
+    }
+
+    public static Solid Ball(Vector3 centre, float radius) => at => (at - centre).Length() - radius;
+
+    public static Solid Egg(Vector3 centre, Vector3 size, Quaternion? turn = null)
+    {
+        Quaternion back = Quaternion.Conjugate(turn ?? Quaternion.Identity);
+        float small = MathF.Min(size.X, MathF.Min(size.Y, size.Z));
+        return at =>
+        {
+            Vector3 p = at - centre;
+            if (turn != null) p = Vector3.Transform(p, back);
+            float once = (p / size).Length(), twice = (p / (size * size)).Length();
+            return twice < 1e-6f ? -small : once * (once - 1) / twice;
+        };
+    }
+
+    public static Solid Box(Vector3 centre, Vector3 half, float round, Quaternion? turn = null)
+    {
+        Quaternion back = Quaternion.Conjugate(turn ?? Quaternion.Identity);
+        return at =>
+        {
+            Vector3 p = Vector3.Abs(Vector3.Transform(at - centre, back)) - half + new Vector3(round);
+            return Vector3.Max(p, default).Length() + MathF.Min(MathF.Max(p.X, MathF.Max(p.Y, p.Z)), 0) - round;
+        };
+    }
+
+    /// Flesh grows together where parts come closer than "soft".
+    public static Solid Join(float soft, params Solid[] parts) => at =>
+    {
+        float all = parts[0](at);
+        for (int i = 1; i < parts.Length; i++) all = Join(all, parts[i](at), soft);
+        return all;
+    };
+
+    public static float Join(float a, float b, float soft)
+    {
+        float near = MathF.Max(soft - MathF.Abs(a - b), 0) / soft;
+        return MathF.Min(a, b) - near * near * soft / 4;
+    }
+
+    /// What is left of the solid behind the plane that faces along "normal"; the edge is rounded a little.
+    public static Solid Cut(Solid solid, Vector3 through, Vector3 normal, float soft = 0.004f) => at =>
+        -Join(-solid(at), -Vector3.Dot(at - through, normal), soft);
+
+    public static Solid Grow(Solid solid, float by) => at => solid(at) - by;
+    public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
+    public static Solid Mirrored(Solid solid) => at => solid(at with { X = -at.X });
+    public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
+
+    /// The way out of the solid.
+    public static Vector3 Out(Solid solid, Vector3 at, float step = 0.002f)
+    {
+        Vector3 way = new(
+            solid(at with { X = at.X + step }) - solid(at with { X = at.X - step }),
+            solid(at with { Y = at.Y + step }) - solid(at with { Y = at.Y - step }),
+            solid(at with { Z = at.Z + step }) - solid(at with { Z = at.Z - step }));
+        float length = way.Length();
+        return length < 1e-9f ? Vector3.UnitY : way / length;
+    }
+}

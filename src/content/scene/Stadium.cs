@@ -1,0 +1,190 @@
+using System.Globalization;
+using System.Numerics;
+
+namespace Content;
+
+/// The bowl around the pitch, from scene/stadium.txt: tiers of steps with their spectators, roofs, floodlights.
+/// The camera films from above the near side (z below 0), so nothing there rises into its view.
+sealed class Stadium
+{
+    /// The first row's front edge: a rectangle with cut corners, turning right when seen from above.
+    static readonly Vector2[] outline =
+    [
+        new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f), new(-68, 39.5f),
+    ];
+    static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
+
+    readonly Builder shell = new();
+    readonly List<Builder> crowd = [];
+    readonly Random random = new(1905);
+    public int Spectators { get; private set; }
+
+    static Vector2 Corner(int i, float outward)
+    {
+        Vector2 before = outline[(i + 7) % 8], at = outline[i % 8], after = outline[(i + 1) % 8];
+        Vector2 a = Vector2.Normalize(at - before), b = Vector2.Normalize(after - at), na = new(-a.Y, a.X), nb = new(-b.Y, b.X), middle = Vector2.Normalize(na + nb);
+        return at + middle * (outward / Vector2.Dot(middle, na));
+    }
+
+    static Vector3 Up(Vector2 p, float y) => new(p.X, y, p.Y);
+
+    public static void Write(string content, string folder)
+    {
+        Stadium stadium = new();
+        foreach (string[] line in SceneBuild.Words(Path.Combine(content, "scene", "stadium.txt")))
+        {
+            float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
+            string[] sides = line[1].Split(',');
+            for (int edge = 0; edge < 8; edge++)
+            {
+                if (!sides.Contains(edges[edge])) continue;
+                switch (line[0])
+                {
+                    case "tier": stadium.Tier(edge, N(2), N(3), (int)N(4), N(5), N(6), Builder.Rgb(line[7])); break;
+                    case "wall": stadium.Wall(edge, N(2), N(3), N(4), Builder.Rgb(line[5], line.Length > 6 ? N(6) : 1)); break;
+                    case "roof": stadium.Roof(edge, N(2), N(3), N(4), N(5)); break;
+                    default: throw new ContentException($"scene/stadium.txt: {line[0]} is unknown");
+                }
+            }
+        }
+        stadium.Masts();
+        stadium.shell.Write(Path.Combine(folder, "stands"));
+        for (int i = 0; i < stadium.crowd.Count; i++) stadium.crowd[i].Write(Path.Combine(folder, $"crowd_{i + 1}"));
+        File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
+            $"  crowd_{i}  Model mesh=Scene/crowd_{i} material=Crowd material.blend=cutout material.texture=Scene/crowd material.queue=4")]);
+        Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
+    }
+
+    void Tier(int edge, float outward, float height, int rows, float deep, float rise, Vector4 seat)
+    {
+        Vector4 concrete = Builder.Rgb("7d8288"), dark = Builder.Rgb("5a5e66");
+        Vector2 along = Vector2.Normalize(Corner(edge + 1, 0) - Corner(edge, 0)), outside = new(-along.Y, along.X);
+        float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
+        int blocks = Math.Max(1, (int)MathF.Round(length / 34));
+        Builder[] people = new Builder[blocks];
+        for (int i = 0; i < blocks; i++) crowd.Add(people[i] = new());
+        // The front wall.
+        shell.Colour = dark;
+        shell.Open = 0.9f;
+        Strip(edge, outward, height - 1.3f, outward, height + 0.75f);
+        shell.Colour = Builder.Rgb("c9ccd0");
+        Strip(edge, outward, height + 0.75f, outward + 0.12f, height + 0.75f);
+        for (int row = 0; row < rows; row++)
+        {
+            float near = outward + row * deep, y = height + row * rise;
+            // Under a roof it gets darker toward the back.
+            shell.Open = 0.95f - 0.35f * row / rows;
+            shell.Colour = concrete;
+            Strip(edge, near, y, near + deep, y);
+            shell.Colour = seat;
+            Strip(edge, near + deep * 0.62f, y + 0.02f, near + deep * 0.7f, y + 0.42f);
+            shell.Colour = dark;
+            Strip(edge, near + deep, y, near + deep, y + rise);
+            Vector2 left = Corner(edge, near + deep * 0.5f), right = Corner(edge + 1, near + deep * 0.5f);
+            float full = Vector2.Distance(left, right);
+            int seats = (int)(full / 0.56f);
+            for (int i = 0; i < seats; i++)
+            {
+                float at = (i + 0.5f) * 0.56f, middle = at - full / 2;
+                // Stairs every 18 metres.
+                if (MathF.Abs(middle - MathF.Round(middle / 18) * 18) < 0.75f) continue;
+                if (random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(row * 0.4f)) continue;
+                Person(people[Math.Clamp((int)(at / full * blocks), 0, blocks - 1)], left + along * at, y, outside, along, edge, middle, 1.02f - 0.4f * row / rows);
+            }
+        }
+    }
+
+    /// Two triangles that look at the pitch.
+    void Person(Builder to, Vector2 at, float y, Vector2 outside, Vector2 along, int edge, float middle, float light)
+    {
+        Spectators++;
+        float who = random.NextSingle();
+        // The guests sit together in one corner; here and there somebody wears no colours.
+        bool guests = edge is 2 && middle > -6 || edge is 3;
+        float side = random.NextSingle() < (guests ? 0.78f : 0.5f) ? guests ? 2 : 1 : 0;
+        Vector3[] plain = [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f), new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f), new(0.75f, 0.62f, 0.25f)];
+        Vector3 colour = plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
+        at += along * (random.NextSingle() - 0.5f) * 0.12f + outside * (random.NextSingle() - 0.5f) * 0.15f;
+        float tall = 1.26f + 0.16f * random.NextSingle(), half = 0.36f;
+        int cell = random.Next(16);
+        float u = cell % 8 / 8f, v = cell / 8 / 2f;
+        Vector2 lean = outside * 0.1f;
+        Vector4 tint = new(colour, light * (0.9f + 0.2f * random.NextSingle()));
+        Vector2 a = at - along * half, b = at + along * half;
+        Vector3 low = new(who, side, 0), high = new(who, side, 1);
+        // Left and right as seen from the pitch.
+        int first = to.Point(Up(b, y), low, new(u + 0.125f, v + 0.5f), tint);
+        to.Point(Up(b + lean, y + tall), high, new(u + 0.125f, v), tint);
+        to.Point(Up(a + lean, y + tall), high, new(u, v), tint);
+        to.Point(Up(a, y), low, new(u, v + 0.5f), tint);
+        to.Triangle(first, first + 2, first + 1);
+        to.Triangle(first, first + 3, first + 2);
+    }
+
+    /// A band along an edge from one line to another; its front looks at the pitch or up.
+    void Strip(int edge, float outwardA, float yA, float outwardB, float yB)
+    {
+        Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA), c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
+        shell.Quad(a, d, c, b);
+    }
+
+    void Wall(int edge, float outward, float low, float high, Vector4 colour)
+    {
+        shell.Colour = colour;
+        shell.Open = 0.75f;
+        Strip(edge, outward, low, outward, high);
+    }
+
+    void Roof(int edge, float near, float far, float low, float high)
+    {
+        // White above, darker with beams below.
+        shell.Open = 1;
+        shell.Colour = Builder.Rgb("d5d9dd");
+        Strip(edge, near, low, far, high);
+        shell.Colour = Builder.Rgb("e8ebee");
+        Strip(edge, near, low - 1.1f, near, low);
+        shell.Open = 0.55f;
+        shell.Colour = Builder.Rgb("8b9198");
+        Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f), c = Up(Corner(edge + 1, far), high - 1.1f), d = Up(Corner(edge, far), high - 1.1f);
+        shell.Quad(a, b, c, d);
+        shell.Colour = Builder.Rgb("5f656d");
+        int beams = Math.Max(1, (int)(Vector3.Distance(a, b) / 9));
+        for (int i = 0; i <= beams; i++)
+        {
+            float t = (float)i / beams;
+            shell.Bar(Vector3.Lerp(a, b, t) - Vector3.UnitY * 0.3f, Vector3.Lerp(d, c, t) - Vector3.UnitY * 0.5f, 0.22f, 5);
+        }
+        // Lamps along the front edge.
+        shell.Colour = new(1, 0.98f, 0.9f, 0.1f);
+        int lamps = Math.Max(1, (int)(Vector3.Distance(a, b) / 5));
+        for (int i = 0; i < lamps; i++)
+        {
+            Vector3 from = Vector3.Lerp(a, b, (i + 0.3f) / lamps), to = Vector3.Lerp(a, b, (i + 0.7f) / lamps), back = Vector3.Lerp(d, c, 0.5f) - Vector3.Lerp(a, b, 0.5f);
+            back = Vector3.Normalize(back) * 0.8f;
+            Vector3 drop = new(0, -0.06f, 0);
+            shell.Quad(from + drop, to + drop, to + back + drop, from + back + drop);
+        }
+    }
+
+    void Masts()
+    {
+        foreach (int x in (int[])[-1, 1])
+            foreach (int z in (int[])[-1, 1])
+            {
+                Vector3 foot = new(x * 93, 0, z * 82), top = foot with { Y = 47 };
+                shell.Open = 1;
+                shell.Colour = Builder.Rgb("9aa0a8");
+                shell.Bar(foot, top, 0.7f, 7);
+                Matrix4x4 place = Matrix4x4.CreateRotationX(0.35f) * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z)) * Matrix4x4.CreateTranslation(top);
+                shell.Colour = Builder.Rgb("3c4148");
+                shell.Box(new(-5.5f, -3.2f, -0.4f), new(5.5f, 3.4f, 0), place);
+                shell.Colour = new(1, 0.99f, 0.93f, 0);
+                for (int i = 0; i < 40; i++)
+                {
+                    Vector3 at = new(-5 + i % 8 * 1.29f, -2.8f + i / 8 * 1.22f, 0.05f);
+                    Vector3 P(float dx, float dy) => Vector3.Transform(at + new Vector3(dx, dy, 0), place);
+                    shell.Quad(P(0.95f, 0), P(0.95f, 0.9f), P(0, 0.9f), P(0, 0));
+                }
+            }
+    }
+}
