@@ -38,15 +38,24 @@ public abstract class BodyView : Component
     protected bool Pose(float now)
     {
         HumanoidAnimPlayback playback = Body.ViewPlayback;
-        if (playback.anim == null || !Body.ShouldRefreshView()) return false;
+        // Far away players at half the pace are seen to stutter when the camera turns.
+        bool due = Engine.Quality.Level > 0 || Body.ShouldRefreshView();
+        if (playback.anim == null || !due) return false;
         float passed = now - lastTime;
         lastTime = now;
-        if (!playback.isNewClip || passed is < 0 or > 500) pose.Forget();
-        else if (clip != playback.anim || clipStart != playback.clipStart) pose.Restart();
-        (clip, clipStart) = (playback.anim, playback.clipStart);
         float ahead = playback.stamp - now;
-        pose.Apply(new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
-            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame, playback.isNewClip, (float)playback.blendWeight));
+        BodyPose.Request next = new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
+            playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
+        if (!playback.isNewClip || passed is < 0 or > 500)
+        {
+            pose.Forget();
+            Rig.ForgetFeet();
+        }
+        else if (clip != playback.anim || clipStart != playback.clipStart) pose.Restart(next);
+        (clip, clipStart) = (playback.anim, playback.clipStart);
+        pose.Apply(next);
+        Rig.PoseSeconds = passed / 1000;
+        Rig.PlantsFeet = Body.GetPlaybackActionKind() is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
         Rig.PoseIsFresh();
         return true;
     }

@@ -97,7 +97,7 @@ sealed class ClipViewer : Component
             paused = true;
             currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
         }
-        pose.Apply(new(clip, currentFrame * 10, default, false, 0));
+        pose.Apply(new(clip, currentFrame * 10, default));
         ball.Active = currentFrame == ballFrame || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
         if (paused) return;

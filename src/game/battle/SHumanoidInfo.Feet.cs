@@ -68,7 +68,61 @@ public sealed partial class SHumanoidInfo
         if (touchSide != IKSide.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
         if (groundSide != IKSide.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
         if (enableAirIK && airSide != IKSide.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
+        Plant(ref leftFoot, IKSide.Left);
+        Plant(ref rightFoot, IKSide.Right);
+        lastRoot = Node.WorldPosition;
     }
+
+    // Players run faster or slower than their clips and are led to the ball on the way. A foot that stands still shows none of it.
+
+    struct Foot
+    {
+        /// Where the clip had the ankle, and how far from there it is held.
+        public Vector3 Animated, Offset;
+        public bool Stands, Known;
+    }
+
+    /// Height of the ankle in a shoe that stands flat, and up to which a foot may be standing.
+    const float soleHeight = 0.08f, standingHeight = 0.105f;
+    /// No foot is held further from its clip than this.
+    const float longestHold = 0.22f;
+    const float releaseSeconds = 0.06f;
+
+    Foot leftFoot, rightFoot;
+    Vector3 lastRoot;
+
+    /// Off while he falls, dives or slides.
+    internal bool PlantsFeet { get; set; } = true;
+    /// Seconds since the last pose.
+    internal float PoseSeconds { get; set; }
+
+    /// He was put somewhere else.
+    internal void ForgetFeet() => leftFoot = rightFoot = default;
+
+    void Plant(ref Foot foot, IKSide side)
+    {
+        Vector3 ankle = Ankle(side);
+        float size = Node.Scale.Y, seconds = PoseSeconds;
+        if (!PlantsFeet || !foot.Known || seconds <= 0)
+        {
+            foot = new() { Animated = ankle, Known = PlantsFeet };
+            return;
+        }
+        Vector3 way = ankle - foot.Animated;
+        float run = Level(Node.WorldPosition - lastRoot).Length() / seconds, speed = Level(way).Length() / seconds;
+        foot.Stands = ankle.Y < standingHeight * size && speed < 0.7f * run + 0.7f;
+        if (foot.Stands) foot.Offset -= Level(way);
+        else foot.Offset *= MathF.Exp(-seconds / releaseSeconds);
+        float held = foot.Offset.Length();
+        if (held > longestHold) foot.Offset *= longestHold / held;
+        foot.Animated = ankle;
+
+        Vector3 target = ankle + foot.Offset;
+        target.Y = Math.Max(target.Y, soleHeight * size);
+        if (Vector3.DistanceSquared(target, ankle) > 1e-6f) SolveLegIK(side, target);
+    }
+
+    static Vector3 Level(Vector3 v) => v with { Y = 0 };
 
     Vector3 PinnedFoot()
     {

@@ -1,0 +1,50 @@
+using System.Numerics;
+using Engine;
+
+namespace Game.Tests;
+
+/// Plays a match in its scene without a window.
+public sealed class MotionTests
+{
+    /// Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.
+    [Fact]
+    public void Feet_stand_on_the_grass_and_do_not_slide()
+    {
+        const int ticks = 900;
+        const float stands = 0.1f, msOfMatch = 15;
+        App.Start(false);
+        MatchSetup.Next = new() { UserSide = -1, Seed = 1, StartAt = 20000 };
+        BattleScene.Open();
+        for (int i = 0; i < 60000 && Launch.Instance is not { IsPlaying: true }; i++)
+        {
+            App.Tick();
+            Thread.Sleep(1);
+        }
+        MatchScene scene = Launch.Instance!.Scene!;
+        var before = new (Vector3 Root, Vector3 Left, Vector3 Right)[scene.Players.Count];
+        double slid = 0, lowest = 1;
+        int count = 0;
+        for (int t = 0; t < ticks; t++)
+        {
+            App.Tick();
+            for (int i = 0; i < before.Length; i++)
+            {
+                SHumanoidInfo rig = scene.Players[i].Rig;
+                var now = (rig.Node.WorldPosition, rig.Bones[SHumanoidInfo.LeftAnkle].WorldPosition, rig.Bones[SHumanoidInfo.RightAnkle].WorldPosition);
+                var old = before[i];
+                before[i] = now;
+                bool placed = Vector3.Distance(old.Root, now.Item1) > 0.3f;
+                if (t == 0 || placed || !rig.PlantsFeet) continue;
+                (Vector3 foot, Vector3 from) = now.Item2.Y < now.Item3.Y ? (now.Item2, old.Left) : (now.Item3, old.Right);
+                if (foot.Y > stands) continue;
+                slid += new Vector2(foot.X - from.X, foot.Z - from.Z).Length() / msOfMatch * 1000;
+                lowest = Math.Min(lowest, foot.Y);
+                count++;
+            }
+        }
+        App.Stop();
+        Assert.True(count > 1000, "Nobody stands or runs.");
+        Assert.True(slid / count < 0.8, $"Standing feet slide at {slid / count:0.00} m/s.");
+        Assert.True(lowest > 0.06, $"An ankle came down to {lowest:0.000} m.");
+    }
+}
