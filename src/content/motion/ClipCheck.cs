@@ -32,6 +32,7 @@ sealed class ClipCheck
             Touch(plan, clip);
             Slip(clip);
             Fast(clip);
+            Flight(clip);
         }
         Running();
         Carrying();
@@ -174,6 +175,24 @@ sealed class ClipCheck
             before = now;
         }
         if (worst.Times > 1) Lags.Add((clip.Name, worst.Bone, worst.Frame, worst.Times));
+    }
+
+    /// The longest time that nothing of a body touches the grass.
+    public readonly List<(string Clip, int Frames, int From)> Flights = [];
+
+    void Flight(ClipFile clip)
+    {
+        int since = 0, longest = 0, from = 0;
+        for (int f = 0; f < clip.Frames; f++)
+        {
+            Placed at = _figure.Place(clip.At(f));
+            double low = new[] { Joint.Body, Joint.Middle, Joint.LeftShoulder, Joint.RightShoulder, Joint.LeftKnee, Joint.RightKnee }.Min(j => at[j].Z - (j > Joint.Neck ? 0.08 : 0.13));
+            foreach (Joint ankle in new[] { Joint.LeftAnkle, Joint.RightAnkle })
+                low = Math.Min(low, at[ankle].Z + Math.Min((at.Facing(ankle) * Figure.Toe).Z, (at.Facing(ankle) * Figure.Heel).Z));
+            if (low < 0.012) since = f + 1;
+            if (f + 1 - since > longest) (longest, from) = (f + 1 - since, since);
+        }
+        Flights.Add((clip.Name, longest, from));
     }
 
     static FixVector3 Direction(double degrees)

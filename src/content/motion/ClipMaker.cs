@@ -66,7 +66,7 @@ sealed class ClipMaker
         double[] left = plan.Left, right = plan.Right;
         if (left.Length == 0) left = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0 + 25)];
         if (right.Length == 0) right = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0)];
-        double? lift = plan.Touch >= 0 ? plan.Touch - 14 : null;
+        double? lift = plan.Touch >= 0 && !plan.LeftFoot ? plan.Touch - 14 : null;
         var runner = new Runner(Figure, _strides, path, left, right, lift);
         return [.. Enumerable.Range(0, plan.Frames).Select(f => runner.At(f))];
     }

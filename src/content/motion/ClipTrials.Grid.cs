@@ -36,6 +36,12 @@ sealed partial class ClipTrials
                                 t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0), turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3, FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
                         }
             }
+        // High crosses, for the head.
+        foreach (double speed in new[] { 0.0, 5 })
+            foreach (PlayerActionType action in new[] { PlayerActionType.Shot, PlayerActionType.ShortPass })
+                foreach (double ahead in new[] { 5.5, 6, 6.5 })
+                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, a cross for the head"),
+                        t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9, FormattableString.Invariant($"from {ahead} m")));
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 2.0, 2.2 })
             foreach (double high in new[] { 0.2, 0.7, 1.2, 1.7, 2.2 })
                 foreach (double flight in new[] { 0.3, 0.45, 0.6, 0.8 })

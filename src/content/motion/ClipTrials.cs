@@ -154,7 +154,8 @@ sealed partial class ClipTrials
             clip = play.anim.GetName();
             if (play.clockMark != now) continue;
             body.UpdateHitBoxes();
-            FixVector3 ball = _match.GetBall().CurrentPos();
+            // A header's jump is shown, not simulated.
+            FixVector3 ball = _match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);
             (string Limb, double Distance) nearest = ("", 99);
             foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head", "left_lowerleg", "right_lowerleg", "chest" })
             {

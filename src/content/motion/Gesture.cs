@@ -4,7 +4,8 @@ namespace Content;
 /// give; arms and the foot at the ball take over, and fade in and out.
 sealed class Gesture
 {
-    const double Comes = 11, Goes = 11;
+    /// Frames in which it fades in and out; a foot is wanted on the ground again at once.
+    const double Comes = 11, Goes = 11, FootGoes = 4;
 
     readonly Figure _figure;
     readonly RootPath _path;
@@ -48,7 +49,7 @@ sealed class Gesture
                 Key(into, frame, [angles.X, angles.Y, angles.Z, 1]);
             }
         }
-        foreach (Track[] tracks in new[] { [_height], _body, _waist, _neck, _arms[0], _arms[1], _legs[0], _legs[1] }) Fade(tracks);
+        foreach (Track[] tracks in new[] { [_height], _body, _waist, _neck, _arms[0], _arms[1], _legs[0], _legs[1] }) Fade(tracks, _legs.Contains(tracks) ? FootGoes : Goes);
     }
 
     static void Key(Track[] into, int frame, double[] values)
@@ -57,13 +58,13 @@ sealed class Gesture
     }
 
     /// The last track is the share of the gesture, or, for a height, the height itself.
-    void Fade(Track[] tracks)
+    void Fade(Track[] tracks, double goes)
     {
         Track share = tracks[^1];
         if (share.Empty) return;
         double first = share.FirstFrame, last = share.LastFrame;
         if (first > 0) share.Add(Math.Max(0, first - Comes), 0);
-        if (last < _last) share.Add(Math.Min(_last, last + Goes), 0);
+        if (last < _last) share.Add(Math.Min(_last, last + goes), 0);
     }
 
     public void Apply(Pose pose, double frame)

@@ -120,6 +120,8 @@ sealed class ScorePlayer
                 key.Pinned = true;
                 key.Spot = new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0) + (text[0] == '%' ? root : default);
                 if (!arm) { key.Yaw = n.Length > 2 ? n[2] : 0; key.Heel = n.Length > 3 ? n[3] : 0; }
+                // A foot that already stands where it is wanted does not step.
+                if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04) (key.Spot, key.Same) = (before.Spot, true);
                 if (limb == 2 && frame > _touch - 18 && frame <= _touch + 2) key.Yaw += 0.6 * _score.Aim;
             }
             else if (text[0] == 'b')

@@ -48,7 +48,11 @@ public sealed partial class MatchPlayer
     public SFix GetPropertyStat(int id, bool original)
     {
         var row = match.Tables.GetPropertyListByID(id);
-        if (row == null) return default;
+        if (row == null)
+        {
+            MatchDebugLog.LogError("PropertyList 不包含 ID " + id);
+            return default;
+        }
         return id < GameDefines.KGreenPropStartID
             ? playerData.GetStat((PlayerProperty)row.PropertyNum, original)
             : playerData.GetGreenStat((PlayerGreenStat)row.PropertyNum, original);

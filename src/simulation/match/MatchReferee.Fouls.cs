@@ -67,9 +67,10 @@ public sealed partial class MatchReferee
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
+    /// A side that has the ball is fouled by whoever goes for it and hits the man.
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
     {
-        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio || !IsTackling(victim)) return;
+        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio || !IsTackling(offender)) return;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
         Record(victim, offender);

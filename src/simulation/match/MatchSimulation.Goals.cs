@@ -41,6 +41,7 @@ public sealed partial class MatchSimulation
         scoring.GetPositioning().RefreshTactics();
         scoring.AddGoal(true);
         conceding.AddGoal(false);
+        if (Options.IsChampionShip) CompareGoalCounts();
 
         bool own = IsOwnGoal(conceding);
         scorer = own ? conceding.GetBallHolder() : scoring.GetBallHolder();
@@ -62,6 +63,15 @@ public sealed partial class MatchSimulation
             A: scorerId, B: scorerSide, C: own ? 1 : 0, D: side));
         if (Options.IsOnline || Options.IfSendGoalEventToServer)
             QueueLuaCall("Network", "MatchGoalNotify", side, scorerId, scorerSide, (uint)stepClock);
+    }
+
+    /// In a championship the score decides who goes on: two counts of it must agree.
+    void CompareGoalCounts()
+    {
+        int home = teams[0].GetGoalCount(), away = teams[1].GetGoalCount();
+        int shownHome = statistics.GetGoalCount(0), shownAway = statistics.GetGoalCount(1);
+        if (home != shownHome || away != shownAway)
+            MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
     }
 
     /// Nobody of the scoring side meant to touch the ball last. A keeper who could not hold a shot scores no own goal.

@@ -27,7 +27,7 @@ public sealed partial class MatchTeam
         {
             foreach (var player in players)
                 if (player.IsOnPitch() && player.GetPlayerData().DatabaseID == id) return player;
-            MatchDebugLog.Log($"No player {id} on the pitch for the {kind}");
+            MatchDebugLog.Log("没有找到{0} 的罚球球员{1}", kind, id);
         }
         return DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), false, null) ?? controlledPlayer;
     }
@@ -142,6 +142,8 @@ public sealed partial class MatchTeam
         if (scored) goalCount++;
     }
 
+    public int GetGoalCount() => goalCount;
+
     public void RequestPause(int kind)
     {
         const ulong soon = 40;
@@ -225,15 +227,15 @@ public sealed partial class MatchTeam
         ClearCapacityEffect();
     }
 
-    /// The keeper's own touch uses the effect up, anybody else's ends it.
-    public void OnBallTouched(MatchPlayer player)
+    /// The keeper's own touch uses the effect up, anybody else's ends it, and so does a ball off somebody's body.
+    public void OnBallTouched(MatchPlayer? player)
     {
         if (capacityEffectArmed)
         {
             if (player == capacityEffectKeeper) capacityEffectArmed = false;
             else ClearCapacityEffect();
         }
-        else if (CapacityEffectValue > default(SFix) && !player.IsGoalkeeper())
+        else if (CapacityEffectValue > default(SFix) && player?.IsGoalkeeper() != true)
         {
             ClearCapacityEffect();
         }

@@ -96,6 +96,7 @@ public sealed partial class MatchTeam : ISnapshots
     public void ResetMatchState()
     {
         keeperStandIn = null;
+        goalCount = 0;
         foreach (var player in players) player.ResetForPeriod();
         tacticRoutines.ResetState();
         SetControlledPlayer(controlledPlayer);
