@@ -10,7 +10,7 @@ static class BattleScene
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         Assets.Make(name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
-        BallAverage average = App.Scene.Find<BallAverage>() ?? new Node("BallAverage").Add<BallAverage>();
+        BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();
         average.target ??= ball;
         if (CameraFollow.Instance.Alive() == null)
         {
