@@ -4,7 +4,8 @@ namespace Content;
 static class ClipBuild
 {
     public static IEnumerable<string> Sources(string content) =>
-        Directory.EnumerateFiles(Path.Combine(content, "clips"), "*.txt", SearchOption.AllDirectories).Append(Path.Combine(content, "rig.txt"));
+        Directory.EnumerateFiles(Path.Combine(content, "clips"), "*.txt", SearchOption.AllDirectories)
+            .Append(Path.Combine(content, "rig.txt"));
 
     public static void Run(string content, string build)
     {
@@ -46,6 +47,8 @@ static class ClipBuild
             Console.WriteLine(FormattableString.Invariant($"slip {slip:0.00} m  {clip}, {where}"));
         foreach (var (clip, bone, frame, times) in check.Lags.OrderBy(t => t.Times))
             Console.WriteLine(FormattableString.Invariant($"fast {times:0.0} times  {clip}, {bone} at {frame}"));
+        foreach (var (clip, frames, from) in check.Flights.OrderBy(t => t.Frames).Where(t => t.Frames > 10))
+            Console.WriteLine($"flight {frames} frames  {clip} from {from}");
         foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
             Console.WriteLine(FormattableString.Invariant($"join {gap:0.00} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);

@@ -139,11 +139,11 @@ sealed class Footballer
             .Split(p => MathF.Abs(p.X) > 0.1f && InSleeveBox(p) ? Armhole(p) : -1)
             .Sort(p => InSleeve(p) ? KitMap.Sleeve : 8);
         all = SplitRegion(all, 8, p => p.Z - 0.012f, KitMap.Back, KitMap.Front);
-        Hem(all, p => 0.845f - p.Y);
-        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.005f : -1);
+        Hem(all, p => 0.8425f - p.Y);
+        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
-        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.295f);
+        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
         Take(cloth, farCloth, all, 560, 170, false);
         all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
         Take(cloth, farCloth, all, 210, 66, true);
@@ -343,7 +343,7 @@ sealed class Footballer
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
-        bool shirtTorso = cloth && region is KitMap.Front or KitMap.Back, isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
+        bool shirtTorso = cloth && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f), isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
         if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
         {
             Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));

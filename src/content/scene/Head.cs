@@ -79,9 +79,9 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = Surface.Of(face, new(-0.11f, 1.535f, -0.15f), new(0.11f, 1.8f, 0.13f), 0.0042f)
-            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.006f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
+            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
         Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
-            .Sort(p => face(p) < -0.005f ? -1 : Hair) : new();
+            .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
         foreach (var (ending, faces, hairs) in new[] { ("", 1100, 420), ("_far", 190, 100) })
         {

@@ -39,8 +39,9 @@ static class SceneBuild
             work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
         }
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
-        work.Add(() => Stadium.Write(content, scene));
+        work.Add(() => Stadium.Write(content, scene, letters));
         work.Add(() => Field.Write(scene, letters, content));
+        work.AddRange(SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build));
         Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
         // The engine takes simpler meshes by itself: all qualities share a template.

@@ -67,8 +67,8 @@ public static partial class DribbleEvaluator
         bool earliest = aimWeight > SFix.kZero;
         long ceiling = aimWeight >= SFix.kOne ? (long)(player.GetPlayerData().Height * 100 * new SFix(105, 100)) : kHighBall;
         var position = player.GetPosition();
-        var velocity = player.GetVelocity();
         long topSpeed = player.GetTopSpeedL();
+        var runner = new Runner(position, player.GetVelocity(), topSpeed);
         uint reachTime = player.GetReachTime();
         var ballWay = ((evaluator.GetPredictedPosition(reachTime + 10, player) - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
             * 100).NormalizedOr(wanted);
@@ -81,7 +81,7 @@ public static partial class DribbleEvaluator
             var point = evaluator.GetPredictedPosition((uint)time, player);
             bool isLast = LeavesPitch(match, point);
             if (!isLast && point.z >= ceiling) continue;
-            int arrival = EstimateInterceptTime(position, velocity, point, topSpeed, true, time).arrival;
+            int arrival = EstimateInterceptTime(runner, point, true, time).arrival;
             step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
             if (arrival <= time)
             {

@@ -3,6 +3,26 @@ namespace Simulation;
 /// How long a runner needs to a point, in ms: until he can touch a ball there, and until he has arrived.
 public readonly record struct ReachTimes(int contact, int arrival);
 
+/// A runner as he is now, with what his times to all points have in common. `topSpeed` per second.
+public readonly struct Runner
+{
+    public readonly FixVector3 start, velocity;
+    /// From where he stands to where he already is: a foot's length ahead, and 10 ms of his run. A slow one has no such lead.
+    public readonly FixVector3 lead;
+    public readonly long topSpeed, speed;
+
+    public Runner(FixVector3 start, FixVector3 velocity, long topSpeed)
+    {
+        this.start = start;
+        this.velocity = velocity;
+        this.topSpeed = topSpeed;
+        speed = velocity.Magnitude();
+        if (!IsSlow) lead = velocity * 10000 / speed / 10 + velocity / 100;
+    }
+
+    public bool IsSlow => speed < 18000;
+}
+
 // How soon a runner gets somewhere. A step asks this thousands of times: whole numbers only, nothing is allocated.
 public static partial class DribbleEvaluator
 {
@@ -12,23 +32,24 @@ public static partial class DribbleEvaluator
     const int kTurnMs = 700;
     const long kFarthestRun = 100000000;
 
-    /// `topSpeed` per second. `wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.
     public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed, bool wide,
-        int limit)
+        int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
+
+    /// `wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.
+    public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool wide, int limit)
     {
-        var toTarget = target - start;
-        long distance = toTarget.Magnitude();
-        if (distance > (wide ? 480000 : 160000))
+        var toTarget = target - runner.start;
+        long squared = toTarget.SqrMagnitude();
+        // Compared with the next whole distance: the root would be cut off.
+        if (squared >= (wide ? 480001L * 480001 : 160001L * 160001))
         {
-            int quick = EstimateQuickly(start, velocity, target, topSpeed);
+            int quick = EstimateQuickly(runner, target);
             return new(quick - 200, quick);
         }
 
-        // He is a little ahead of where he seems to be: a foot's length, and 10 ms of his run.
-        long speed = velocity.Magnitude();
-        var from = speed < 18000
-            ? start + toTarget * 10000 / distance / 10
-            : start + velocity * 10000 / speed / 10 + velocity / 100;
+        var velocity = runner.velocity;
+        long speed = runner.speed;
+        var from = runner.start + (runner.IsSlow ? toTarget * 10000 / toTarget.Magnitude() / 10 : runner.lead);
         var way = from - target;
         long length = way.Magnitude();
         // Above 0 he runs away from the point.
@@ -36,11 +57,11 @@ public static partial class DribbleEvaluator
         long afterStep = Math.Abs(length + radialSpeed / 100);
         if (afterStep < kArrivalRadius)
         {
-            int now = (int)Math.Min(distance * 10 / kArrivalRadius, 10);
+            int now = (int)Math.Min(toTarget.Magnitude() * 10 / kArrivalRadius, 10);
             return new(now, now);
         }
 
-        long runSpeed = topSpeed * 85 / 100;
+        long runSpeed = runner.topSpeed * 85 / 100;
         long a = runSpeed - radialSpeed, b = -1400 * radialSpeed;
         bool touchesEarly = true;
         int early = 0;
@@ -91,13 +112,13 @@ public static partial class DribbleEvaluator
         }
 
         if (limit == -1 || time <= limit) return new(contact, arrival);
-        arrival = Math.Max(EstimateQuickly(start, velocity, target, topSpeed), 2 * limit + 220);
+        arrival = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
         return new(touchesEarly ? early : arrival, arrival);
     }
 
     /// From where he will be in 200 ms, at three quarters of his top speed.
-    static int EstimateQuickly(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed) =>
-        (int)SFixMath.Div((target - (start + velocity / 5)).Magnitude() * 1333, topSpeed);
+    static int EstimateQuickly(in Runner runner, FixVector3 target) =>
+        (int)SFixMath.Div((target - (runner.start + runner.velocity / 5)).Magnitude() * 1333, runner.topSpeed);
 
     static int RunTime(long distance, long speed) =>
         (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);

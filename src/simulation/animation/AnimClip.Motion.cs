@@ -99,8 +99,22 @@ public sealed partial class AnimClip
     public void BuildRootPoints()
     {
         var points = new List<FixVector3>(frameCount);
-        for (int frame = 0; frame < frameCount; frame++) points.Add(SampleRoot(frame));
+        bodyYaws = new SFix[frameCount];
+        for (int frame = 0; frame < frameCount; frame++)
+        {
+            points.Add(SampleRoot(frame));
+            bodyYaws[frame] = SampleBodyYaw(frame);
+        }
         rootPoints = points;
+    }
+
+    SFix SampleBodyYaw(int frame)
+    {
+        FixQuaternion rotation = default;
+        FixVector3 position = default;
+        SampleTrack("body", frame, ref rotation, ref position, wantPosition: false);
+        rotation.ToEulerAngles(out _, out _, out SFix yaw);
+        return yaw;
     }
 
     Motion Summarise()

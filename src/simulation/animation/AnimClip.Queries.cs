@@ -7,6 +7,7 @@ public sealed partial class AnimClip
     FixVector3[] leftAnkleVelocities = [];
     FixVector3[] rightAnkleVelocities = [];
     List<FixVector3> rootPoints = [];
+    SFix[] bodyYaws = [];
 
     public string GetName() => name;
     public AnimActionType GetActionType() => actionType;
@@ -16,6 +17,9 @@ public sealed partial class AnimClip
 
     /// Where the root stands at each frame. Shared by everyone: read only.
     public List<FixVector3> GetRootPoints() => rootPoints;
+
+    /// How far the body is turned at a frame.
+    public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleBodyYaw(frame);
 
     // Both up to the frame that touches the ball, with the root held in place.
     public FixVector3 GetAnklePosition(bool left, int frame) => (left ? leftAnklePositions : rightAnklePositions)[frame];

@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Simulation;
 
 public sealed partial class AnimationLibrary
@@ -8,6 +10,24 @@ public sealed partial class AnimationLibrary
     const long defaultAngleToleranceRaw = 7854;
     static readonly SFix defaultAngleTolerance = SFix.Lerp(SFix.kPi, 25, 100);
 
+    /// What most clips are refused for, side by side: a question looks at hundreds of them.
+    readonly struct ClipTraits(AnimClip clip)
+    {
+        public readonly Gait startGait = GetSpeedBand(clip.GetStartSpeedRaw());
+        public readonly Gait endGait = GetSpeedBand(clip.GetEndSpeedRaw());
+        public readonly bool lastDitch = clip.Info.lastDitch;
+        public readonly bool startsHolding = clip.Info.incomingRetainState.Length > 0;
+        public readonly bool endsHolding = clip.Info.outgoingRetainState.Length > 0;
+        public readonly string startState = clip.Info.incomingSpecialState;
+        public readonly FixVector3 startFacing = clip.GetStartFacingVector();
+        public readonly FixVector3 endFacing = clip.GetEndFacingFromMoveVector();
+        // From the start to the end, and back.
+        public readonly long turn = clip.GetEndFacingFromMoveVector().AngleToRaw(clip.GetStartFacingVector());
+        public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
+    }
+
+    readonly List<ClipTraits> traits = new();
+
     /// Adds the numbers of the clips that can carry out the request; what the list holds already stays.
     public void QueryClips(List<int> results, PlayerDecisionFlags query)
     {
@@ -16,30 +36,43 @@ public sealed partial class AnimationLibrary
 
         FixVector3 away = query.targetOffset.RotateXY(SFix.kPi);
         long awayFromFacing = away.AngleToRaw(query.direction);
-        for (int i = kept; i < results.Count; i++)
-            if (Fits(clips[results[i]], query, away, awayFromFacing)) results[kept++] = results[i];
+        bool askMore = AsksForMore(query);
+        ReadOnlySpan<ClipTraits> all = CollectionsMarshal.AsSpan(traits);
+        Span<int> found = CollectionsMarshal.AsSpan(results);
+        for (int i = kept; i < found.Length; i++)
+        {
+            int clip = found[i];
+            if (MayFit(all[clip], query, away, awayFromFacing) && (!askMore || Fits(clips[clip], query))) found[kept++] = clip;
+        }
         results.RemoveRange(kept, results.Count - kept);
     }
 
-    static bool Fits(AnimClip clip, PlayerDecisionFlags query, FixVector3 away, long awayFromFacing)
+    static bool MayFit(in ClipTraits clip, PlayerDecisionFlags query, FixVector3 away, long awayFromFacing)
+    {
+        if (query.useEndGait && clip.endGait != query.endGait) return false;
+        if (query.excludeSprint && clip.endGait == Gait.Sprint) return false;
+        if (query.touchOutcome == BallTouchOutcome.HoldBall && !clip.endsHolding) return false;
+        if (clip.lastDitch && !query.allowLastDitch) return false;
+        if (query.incomingSpecialState != clip.startState) return false;
+        // Whoever holds the ball goes on holding it.
+        if (query.incomingRetainState.Length > 0 != clip.startsHolding) return false;
+        return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing)) && !TurnsAgainstDirection(clip, query);
+    }
+
+    /// Whether `Fits` could refuse a clip.
+    static bool AsksForMore(PlayerDecisionFlags query) =>
+        query.useForcedFoot || query.useTripType || query.useIncomingBallDirection || query.useBallDirection
+        || query.actionType == PlayerActionType.Deflect || query.specialVar1 != -1 || query.specialVar2 != -1;
+
+    static bool Fits(AnimClip clip, PlayerDecisionFlags query)
     {
         AnimClipInfo info = clip.Info;
-        Gait endGait = GetSpeedBand(clip.GetEndSpeedRaw());
-        if (query.useEndGait && endGait != query.endGait) return false;
-        if (query.excludeSprint && endGait == Gait.Sprint) return false;
         if (query.useForcedFoot && !FootFits(clip, query.strongFoot)) return false;
-
-        // Texts and numbers first: they cost less than angles, and the order changes no answer.
-        if (query.touchOutcome == BallTouchOutcome.HoldBall && info.outgoingRetainState.Length == 0) return false;
-        if (info.lastDitch && !query.allowLastDitch) return false;
-        if (query.incomingSpecialState != info.incomingSpecialState) return false;
-        if (!RetainStateFits(info, query)) return false;
+        // Only a save looks at which part of the body holds the ball.
+        if (query.actionType == PlayerActionType.Deflect && query.incomingRetainState != info.incomingRetainState) return false;
         if (Differ(info.specialVar1, query.specialVar1) || Differ(info.specialVar2, query.specialVar2)) return false;
         if (query.useTripType && info.tripType != -1 && info.tripType != query.tripType) return false;
-
-        return (!query.useTargetOffset || !TurnsPastTarget(clip, away, awayFromFacing))
-            && !TurnsAgainstDirection(clip, query)
-            && (!query.useIncomingBallDirection || IncomingBallFits(info, query.incomingBallDirection))
+        return (!query.useIncomingBallDirection || IncomingBallFits(info, query.incomingBallDirection))
             && (!query.useBallDirection || OutgoingBallFits(info, query.ballDirection));
     }
 
@@ -56,33 +89,24 @@ public sealed partial class AnimationLibrary
         };
     }
 
-    /// Whoever holds the ball goes on holding it. Only a save looks at which part of the body does.
-    static bool RetainStateFits(AnimClipInfo info, PlayerDecisionFlags query)
-    {
-        bool compare = query.actionType == PlayerActionType.Deflect
-            || query.incomingRetainState.Length == 0 != (info.incomingRetainState.Length == 0);
-        return !compare || query.incomingRetainState == info.incomingRetainState;
-    }
-
     /// The clip would turn the body through the direction opposite to what it is to look at.
-    static bool TurnsPastTarget(AnimClip clip, FixVector3 away, long awayFromFacing)
+    static bool TurnsPastTarget(in ClipTraits clip, FixVector3 away, long awayFromFacing)
     {
-        FixVector3 start = clip.GetStartFacingVector(), end = clip.GetEndFacingFromMoveVector();
-        long turn = end.AngleToRaw(start);
+        long turn = clip.turn;
         if (Math.Abs(turn) <= turnTolerance) return false;
-        long first = away.AngleToRaw(start), second = end.AngleToRaw(away);
+        long second = clip.endFacing.AngleToRaw(away);
         if (turn <= 0 != second <= 0) return false;
-        return turn <= 0 == first <= 0 && Math.Abs(first + second) < SFixMath.RawPi
-            || turn <= 0 == awayFromFacing <= 0 && Math.Abs(second + (awayFromFacing <= 0 ? 1 : 0)) < SFixMath.RawPi;
+        if (turn <= 0 == awayFromFacing <= 0 && Math.Abs(second + (awayFromFacing <= 0 ? 1 : 0)) < SFixMath.RawPi) return true;
+        long first = away.AngleToRaw(clip.startFacing);
+        return turn <= 0 == first <= 0 && Math.Abs(first + second) < SFixMath.RawPi;
     }
 
     /// A running body does not turn away from where it already looks.
-    static bool TurnsAgainstDirection(AnimClip clip, PlayerDecisionFlags query)
+    static bool TurnsAgainstDirection(in ClipTraits clip, PlayerDecisionFlags query)
     {
         if (!query.useDirection || !query.checkTurnDirection || query.useGait && query.gait == Gait.Idle) return false;
-        if (GetSpeedBand(clip.GetStartSpeedRaw()) == Gait.Idle) return false;
-        FixVector3 start = clip.GetStartFacingVector();
-        long turn = start.AngleToRaw(clip.GetEndFacingVector()), wanted = start.AngleToRaw(query.direction);
+        if (clip.startGait == Gait.Idle) return false;
+        long turn = clip.turnBack, wanted = clip.startFacing.AngleToRaw(query.direction);
         return turn > turnTolerance && wanted > turnTolerance
             || turn < -turnTolerance && wanted < -turnTolerance
             || Math.Abs(turn) + Math.Abs(wanted) > mostTurn;

@@ -19,6 +19,7 @@ public sealed partial class AnimationLibrary
     void AddClip(AnimClip clip)
     {
         clips.Add(clip);
+        traits.Add(new ClipTraits(clip));
         lookupTree.Insert(clips.Count - 1, clip);
     }
 

@@ -202,7 +202,8 @@ public partial class HumanoidBase
         return change - velocity * loss / All;
     }
 
-    /// In one step. The first 80 ms of a clip ramp up, fast bodies change less.
+    /// In one step; half a metre per second at most, so that clips that stop or turn within a quarter of a second do not
+    /// jerk. The first 80 ms of a clip ramp up, fast bodies change less.
     static long GetMaxSpeedChange(in PathFit fit, long size, int time)
     {
         long sprint = GetSprintShare(size);
@@ -210,7 +211,7 @@ public partial class HumanoidBase
         long early = fit.type == AnimActionType.movement ? calm : sprint;
         long ramp = Math.Min(time, 80) * 125;
         long strength = fit.type switch { AnimActionType.trip => 209, AnimActionType.sliding => 1000, _ => 299 };
-        return fit.acceleration * ((All - early + early * ramp / All) * strength / All * (12000 - calm) / All) / All * 150;
+        return fit.acceleration * ((All - early + early * ramp / All) * strength / All * (12000 - calm) / All) / All * 15;
     }
 
     static long GetSprintShare(long speed) => SFixMath.ClampLong(speed * All / GameDefines.kSprintVelocityL, 0, All);

@@ -77,12 +77,10 @@ public partial class HumanoidBase
         var clip = currentAnim.anim;
         if (currentAnim.actionType == PlayerActionType.Deflect && KeepsFacingItsWay(clip.GetName()))
             return clip.GetEndMoveDirection();
+        if (!currentAnim.timeScaled) return clip.GetBodyYaw(currentAnim.frame);
         var rotation = default(FixQuaternion);
         var position = default(FixVector3);
-        if (currentAnim.timeScaled)
-            clip.SampleTrackAtTime("body", currentAnim.time, ref rotation, ref position, true, false);
-        else
-            clip.SampleTrack("body", currentAnim.frame, ref rotation, ref position, true, false);
+        clip.SampleTrackAtTime("body", currentAnim.time, ref rotation, ref position, true, false);
         rotation.ToEulerAngles(out _, out _, out SFix yaw);
         return yaw;
     }

@@ -88,15 +88,20 @@ public static class SFixMath
         return square / (square + rest * rest);
     }
 
-    /// The root rounded down. The machine's own root is at most one off, which whole numbers then put right.
-    public static long IntSqrt(long n)
+    /// The root rounded down. Up to 2^52 the machine's own root is exact enough to be cut off.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static long IntSqrt(long n) =>
+        (ulong)n < 1UL << 52 ? double.ConvertToIntegerNative<long>(Math.Sqrt((double)n)) : LargeIntSqrt(n);
+
+    /// Here it is at most one off, which whole numbers then put right.
+    static long LargeIntSqrt(long n)
     {
         if (n < 0)
         {
             MatchDebugLog.LogError("Sqrt ArgumentOutOfRange");
             return 0;
         }
-        ulong root = (ulong)Math.Sqrt((double)n);
+        ulong root = (ulong)double.ConvertToIntegerNative<long>(Math.Sqrt((double)n));
         if (root * root > (ulong)n)
             root--;
         else if ((root + 1) * (root + 1) <= (ulong)n)

@@ -73,7 +73,7 @@ public sealed partial class MatchPlayer
 
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetReachTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
-        ProbeBallPath(ball, position, velocity, topSpeed);
+        ProbeBallPath(ball, new Runner(position, velocity, topSpeed));
 
         if (IsPlannedTouchAhead())
             SetReachTimes((uint)Math.Min(reachTimeMs, GetPlayback().clockMark - match.GetMatchTimeMs()));
@@ -86,7 +86,7 @@ public sealed partial class MatchPlayer
     }
 
     /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
-    void ProbeBallPath(Ball ball, FixVector3 position, FixVector3 velocity, long topSpeed)
+    void ProbeBallPath(Ball ball, in Runner runner)
     {
         long headHeight = (long)(playerData.Height / 100 * 10000);
         bool isControlled = team.GetControlledPlayer() == this;
@@ -102,7 +102,7 @@ public sealed partial class MatchPlayer
             }
             else
             {
-                var times = DribbleEvaluator.EstimateInterceptTime(position, velocity, point.FlattenZ(), topSpeed, isControlled, time);
+                var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
                 if (times.contact <= time && time < earliestReachMs) earliestReachMs = (uint)time;
                 if (times.arrival > time)
                 {
@@ -120,7 +120,7 @@ public sealed partial class MatchPlayer
                     found = true;
                 }
             }
-            time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), position)));
+            time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
         }
     }
 

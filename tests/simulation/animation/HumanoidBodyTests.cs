@@ -45,6 +45,8 @@ public class HumanoidBodyTests
             defaultController = controller;
             controller.SetOwner(this);
             active = true;
+            // Who touched the ball a moment ago is slower to get going.
+            ballTakenTime = unchecked(0ul - 1000);
             body.SetPositionAndDirection(default, FixVector3.NegUnitY);
         }
 
@@ -89,6 +91,22 @@ public class HumanoidBodyTests
             return StateImage.Of(figure.GetBody()).Checksum();
         }
         Assert.Equal(Run(), Run());
+    }
+
+    [Fact]
+    public void ASprinterSpeedsUpStopsAndTurnsWithoutJerks()
+    {
+        var runner = new Runner(EmptyPitch(), GameDefines.kSprintVelocity, there, back);
+        var figure = new Figure(runner);
+        FixVector3 was = default, wasSpeed = default;
+        for (int step = 1; step <= 900; step++)
+        {
+            figure.Step(0, 0);
+            var speed = (figure.GetPosition() - was) * 100;
+            Assert.InRange((speed - wasSpeed).Magnitude(), 0, 6000);
+            (was, wasSpeed) = (figure.GetPosition(), speed);
+        }
+        Assert.Equal((2, Gait.Idle), (runner.Next, figure.GetMoveState()));
     }
 
     [Fact]

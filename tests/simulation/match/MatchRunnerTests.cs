@@ -45,10 +45,10 @@ public class MatchRunnerTests
     {
         var match = TestMatch.InPlay(o => o with { UserSide = 0, TickRate = rate });
         match.EnableInput();
-        new MatchRunner(match, new Stick(0, 10000)).RunUntil(1500);
+        new MatchRunner(match, new Stick(0, 10000)).RunUntil(900);
         var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
-        Assert.Equal(1500UL, match.GetMatchTimeMs());
+        Assert.Equal(900UL, match.GetMatchTimeMs());
     }
 
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
