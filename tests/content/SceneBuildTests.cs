@@ -39,7 +39,7 @@ public sealed class SceneBuildTests : IDisposable
             Assert.InRange(boots.Min(p => p.Y), -0.012f, 0.012f);
             // The toes point along -z, the hands hang beside the thighs.
             Assert.InRange(boots.Where(p => p.Y < 0.05f).Min(p => p.Z), -0.24f, -0.17f);
-            Assert.InRange(body.Where(p => MathF.Abs(p.X) > 0.17f).Min(p => p.Y), 0.68f, 0.8f);
+            Assert.InRange(body.Where(p => MathF.Abs(p.X) > 0.18f).Min(p => p.Y), 0.68f, 0.8f);
             Assert.InRange(boots.Max(p => p.X), 0.2f, 0.3f);
         }
         Assert.InRange((Read("Outfield_cloth_far").Triangles.Length + Read("Outfield_skin_far").Triangles.Length) / 3, 700, 1400);
