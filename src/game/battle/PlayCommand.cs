@@ -35,6 +35,8 @@ static class PlayCommand
         }
         bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None);
         MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
+        // Pictures and measurements look the same whatever somebody has chosen.
+        if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
@@ -72,6 +74,8 @@ static class PlayCommand
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
         PadControls.Bind();
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;

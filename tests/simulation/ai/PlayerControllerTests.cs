@@ -90,7 +90,6 @@ public class PlayerControllerTests
         MatchSimulation match = Playing();
         MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(7);
         match.SetBallHolder(player);
-        Step(match);
         var probe = new Probe(match, player);
         probe.See();
         probe.RefreshReachInfo();

@@ -51,6 +51,23 @@ public class MatchHumanoidTests
     }
 
     [Fact]
+    public void PlayersWhoArePlacedTogetherDoNotBreatheInStep()
+    {
+        var match = Match();
+        var times = new HashSet<SFix>();
+        foreach (var player in match.GetTeam(0)!.GetPlayers())
+        {
+            FixVector3 place = new(player.GetPlayerIndex() * 30000, 0, 0);
+            var body = TakeOver(match, player, place, default);
+            for (int i = 0; i < 3; i++) body.Process(0, 0);
+            times.Add(player.GetPlayback().time);
+            // Nobody hops when he begins in the middle of the clip.
+            Assert.InRange((player.GetPosition() - place).Magnitude(), 0, 100);
+        }
+        Assert.InRange(times.Count, 6, 11);
+    }
+
+    [Fact]
     public void WithoutAClipForItTheBallIsHeldStandingSomehow()
     {
         var match = Match(TestClips.Load([.. TestClips.Templates()]));
