@@ -25,13 +25,13 @@ static class Field
         // Few pieces: the ground is drawn again under every shadow. Stripes run across the pitch, 18 from goal to goal.
         Builder all = new(), lines = new();
         float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -length + i * length / 9), 57.5f, 72],
-            alongCuts = [-50, -37.5f, -width, -11, -5, 0, 5, 11, width, 37.5f, 50];
-        Vector3 grass = new(0.275f, 0.465f, 0.15f);
+            alongCuts = [-50, -37.5f, -9, 0, 9, 37.5f, 50];
+        Vector3 grass = new(0.272f, 0.436f, 0.152f);
         for (int x = 0; x + 1 < acrossCuts.Length; x++)
             for (int z = 0; z + 1 < alongCuts.Length; z++)
             {
                 bool apron = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
-                Vector3 colour = apron ? new(0.2f, 0.26f, 0.2f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
+                Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
                 Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, apron);
             }
         all.Write(Path.Combine(folder, "pitch"));
@@ -58,7 +58,7 @@ static class Field
             float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
             return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
         }
-        static float Worn(float x, float z) => x > 46 && x < 54 && z < 6 ? z < 1 ? 0.95f : 0.55f : x > 40 && x < 46 && z < 1 ? 0.35f : x < 1 && z < 1 ? 0.25f : 0;
+        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 1.1f : x > 40 && x < 46 && z < 1 ? 0.35f : x < 1 && z < 1 ? 0.25f : 0;
 
         // A strip of ground around each line, a hair above the rest.
         const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;

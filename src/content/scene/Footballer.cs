@@ -23,7 +23,7 @@ sealed class Footballer
 
         neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
         torso = Join(0.05f,
-            Egg(new(0, 1.27f, 0.008f), new(0.156f, 0.2f, 0.108f)),
+            Egg(new(0, 1.27f, 0.008f), new(0.15f, 0.2f, 0.107f)),
             both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
             both(Egg(new(0.1f, 1.29f, 0.035f), new(0.066f, 0.145f, 0.066f))),
             both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f)),
@@ -69,22 +69,22 @@ sealed class Footballer
         sleeve = keeper ? 0.52f : 0.2f;
         Vector along = rig.Way(Shoulder, 0, -1, 0);
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.14f, 0.002f), 0.066f),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.066f, At(Shoulder, 0, -0.24f, 0.004f), 0.07f));
+            Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.14f, 0.002f), 0.061f),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
         if (keeper)
-            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.2f, 0), 0.056f), Grow(upperArm, 0.011f),
+            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f), Grow(upperArm, 0.011f),
                 Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
         sleeves = cuff;
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.192f, 0.134f, 1.34f, 0.166f, 0.112f));
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.18f, 0.127f, 1.34f, 0.16f, 0.109f));
         Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid trouser = Cut(Join(0.05f,
             Limb(At(Thigh, -0.004f, 0, 0.004f), 0.106f, At(Thigh, 0.002f, -0.34f, 0), 0.101f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
         // The shirt hangs over the shorts, whatever they are.
-        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.024f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
         shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)), Both(cuff, 0.005f));
         everything = Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
             Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
