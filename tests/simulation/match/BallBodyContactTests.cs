@@ -74,11 +74,10 @@ public class BallBodyContactTests
             Match = new MatchSimulation(TestContent.Options(), TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
             Match.SetHoldFlag();
             foreach (MatchPlayer player in Match.GetTeam(0)!.GetPlayers().Concat(Match.GetTeam(1)!.GetPlayers()))
-            {
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
                     player.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
-                player.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, 0, true);
-            }
+            foreach (MatchPlayer player in Match.GetTeam(side)!.GetPlayers())
+                player.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, SFix.kZero, true);
 
             MatchTeam team = Match.GetTeam(side)!;
             Player = team.GetPlayerAt(9);
