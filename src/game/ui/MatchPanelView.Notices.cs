@@ -17,7 +17,6 @@ public sealed partial class MatchPanelView
     Text clock = null!;
     ulong preShowSubInfoTime;
     float keysAlpha, coachAlpha;
-    bool matchUILock;
 
     void BindStrips()
     {
@@ -142,7 +141,7 @@ public sealed partial class MatchPanelView
     }
 
     internal static string GoalList(TeamData team) =>
-        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time}"));
+        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time.Replace('"', '\'')}"));
 
     // Between the periods
 
@@ -169,18 +168,12 @@ public sealed partial class MatchPanelView
             title.Visible = head != "";
             title.Node.Need<Text>("title").Value = head;
         }
-        for (int side = 0; side < 2; side++)
-            scoreboardBig.Node.Need<Text>($"GoalList{side + 1}").Value = "";
-        matchUILock = true;
+        ScoreBoardController.Name = "hidden";
         if (!alreadyThere) ShowFor(scoreboardBig, seconds);
         After(seconds, ShowSmallBoard);
     }
 
-    void ShowSmallBoard()
-    {
-        matchUILock = false;
-        ScoreBoardController.Name = "small";
-    }
+    void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
     /// A band in the colours of the side that has scored, or of the home side, covers the cut.
     void Sweep(bool alreadyCovered)
@@ -221,7 +214,7 @@ public sealed partial class MatchPanelView
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
             // A goal has its own panel first.
-            if (!goal.Visible && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            if (!goal.Visible && ScoreBoardController.Name == "small" && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);
