@@ -134,13 +134,12 @@ sealed class Footballer
 
         Vector elbow = rig.At(Elbow), shoulder = rig.At(Shoulder), hip = rig.At(Thigh), knee = rig.At(Knee);
         float Armhole(Vector p) => Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
-        bool InSleeve(Vector p) => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
-            .Split(p => MathF.Abs(p.X) > 0.1f && InSleeveBox(p) ? Armhole(p) : -1)
-            .Sort(p => InSleeve(p) ? KitMap.Sleeve : 8);
-        all = SplitRegion(all, 8, p => p.Z - 0.012f, KitMap.Back, KitMap.Front);
+            .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
+            .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
+        Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => 0.8425f - p.Y);
-        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
+        if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
         Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
@@ -152,7 +151,7 @@ sealed class Footballer
 
         Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
         all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f), Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
-            .Sort(p => sleeves(p) < -0.012f ? -1 : KitMap.Glove);
+            .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
         if (keeper) Take(cloth, farCloth, all, 420, 90, true);
         else Take(skin, farSkin, all, 620, 130, true);
         all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f), Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
@@ -173,27 +172,19 @@ sealed class Footballer
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
         }
 
+        bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         // What lies beyond an edge is seen from below and looks into the dark.
-        static void Hem(Surface surface, Func<Vector, float> beyond)
+        static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
+    }
+
+    /// Cuts along a line and gives what lies before it another region, where it has the right one now.
+    static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)
+    {
+        surface.Split(side);
+        for (int i = 0; i < surface.Triangles.Count; i++)
         {
-            surface.Split(beyond);
-            for (int i = 0; i < surface.Triangles.Count; i++)
-            {
-                var (a, b, c, _) = surface.Triangles[i];
-                if (beyond((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, KitMap.Inside);
-            }
-        }
-        bool InSleeveBox(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
-        static Surface SplitRegion(Surface surface, int region, Func<Vector, float> side, int above, int below)
-        {
-            Surface torso = surface.Copy();
-            torso.Split(side);
-            for (int i = 0; i < torso.Triangles.Count; i++)
-            {
-                var (a, b, c, r) = torso.Triangles[i];
-                if (r == region) torso.Triangles[i] = (a, b, c, side((torso.Points[a] + torso.Points[b] + torso.Points[c]) / 3) > 0 ? above : below);
-            }
-            return torso;
+            var (a, b, c, region) = surface.Triangles[i];
+            if (which(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, before);
         }
     }
 
