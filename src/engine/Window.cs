@@ -31,6 +31,8 @@ static unsafe class Window
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow);
         Raylib.InitWindow(width, height, title);
+        if (probe != 0) XCloseDisplay(probe);
+        probe = 0;
         if (!Raylib.IsWindowReady())
         {
             Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
@@ -43,6 +45,9 @@ static unsafe class Window
         return true;
     }
 
+    /// Open until the window is: a virtual screen without any client starts anew, and would do so under our hands.
+    static nint probe;
+
     static string? Missing()
     {
         if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
@@ -50,9 +55,8 @@ static unsafe class Window
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
-            nint display = XOpenDisplay(0);
-            if (display == 0) return $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
-            XCloseDisplay(display);
+            probe = XOpenDisplay(0);
+            if (probe == 0) return $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
             return null;
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }

@@ -25,13 +25,13 @@ static class Field
         // Few pieces: the ground is drawn again under every shadow. Stripes run across the pitch, 18 from goal to goal.
         Builder all = new(), lines = new();
         float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -length + i * length / 9), 57.5f, 72],
-            alongCuts = [-50, -37.5f, -width, -11, -5, 0, 5, 11, width, 37.5f, 50];
-        Vector3 grass = new(0.275f, 0.465f, 0.15f);
+            alongCuts = [-50, -37.5f, -9, 0, 9, 37.5f, 50];
+        Vector3 grass = new(0.272f, 0.436f, 0.152f);
         for (int x = 0; x + 1 < acrossCuts.Length; x++)
             for (int z = 0; z + 1 < alongCuts.Length; z++)
             {
                 bool apron = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
-                Vector3 colour = apron ? new(0.2f, 0.26f, 0.2f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
+                Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
                 Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, apron);
             }
         all.Write(Path.Combine(folder, "pitch"));
@@ -58,7 +58,7 @@ static class Field
             float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
             return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
         }
-        static float Worn(float x, float z) => x > 46 && x < 54 && z < 6 ? z < 1 ? 0.95f : 0.55f : x > 40 && x < 46 && z < 1 ? 0.35f : x < 1 && z < 1 ? 0.25f : 0;
+        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f : x < 1 && z < 1 ? 0.25f : 0;
 
         // A strip of ground around each line, a hair above the rest.
         const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;
@@ -110,7 +110,7 @@ static class Field
         {
             float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(), wide = 5 + 6 * random.NextSingle();
             Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far);
-            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) with { } : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
+            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
             land.Box(at - new Vector3(wide, 0.1f, wide), at + new Vector3(wide, high, wide), null);
         }
@@ -280,11 +280,11 @@ static class Field
         Clouds(Path.Combine(folder, "clouds"));
         BallPicture(Path.Combine(folder, "ball"));
         People(Path.Combine(folder, "crowd"));
-        Picture.Write(Path.Combine(folder, "net"), 64, 64, canvas =>
+        Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
-            canvas.DrawLine(32, 0, 32, 64, thread);
-            canvas.DrawLine(0, 32, 64, 32, thread);
+            canvas.DrawLine(64, 0, 64, 128, thread);
+            canvas.DrawLine(0, 64, 128, 64, thread);
         });
         string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
         Picture.Write(Path.Combine(folder, "adverts"), 2048, 256, canvas =>
@@ -385,7 +385,7 @@ static class Field
                 for (int k = j + 1; k < 12; k++)
                     if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f && Vector3.Dot(fives[i], fives[k]) > 0.4f)
                         sixes.Add(Vector3.Normalize(fives[i] + fives[j] + fives[k]));
-        const int size = 256;
+        const int size = 512;
         Paint(file, size, i =>
         {
             float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;

@@ -90,7 +90,9 @@ public partial class HumanoidBase
             var velocity = GetPathVelocity(clipPoints, startFrame + i, 0).RotateXY(selectionHeading);
             int faded = Math.Min(fade, i);
             long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
-            place += velocity.NormalizedOr(default) * speed / 1000000 * pace;
+            var step = velocity.NormalizedOr(default) * speed / 1000000;
+            // The first point is reached in one step whatever his pace; a longer one would read as a sprint.
+            place += i == 0 ? step : step * pace;
             output.Add(place);
         }
     }
