@@ -17,7 +17,6 @@ public sealed partial class MatchPanelView
     Text clock = null!;
     ulong preShowSubInfoTime;
     float keysAlpha, coachAlpha;
-    bool matchUILock;
 
     void BindStrips()
     {
@@ -171,14 +170,12 @@ public sealed partial class MatchPanelView
         }
         for (int side = 0; side < 2; side++)
             scoreboardBig.Node.Need<Text>($"GoalList{side + 1}").Value = "";
-        matchUILock = true;
         if (!alreadyThere) ShowFor(scoreboardBig, seconds);
         After(seconds, ShowSmallBoard);
     }
 
     void ShowSmallBoard()
     {
-        matchUILock = false;
         ScoreBoardController.Name = "small";
     }
 

@@ -85,6 +85,8 @@ public sealed record MatchOptions
     public bool IfHaveMatchTask { get; init; }
     /// The scene of a story that is played.
     public StoryMatchConfig? MatchBG { get; init; }
+    /// Makes the judge of the story's tasks, once the match stands.
+    public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
 
     /// Buffs that each side brings along, and what is added to a group of tactic routines.
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
