@@ -92,8 +92,5 @@ public sealed record MatchOptions
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
 
-    /// Direction sectors of the stick, and whether head bars take part; both as stored settings had them at the start.
-    public int DirectionSectors { get; init; } = 16;
-
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
 }
