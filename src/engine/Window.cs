@@ -17,9 +17,10 @@ static unsafe class Window
 
     internal static bool Open(string title, int width, int height)
     {
+        nint display = 0;
         if (OperatingSystem.IsLinux())
         {
-            if (Missing() is { } missing)
+            if (Missing(ref display) is { } missing)
             {
                 Log.Error(missing);
                 return false;
@@ -31,6 +32,7 @@ static unsafe class Window
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow);
         Raylib.InitWindow(width, height, title);
+        if (display != 0) XCloseDisplay(display);
         if (!Raylib.IsWindowReady())
         {
             Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
@@ -43,17 +45,17 @@ static unsafe class Window
         return true;
     }
 
-    static string? Missing()
+    static string? Missing(ref nint display)
     {
         if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
             return "There is no screen: DISPLAY is not set. On a machine without one, start it with xvfb-run.";
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
-            nint display = XOpenDisplay(0);
-            if (display == 0) return $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
-            XCloseDisplay(display);
-            return null;
+            // A virtual screen starts afresh whenever its last program has left, and answers nobody meanwhile: so this
+            // connection stays until the window has its own.
+            for (int tries = 0; tries < 20 && (display = XOpenDisplay(0)) == 0; tries++) Thread.Sleep(50);
+            return display != 0 ? null : $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }

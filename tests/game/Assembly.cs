@@ -1,0 +1,2 @@
+// There is one scene and one clock.
+[assembly: CollectionBehavior(DisableTestParallelization = true)]
