@@ -1,6 +1,7 @@
+// Threads, thin from near. From afar they would vanish, so they count for more there.
 #fragment
 vec4 Paint()
 {
-    vec4 c = texture(picture, uv);
-    return vec4(c.rgb * color.rgb * (sky_color + sun_color * 0.7), c.a) * color.a;
+    vec4 c = texture(picture, uv) * (1.0 + clamp(fwidth(uv.x) * 3.0 - 0.1, 0.0, 0.9));
+    return min(vec4(c.rgb * color.rgb * (sky_color + sun_color * 0.7), c.a) * color.a, vec4(1));
 }

@@ -13,14 +13,17 @@ static unsafe class Window
 
     [DllImport("libc")] static extern int mallopt(int what, int value);
     [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
-    [DllImport("libX11.so.6")] static extern int XCloseDisplay(nint display);
+    [DllImport("libGL.so.1")] static extern int glXQueryExtension(nint display, out int errors, out int events);
+
+    // A screen whose last program leaves begins anew and refuses everybody meanwhile, and the window library would crash on
+    // that. So the connection that asked whether it is there stays open.
+    static nint screen;
 
     internal static bool Open(string title, int width, int height)
     {
-        nint display = 0;
         if (OperatingSystem.IsLinux())
         {
-            if (Missing(ref display) is { } missing)
+            if (Missing() is { } missing)
             {
                 Log.Error(missing);
                 return false;
@@ -32,7 +35,6 @@ static unsafe class Window
         Raylib.SetTraceLogLevel(TraceLogLevel.Error);
         Raylib.SetConfigFlags(ConfigFlags.ResizableWindow);
         Raylib.InitWindow(width, height, title);
-        if (display != 0) XCloseDisplay(display);
         if (!Raylib.IsWindowReady())
         {
             Log.Error("The window could not be opened: the graphics driver lacks OpenGL 3.3.");
@@ -45,17 +47,21 @@ static unsafe class Window
         return true;
     }
 
-    static string? Missing(ref nint display)
+    static string? Missing()
     {
         if (string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
             return "There is no screen: DISPLAY is not set. On a machine without one, start it with xvfb-run.";
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
-            // A virtual screen starts afresh whenever its last program has left, and answers nobody meanwhile: so this
-            // connection stays until the window has its own.
-            for (int tries = 0; tries < 20 && (display = XOpenDisplay(0)) == 0; tries++) Thread.Sleep(50);
-            return display != 0 ? null : $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
+            for (int tries = 0; screen == 0 && tries < 40; tries++)
+            {
+                if (tries > 0) Thread.Sleep(50);
+                screen = XOpenDisplay(0);
+            }
+            string name = Environment.GetEnvironmentVariable("DISPLAY")!;
+            return screen == 0 ? $"The screen {name} (DISPLAY) does not answer."
+                : glXQueryExtension(screen, out _, out _) == 0 ? $"The screen {name} (DISPLAY) does not know OpenGL." : null;
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }

@@ -11,14 +11,18 @@ public sealed class ControlTests
     public void Arrows_run_the_way_they_point_and_escape_stops_everything()
     {
         MatchSimulation match = Start();
+        // The kick-off waits for his pass.
+        for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
+        Assert.True(match.IsClockRunning(), "Nobody kicked off.");
+
         // Whoever is steered: it may be another player when the ball has moved on.
         FixVector3 way = default;
         MatchPlayer steered = Controlled(match);
-        for (int i = 0; i < 180; i++)
+        for (int i = 0; i < 240; i++)
         {
             FixVector3 before = steered.GetPosition();
             Hold("key:Right", 1);
-            if (Controlled(match) == steered && i > 60) way += steered.GetPosition() - before;
+            if (Controlled(match) == steered && i > 120) way += steered.GetPosition() - before;
             steered = Controlled(match);
         }
         Assert.True(way.x > 30000 && way.x > Math.Abs(way.y) * 2, $"He went {way}.");
@@ -35,6 +39,7 @@ public sealed class ControlTests
 
     static MatchSimulation Start()
     {
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
         PadControls.Bind();
         MatchSetup.Next = new() { UserSide = 0, Seed = 1, StartAt = 12000 };
@@ -51,7 +56,8 @@ public sealed class ControlTests
 
     static void Hold(string key, int ticks)
     {
-        Input.Set(key, 1);
+        Input.Set(key, ticks > 0 ? 1 : 0);
+        if (ticks == 0) App.Tick();
         for (int i = 0; i < ticks; i++) App.Tick();
         Input.Set(key, 0);
     }

@@ -4,7 +4,8 @@ namespace Content;
 static class ClipBuild
 {
     public static IEnumerable<string> Sources(string content) =>
-        Directory.EnumerateFiles(Path.Combine(content, "clips"), "*.txt", SearchOption.AllDirectories).Append(Path.Combine(content, "rig.txt"));
+        Directory.EnumerateFiles(Path.Combine(content, "clips"), "*.txt", SearchOption.AllDirectories)
+            .Append(Path.Combine(content, "rig.txt"));
 
     public static void Run(string content, string build)
     {

@@ -5,12 +5,12 @@ namespace Content;
 /// Asks of the finished clips what the match will ask of them, through its own clip library, and names what is missing.
 sealed class ClipCheck
 {
-    readonly Figure _figure;
-    readonly List<ClipPlan> _plans;
-    readonly Dictionary<string, ClipFile> _clips;
-    readonly AnimationLibrary _library = new();
-    public AnimationLibrary Library => _library;
-    readonly Faults _faults;
+    readonly Figure figure;
+    readonly List<ClipPlan> plans;
+    readonly Dictionary<string, ClipFile> clips;
+    readonly AnimationLibrary library = new();
+    public AnimationLibrary Library => library;
+    readonly Faults faults;
 
     /// How far the ball's middle is from the limb that plays it, by clip. The ball's own radius is 0.16.
     public readonly List<(string Clip, string Limb, double Distance)> Touches = [];
@@ -19,14 +19,15 @@ sealed class ClipCheck
 
     public ClipCheck(Figure figure, string rig, List<ClipPlan> plans, IEnumerable<ClipFile> clips, Faults faults)
     {
-        (_figure, _plans, _faults) = (figure, plans, faults);
-        (string Name, string Text)[] texts = [.. clips.Select(c => (c.Name, c.Text())).OrderBy(c => c.Name, StringComparer.Ordinal)];
-        _clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
-        _library.LoadClips(texts, Rig.Parse(rig));
-        foreach (ClipProblem problem in _library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
+        (this.figure, this.plans, this.faults) = (figure, plans, faults);
+        (string Name, string Text)[] texts =
+            [.. clips.Select(c => (c.Name, c.Text())).OrderBy(c => c.Name, StringComparer.Ordinal)];
+        this.clips = texts.ToDictionary(t => t.Name, t => ClipFile.Parse(t.Name, t.Text));
+        library.LoadClips(texts, Rig.Parse(rig));
+        foreach (ClipProblem problem in library.Problems) faults.Add($"{problem.Clip}: {problem.Text}");
         foreach (ClipPlan plan in plans)
         {
-            ClipFile clip = _clips[plan.Name];
+            ClipFile clip = this.clips[plan.Name];
             Names(plan);
             Ends(plan, clip);
             Touch(plan, clip);
@@ -42,11 +43,12 @@ sealed class ClipCheck
     void Names(ClipPlan plan)
     {
         string name = plan.Name;
-        void Never(bool wrong, string why) { if (wrong) _faults.Add($"{name}: {why}"); }
+        void Never(bool wrong, string why) { if (wrong) faults.Add($"{name}: {why}"); }
         Never(name.Contains("trip") != (plan.Type == "trip"), "only trips have \"trip\" in their names, and all of them");
         Never(name.Contains("head") != (plan.Ball == "high"), "\"head\" is for clips that take high balls only");
         Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" takes any ball at any distance");
-        Never(plan.Type == "deflect" && (name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090")),
+        bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
+        Never(plan.Type == "deflect" && unrated,
             "this name switches the rating of saves off");
         Never(plan.Frames < 24, "too short to be taken over");
         Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
@@ -59,7 +61,7 @@ sealed class ClipCheck
         double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
         void Near(double value, double wanted, double off, string what)
         {
-            if (Math.Abs(value - wanted) > off) _faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
+            if (Math.Abs(value - wanted) > off) faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
         }
         Near(Speed(0), plan.Start, 0.0101, "starts at");
         Near(Speed(last - 1), plan.End, 0.0101, "ends at");
@@ -75,13 +77,13 @@ sealed class ClipCheck
         // The next clip begins with the foot that has come down last.
         Pose end = Home(clip.At(last), turn), mirrored = end.Mirrored();
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
-        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(_clips[$"templates_{gait}_b000"].At(0), 0));
+        double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
         string dribble = plan.End switch { 0 => "idle", 7 => "sprint", _ => "walk" };
         if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
-                Pose next = Home(_clips[$"ballcontrol_{dribble}_000"].At(f), 0);
+                Pose next = Home(clips[$"ballcontrol_{dribble}_000"].At(f), 0);
                 gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
             }
         if (plan.Body == 0) Joins.Add((plan.Name, gap));
@@ -102,7 +104,7 @@ sealed class ClipCheck
 
     double Gap(Pose a, Pose b)
     {
-        Placed x = _figure.Place(a), y = _figure.Place(b);
+        Placed x = figure.Place(a), y = figure.Place(b);
         return Math.Max((x[Joint.LeftAnkle] - y[Joint.LeftAnkle]).Length, (x[Joint.RightAnkle] - y[Joint.RightAnkle]).Length);
     }
 
@@ -110,20 +112,23 @@ sealed class ClipCheck
     {
         if (plan.Touch < 0) return;
         Pose pose = clip.At(plan.Touch);
-        Placed at = _figure.Place(pose);
+        Placed at = figure.Place(pose);
         Point ball = clip.Ball.Values.First();
         bool hands = plan.Type == "deflect" || plan.Name == "shortpass_idle_hands";
-        var (limb, distance) = _figure.Boxes.Select(box =>
+        var (limb, distance) = figure.Boxes.Select(box =>
         {
             var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
             Point local = at.Facing(bone).Inverse * (ball - at[bone]) - box.Centre;
-            Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2), Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
+            Point outside = new(Math.Max(0, Math.Abs(local.X) - box.Size.X / 2),
+                Math.Max(0, Math.Abs(local.Y) - box.Size.Y / 2), Math.Max(0, Math.Abs(local.Z) - box.Size.Z / 2));
             return (box.Name, outside.Length);
-        }).Where(b => hands ? b.Name.Contains("lowerarm") : plan.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot")).MinBy(b => b.Length);
+        }).Where(b => hands ? b.Name.Contains("lowerarm") : plan.Ball == "high" ? b.Name == "head" : b.Name.Contains("foot"))
+            .MinBy(b => b.Length);
         Touches.Add((plan.Name, limb, distance));
-        string node = Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length) is var nearest ? Figure.Nodes[nearest] : "";
+        string node = Figure.Nodes[Enumerable.Range(0, Pose.Joints).MinBy(j => (at[(Joint)j] - ball).Length)];
         string wanted = hands ? "elbow" : plan.Ball == "high" ? "neck" : "ankle";
-        if (!node.Contains(wanted) && !(wanted == "ankle" && node.Contains("knee"))) _faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
+        if (!node.Contains(wanted) && !(wanted == "ankle" && node.Contains("knee")))
+            faults.Add($"{plan.Name}: the {node} is nearest to the ball, not the {wanted}");
     }
 
     /// A foot whose sole lies on the grass must not move.
@@ -137,7 +142,7 @@ sealed class ClipCheck
             Point? toeDown = null, heelDown = null;
             for (int f = 0; f < clip.Frames; f++)
             {
-                Placed at = _figure.Place(clip.At(f));
+                Placed at = figure.Place(clip.At(f));
                 Point toe = at[ankle] + at.Facing(ankle) * Figure.Toe, heel = at[ankle] + at.Facing(ankle) * Figure.Heel;
                 toeDown = Down(toe, toeDown, "toe");
                 heelDown = Down(heel, heelDown, "heel");
@@ -167,7 +172,12 @@ sealed class ClipCheck
             Pose now = clip.At(f);
             for (int i = 0; i < Pose.Joints; i++)
             {
-                double limit = Figure.Nodes[i].Contains("ankle") ? 21.6 : Figure.Nodes[i].Contains("knee") || Figure.Nodes[i].Contains("elbow") ? 16.2 : 13.5;
+                double limit = (Joint)i switch
+                {
+                    Joint.LeftAnkle or Joint.RightAnkle => 21.6,
+                    Joint.LeftKnee or Joint.RightKnee or Joint.LeftElbow or Joint.RightElbow => 16.2,
+                    _ => 13.5,
+                };
                 Turn step = before.Turns[i].Inverse * now.Turns[i];
                 double times = 2 * Math.Asin(Math.Min(1, new Point(step.X, step.Y, step.Z).Length)) / Ease.Radians / limit;
                 if (times > worst.Times) worst = (Figure.Nodes[i], f, times);
@@ -180,15 +190,22 @@ sealed class ClipCheck
     /// The longest time that nothing of a body touches the grass.
     public readonly List<(string Clip, int Frames, int From)> Flights = [];
 
+    static readonly (Joint Joint, double Thick)[] resting =
+    [
+        (Joint.Body, 0.13), (Joint.Middle, 0.13), (Joint.LeftShoulder, 0.1), (Joint.RightShoulder, 0.1),
+        (Joint.LeftElbow, 0.06), (Joint.RightElbow, 0.06), (Joint.LeftKnee, 0.08), (Joint.RightKnee, 0.08),
+    ];
+
     void Flight(ClipFile clip)
     {
         int since = 0, longest = 0, from = 0;
         for (int f = 0; f < clip.Frames; f++)
         {
-            Placed at = _figure.Place(clip.At(f));
-            double low = new[] { Joint.Body, Joint.Middle, Joint.LeftShoulder, Joint.RightShoulder, Joint.LeftKnee, Joint.RightKnee }.Min(j => at[j].Z - (j > Joint.Neck ? 0.08 : 0.13));
+            Placed at = figure.Place(clip.At(f));
+            double low = resting.Min(part => at[part.Joint].Z - part.Thick);
             foreach (Joint ankle in new[] { Joint.LeftAnkle, Joint.RightAnkle })
-                low = Math.Min(low, at[ankle].Z + Math.Min((at.Facing(ankle) * Figure.Toe).Z, (at.Facing(ankle) * Figure.Heel).Z));
+                low = Math.Min(low, at[ankle].Z
+                    + Math.Min((at.Facing(ankle) * Figure.Toe).Z, (at.Facing(ankle) * Figure.Heel).Z));
             if (low < 0.012) since = f + 1;
             if (f + 1 - since > longest) (longest, from) = (f + 1 - since, since);
         }
@@ -201,13 +218,13 @@ sealed class ClipCheck
         return new((long)Math.Round(way.X * 10000), (long)Math.Round(way.Y * 10000), 0);
     }
 
-    readonly List<int> _found = [];
+    readonly List<int> found = [];
 
     bool Finds(PlayerDecisionFlags query)
     {
-        _found.Clear();
-        _library.QueryClips(_found, query);
-        return _found.Count > 0;
+        found.Clear();
+        library.QueryClips(found, query);
+        return found.Count > 0;
     }
 
     static readonly (Gait Gait, string Name, int[] Facings)[] Gaits =
@@ -230,27 +247,33 @@ sealed class ClipCheck
                     useGait = true, exactGait = true, bracketStartSpeed = true, gait = gait,
                     useDirection = true, strictDirection = true, checkTurnDirection = true, direction = Direction(facing),
                 });
-                if (!any) _faults.Add($"no movement {name}, facing {facing}");
+                if (!any) faults.Add($"no movement {name}, facing {facing}");
                 foreach (Gait wanted in Enum.GetValues<Gait>())
-                    if (any && Math.Abs(wanted - gait) <= 1 && !_found.Any(i => AnimationLibrary.GetSpeedBand(_library.GetClip(i).GetEndSpeedRaw()) == wanted))
-                        _faults.Add($"no movement {name}, facing {facing}, to {wanted}");
+                    if (any && Math.Abs(wanted - gait) <= 1
+                        && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
+                        faults.Add($"no movement {name}, facing {facing}, to {wanted}");
             }
         foreach (int level in new[] { 1, 2 })
-            if (!_library.GetClips().Any(c => c.Info.idleLevel == level)) _faults.Add($"no clip of idle level {level}");
+            if (!library.GetClips().Any(c => c.Info.idleLevel == level)) faults.Add($"no clip of idle level {level}");
     }
 
     /// Whoever holds the ball can stand, walk, throw and punt.
     void Carrying()
     {
-        foreach (PlayerActionType action in new[] { PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass })
+        PlayerActionType[] actions = [PlayerActionType.Movement, PlayerActionType.ShortPass, PlayerActionType.HighPass];
+        foreach (PlayerActionType action in actions)
             foreach (string hand in new[] { "right_elbow", "left_elbow" })
-                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, exactGait = true, gait = Gait.Idle, incomingRetainState = hand }))
-                    _faults.Add($"no {action} with the ball in the hands");
-        foreach (AnimClip clip in _library.GetClips())
+            {
+                var query = new PlayerDecisionFlags { useActionType = true, actionType = action, incomingRetainState = hand };
+                query.useGait = query.exactGait = true;
+                if (!Finds(query)) faults.Add($"no {action} with the ball in the hands");
+            }
+        foreach (AnimClip clip in library.GetClips())
         {
             string state = clip.Info.outgoingSpecialState;
-            if (state != "" && !_library.GetClips().Any(c => c.Info.incomingSpecialState == state && c.GetActionType() == AnimActionType.movement))
-                _faults.Add($"{clip.GetName()}: no movement takes over from \"{state}\"");
+            if (state != "" && !library.GetClips()
+                .Any(c => c.Info.incomingSpecialState == state && c.GetActionType() == AnimActionType.movement))
+                faults.Add($"{clip.GetName()}: no movement takes over from \"{state}\"");
         }
     }
 
@@ -258,18 +281,21 @@ sealed class ClipCheck
     void Acting()
     {
         PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot];
-        PlayerActionType[] others = [PlayerActionType.BallControl, PlayerActionType.Trap, PlayerActionType.Interfere, PlayerActionType.Deflect, PlayerActionType.Sliding, PlayerActionType.Trip];
+        PlayerActionType[] others = [PlayerActionType.BallControl, PlayerActionType.Trap, PlayerActionType.Interfere,
+            PlayerActionType.Deflect, PlayerActionType.Sliding, PlayerActionType.Trip];
         foreach (var (gait, name, _) in Gaits)
         {
             // Whoever acts at a jog is taken for running, a keeper for standing.
-            Gait start(PlayerActionType action) => gait == Gait.Dribble ? action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk : gait;
+            Gait start(PlayerActionType action) =>
+                gait != Gait.Dribble ? gait : action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
             foreach (PlayerActionType action in others)
                 if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action) }))
-                    _faults.Add($"no {action} {name}");
+                    faults.Add($"no {action} {name}");
             foreach (PlayerActionType action in kicks)
                 for (int way = 0; way < 16; way++)
-                    if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action), useBallDirection = true, ballDirection = Direction(way * 22.5) }))
-                        _faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
+                    if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action),
+                        useBallDirection = true, ballDirection = Direction(way * 22.5) }))
+                        faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
         }
     }
 }

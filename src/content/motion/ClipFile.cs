@@ -54,7 +54,8 @@ sealed class ClipFile
         {
             for (int i = a + 1; i < b; i++)
             {
-                Turn between = Turn.Mix(keys[frames[a]], keys[frames[b]], (double)(frames[i] - frames[a]) / (frames[b] - frames[a]));
+                Turn between = Turn.Mix(keys[frames[a]], keys[frames[b]],
+                    (double)(frames[i] - frames[a]) / (frames[b] - frames[a]));
                 Turn apart = between.Inverse * keys[frames[i]];
                 if (new Point(apart.X, apart.Y, apart.Z).Length > 0.0015) return false;
             }
@@ -85,7 +86,8 @@ sealed class ClipFile
         return text.Append("</prop>\n").ToString();
     }
 
-    static string Share(double value) => Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture).Replace("-0", "-0") is "-0" ? "0"
+    static string Share(double value) => Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture)
+        .Replace("-0", "-0") is "-0" ? "0"
         : Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
 
     /// The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.
@@ -129,13 +131,15 @@ sealed class ClipFile
             {
                 int start = f[0] == "player" ? 1 : 2;
                 for (int i = start; i + 3 < f.Length; i += 4)
-                    (f[0] == "player" ? clip.Root : clip.Ball)[int.Parse(f[i])] = new(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]));
+                    (f[0] == "player" ? clip.Root : clip.Ball)[int.Parse(f[i])] =
+                        new(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]));
             }
             else if (f.Length > 1)
             {
                 var keys = new SortedDictionary<int, Turn>();
                 for (int i = 1; i + 4 < f.Length; i += 5)
-                    keys[int.Parse(f[i])] = new Turn(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]), Wave.Number(f[i + 4])).Unit;
+                    keys[int.Parse(f[i])] = new Turn(Wave.Number(f[i + 1]), Wave.Number(f[i + 2]), Wave.Number(f[i + 3]),
+                        Wave.Number(f[i + 4])).Unit;
                 clip.Tracks.Add((f[0], keys));
             }
         }
@@ -157,7 +161,8 @@ sealed class ClipFile
         bool any = false;
         foreach (var key in keys)
         {
-            if (key.Key >= frame) return any ? mix(before.Value, key.Value, (frame - before.Key) / (key.Key - before.Key)) : key.Value;
+            if (key.Key >= frame) return any ? mix(before.Value, key.Value, (frame - before.Key) / (key.Key - before.Key))
+                : key.Value;
             before = key;
             any = true;
         }

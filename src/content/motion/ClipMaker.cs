@@ -4,26 +4,27 @@ namespace Content;
 sealed class ClipMaker
 {
     public readonly Figure Figure;
-    readonly List<Stride> _strides, _turned;
-    readonly Dictionary<string, Score> _scores;
+    readonly List<Stride> strides, turned;
+    readonly Dictionary<string, Score> scores;
 
     public ClipMaker(string content)
     {
         Figure = new(File.ReadLines(Path.Combine(content, "rig.txt")));
-        _strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
-        _turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
-        _scores = Score.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt").Order(StringComparer.Ordinal));
+        strides = Stride.Read(Path.Combine(content, "clips", "strides.txt"));
+        turned = Stride.Read(Path.Combine(content, "clips", "turned.txt"));
+        scores = Score.Read(Directory.EnumerateFiles(Path.Combine(content, "clips", "poses"), "*.txt")
+            .Order(StringComparer.Ordinal));
     }
 
     public ClipFile Make(ClipPlan plan)
     {
-        if (_scores.GetValueOrDefault(plan.Name) is { Over: false } score) return Played(plan, score);
+        if (scores.GetValueOrDefault(plan.Name) is { Over: false } score) return Played(plan, score);
         RootPath path = WayOf(plan);
         Pose[] poses = plan.Body != 0 ? Turned(plan, path) : Running(plan, path);
         if (Over(plan) is { } over)
         {
             Point ball = plan.Touch < 0 ? default : Ball(plan, poses).First().Item2 - path.At(plan.Touch);
-            var gesture = new Gesture(Figure, over, path, plan.Touch, ball);
+            var gesture = new Gesture(Figure, over, path, ball);
             for (int f = 0; f < poses.Length; f++) gesture.Apply(poses[f], f);
         }
         else if (plan.Touch >= 0 || plan.Type is not "movement") throw new FormatException($"{plan.Name} has no key poses");
@@ -32,7 +33,7 @@ sealed class ClipMaker
     }
 
     /// The gesture with the longest name that the clip's name begins with.
-    Score? Over(ClipPlan plan) => _scores.Values.Where(s => s.Over && plan.Name.StartsWith(s.Name, StringComparison.Ordinal))
+    Score? Over(ClipPlan plan) => scores.Values.Where(s => s.Over && plan.Name.StartsWith(s.Name, StringComparison.Ordinal))
         .MaxBy(s => s.Name.Length);
 
     ClipFile Played(ClipPlan plan, Score score)
@@ -67,13 +68,13 @@ sealed class ClipMaker
         if (left.Length == 0) left = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0 + 25)];
         if (right.Length == 0) right = [.. Enumerable.Range(-1, strides).Select(i => i * 50.0)];
         double? lift = plan.Touch >= 0 && !plan.LeftFoot ? plan.Touch - 14 : null;
-        var runner = new Runner(Figure, _strides, path, left, right, lift);
+        var runner = new Runner(Figure, this.strides, path, left, right, lift);
         return [.. Enumerable.Range(0, plan.Frames).Select(f => runner.At(f))];
     }
 
     Pose[] Turned(ClipPlan plan, RootPath path)
     {
-        Stride stride = _turned.First(s => s.Body == Math.Abs(plan.Body) && s.Speed == plan.Start);
+        Stride stride = turned.First(s => s.Body == Math.Abs(plan.Body) && s.Speed == plan.Start);
         return [.. Enumerable.Range(0, plan.Frames).Select(f =>
         {
             var pose = new Pose();
@@ -94,7 +95,8 @@ sealed class ClipMaker
     }
 
     /// Where a footballer likes the ball at his right foot: further ahead the faster he runs.
-    static Point AtFoot(ClipPlan plan, double speed, double height) => new(plan.LeftFoot ? 0.10 : -0.10, -Math.Min(0.34 + 0.066 * speed, 0.70), height);
+    static Point AtFoot(ClipPlan plan, double speed, double height) =>
+        new(plan.LeftFoot ? 0.10 : -0.10, -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
     static IEnumerable<(int, Point)> Ball(ClipPlan plan, Pose[] poses)
     {

@@ -18,22 +18,27 @@ sealed partial class ClipTrials
                 // The touch comes about 0.4 s after the order.
                 double run = speed * 0.4 + reach;
                 void Add(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
-                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll), 9, $"phase {at}"));
-                foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot, PlayerActionType.Trap })
+                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"),
+                        t => t.Try(action, speed, at, from, roll), 9, $"phase {at}"));
+                foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass,
+                    PlayerActionType.Shot, PlayerActionType.Trap })
                 {
                     Add(action, "resting", (run, -0.1, 0.16), default);
                     Add(action, "coming at 5", (run + 2.2, -0.1, 0.16), (-5, 0, 0));
                     Add(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
                 }
                 foreach (double high in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
-                    Add(PlayerActionType.Trap, FormattableString.Invariant($"dropping through {high}"), (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
+                    Add(PlayerActionType.Trap, FormattableString.Invariant($"dropping through {high}"),
+                        (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
                 if (phase % 12 == 0)
                     foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
                         foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
                         {
                             if (speed == 0) continue;
                             cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
-                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0), turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3, FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
+                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
+                                    turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3,
+                                    FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
                         }
             }
         // High crosses, for the head.
@@ -41,7 +46,8 @@ sealed partial class ClipTrials
             foreach (PlayerActionType action in new[] { PlayerActionType.Shot, PlayerActionType.ShortPass })
                 foreach (double ahead in new[] { 5.5, 6, 6.5 })
                     cases.Add(new(FormattableString.Invariant($"{action} at {speed}, a cross for the head"),
-                        t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9, FormattableString.Invariant($"from {ahead} m")));
+                        t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9,
+                            FormattableString.Invariant($"from {ahead} m")));
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 2.0, 2.2 })
             foreach (double high in new[] { 0.2, 0.7, 1.2, 1.7, 2.2 })
                 foreach (double flight in new[] { 0.3, 0.45, 0.6, 0.8 })
@@ -51,7 +57,8 @@ sealed partial class ClipTrials
         foreach (double left in new[] { 0.8, 1.6, 2.4, 3.0, 3.5 })
             foreach (double high in new[] { 0.2, 1.2, 2.2 })
                 foreach (double flight in new[] { 0.3, 0.6 })
-                    cases.Add(new(FormattableString.Invariant($"Deflect Miss, {left} aside"), t => t.Save(left, high, flight, BallTouchOutcome.Miss),
+                    cases.Add(new(FormattableString.Invariant($"Deflect Miss, {left} aside"),
+                        t => t.Save(left, high, flight, BallTouchOutcome.Miss),
                         9, FormattableString.Invariant($"{high} high, {flight} s")));
         return cases;
     }
@@ -63,16 +70,19 @@ sealed partial class ClipTrials
 
         /// Balls that nobody met.
         public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
-        public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest).Select(t => $"{t.Name}, {t.More}");
+        public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
+            .Select(t => $"{t.Name}, {t.More}");
         /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
-        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss")).Select(t => t.Result.Distance).Order()];
+        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss"))
+            .Select(t => t.Result.Distance).Order()];
 
         public void Print()
         {
             foreach (var group in All.GroupBy(t => t.Name))
             {
                 Result[] met = [.. group.Select(t => t.Result).Where(r => r.Touched)];
-                string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", "")).Select(g => $"{g.Key} {g.Count()}"));
+                string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", ""))
+                    .Select(g => $"{g.Key} {g.Count()}"));
                 double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
                 Console.WriteLine(FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
             }

@@ -7,9 +7,9 @@ sealed partial class ClipTrials
 {
     const double Metre = 10000;
 
-    readonly MatchSimulation _match;
-    readonly MatchPlayer _player, _keeper;
-    readonly Orders _orders, _save;
+    readonly MatchSimulation match;
+    readonly MatchPlayer player, keeper;
+    readonly Orders orders, save;
 
     public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, int Late = 0);
 
@@ -19,21 +19,22 @@ sealed partial class ClipTrials
         Config.Table tables = Config.Table.Read(file);
         TeamData Side(string squad) => Squad.Parse(File.ReadAllText(Path.Combine(build, "squads", squad + ".txt")))
             .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
-        _match = new(new MatchOptions { Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule = MatchRuleFlags.None, IsShowReferee = false },
+        match = new(new MatchOptions { Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule =
+            MatchRuleFlags.None, IsShowReferee = false },
             Side("redmoor"), Side("bluehaven"));
-        _match.SetHoldFlag();
+        match.SetHoldFlag();
         Step();
-        var aside = new Orders(_match);
+        var aside = new Orders(match);
         int place = 0;
-        foreach (MatchPlayer other in _match.GetTeam(0)!.GetPlayers().Concat(_match.GetTeam(1)!.GetPlayers()))
+        foreach (MatchPlayer other in match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()))
         {
             other.SetOverrideController(aside);
             other.PlaceAndFace(new((long)((place++ - 11) * 2 * Metre), (long)(32 * Metre), 0), default);
         }
-        _player = _match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
-        _keeper = _match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
-        _player.SetOverrideController(_orders = new(_match));
-        _keeper.SetOverrideController(_save = new(_match));
+        player = match.GetTeam(0)!.GetPlayers().Last(p => !p.IsGoalkeeper());
+        keeper = match.GetTeam(0)!.GetPlayers().First(p => p.IsGoalkeeper());
+        player.SetOverrideController(orders = new(match));
+        keeper.SetOverrideController(save = new(match));
         // Whoever has had the ball thinks about it more often.
         Try(PlayerActionType.Trap, 0, 0, (0.5, -0.1, 0.16), default);
     }
@@ -56,9 +57,9 @@ sealed partial class ClipTrials
 
     void Step()
     {
-        while (!_match.AdvanceTimeBudget()) { }
-        _match.ApplyFrameInput();
-        _match.Step();
+        while (!match.AdvanceTimeBudget()) { }
+        match.ApplyFrameInput();
+        match.Step();
     }
 
     static FixVector3 At(double x, double y, double z = 0) => new((long)(x * Metre), (long)(y * Metre), (long)(z * Metre));
@@ -67,73 +68,74 @@ sealed partial class ClipTrials
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
-        _match.SetBallHolder(null);
-        Ball theBall = _match.GetBall();
+        match.SetBallHolder(null);
+        Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
-        _player.PlaceAndFace(At(-20, 0), At(0, 0));
+        player.PlaceAndFace(At(-20, 0), At(0, 0));
         var ahead = At(1, 0);
-        _orders.Otherwise = null;
-        _orders.Give = command =>
+        orders.Otherwise = null;
+        orders.Give = command =>
         {
             command.actionType = PlayerActionType.Movement;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
             command.desiredDirection = ahead;
             command.desiredVelocity = new SFix((int)(speed * 10), 10);
-            command.desiredLookAt = _player.GetPosition() + ahead * 10;
+            command.desiredLookAt = player.GetPosition() + ahead * 10;
         };
         int warm = speed == 0 ? 20 : 100;
         for (int i = 0; i < warm + phase; i++) Step();
 
-        FixVector3 body = _player.GetPosition();
+        FixVector3 body = player.GetPosition();
         theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.High - 0.16))).ToSVector3());
         theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
         double way = (turn) * Math.PI / 180, kicked = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
         double pace = wanted < 0 ? speed : wanted;
-        _orders.Otherwise = _orders.Give;
-        _orders.Give = command =>
+        orders.Otherwise = orders.Give;
+        orders.Give = command =>
         {
             command.actionType = action;
             command.hasDesiredDirection = command.hasDesiredLookAt = true;
             command.desiredDirection = direction;
             command.desiredVelocity = new SFix((int)(pace * 10), 10);
-            command.desiredLookAt = _player.GetPosition() + direction * 10;
+            command.desiredLookAt = player.GetPosition() + direction * 10;
             if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
             command.hasKickMotion = true;
             command.kickMotion.aimDirection = command.kickMotion.kickDirection = aim;
             command.kickMotion.power = command.kickMotion.kickPower = new SFix(5, 10);
         };
-        return Wait(_player, action, 90);
+        return Wait(player, action, 90);
     }
 
     /// A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many seconds.
     public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
     {
-        _match.SetBallHolder(null);
-        Ball theBall = _match.GetBall();
+        match.SetBallHolder(null);
+        Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
-        long side = _match.GetTeam(0)!.GetAttackDirection();
+        long side = match.GetTeam(0)!.GetAttackDirection();
         FixVector3 spot = new((long)(-side * 44 * Metre), 0, 0);
-        _keeper.PlaceAndFace(spot, default);
-        _save.Give = null;
-        _save.SaveAlert = false;
+        keeper.PlaceAndFace(spot, default);
+        save.Give = null;
+        save.SaveAlert = false;
         for (int i = 0; i < 15; i++) Step();
-        spot = _keeper.GetPosition();
+        spot = keeper.GetPosition();
         // Left of a keeper who looks along +x is +y.
         double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
-        theBall.ResetSituation((spot.FlattenZ() + new FixVector3((long)(side * way * Metre), (long)(side * left * Metre), (long)(0.34 * Metre))).ToSVector3());
+        theBall.ResetSituation((spot.FlattenZ()
+            + new FixVector3((long)(side * way * Metre), (long)(side * left * Metre), (long)(0.34 * Metre))).ToSVector3());
         theBall.SetMomentum(new((long)(-side * 18.5 * Metre), 0, (long)(rise * Metre)));
-        _save.SaveAlert = true;
-        _save.Give = command =>
+        save.SaveAlert = true;
+        save.Give = command =>
         {
             command.actionType = PlayerActionType.Deflect;
             command.hasDesiredLookAt = true;
             command.desiredLookAt = theBall.CurrentPos().FlattenZ();
             command.touchOutcome = outcome;
         };
-        Result result = Wait(_keeper, PlayerActionType.Deflect, 100);
-        _save.SaveAlert = false;
-        _save.Give = null;
+        Result result = Wait(keeper, PlayerActionType.Deflect, 100);
+        save.SaveAlert = false;
+        save.Give = null;
         return result;
     }
 
@@ -144,24 +146,26 @@ sealed partial class ClipTrials
         double wait = -1;
         for (int i = 0; i < steps; i++)
         {
-            ulong now = _match.GetMatchTimeMs();
+            ulong now = match.GetMatchTimeMs();
             Step();
             ClipPlayback play = body.GetPlayback();
             // Nobody wants a goal while we try things out.
-            if (action == PlayerActionType.Deflect && Math.Abs(_match.GetBall().CurrentPos().x) > 51 * Metre) break;
+            if (action == PlayerActionType.Deflect && Math.Abs(match.GetBall().CurrentPos().x) > 51 * Metre) break;
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
             if (play.clockMark != now) continue;
             body.UpdateHitBoxes();
             // A header's jump is shown, not simulated.
-            FixVector3 ball = _match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);
+            FixVector3 ball = match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);
             (string Limb, double Distance) nearest = ("", 99);
-            foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head", "left_lowerleg", "right_lowerleg", "chest" })
+            foreach (string limb in new[] { "left_foot", "right_foot", "left_lowerarm", "right_lowerarm", "head",
+                "left_lowerleg", "right_lowerleg", "chest" })
             {
                 if (body.GetHitBoxBounds(limb) is not { } box) continue;
                 double Out(long v, long min, long max) => Math.Max(0, Math.Max(min - v, v - max)) / Metre;
-                double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y), Out(ball.z, box.Min.z, box.Max.z)).Length;
+                double distance = new Point(Out(ball.x, box.Min.x, box.Max.x), Out(ball.y, box.Min.y, box.Max.y),
+                    Out(ball.z, box.Min.z, box.Max.z)).Length;
                 if (distance < nearest.Distance) nearest = (limb, distance);
             }
             return new(clip, wait, nearest.Distance, nearest.Limb, true, play.frame - play.anim.Info.contactFrame);

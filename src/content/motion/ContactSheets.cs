@@ -8,7 +8,8 @@ static class ContactSheets
 {
     const int Cell = 160, High = 205;
     static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
-        Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20), RightShoe = new(0xe8, 0x50, 0x18);
+        Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20), RightShoe =
+            new(0xe8, 0x50, 0x18);
 
     public static void Draw(string content, string folder, string[] names)
     {
@@ -17,11 +18,13 @@ static class ContactSheets
         bool boxes = names.Contains("+boxes"), front = names.Contains("+front");
         string[] wanted = [.. names.Where(n => n[0] != '+')];
         ClipFile[] made = ClipBuild.Make(content);
-        List<ClipFile> clips = [.. made.Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w))).Select(c => ClipFile.Parse(c.Name, c.Text()))];
+        List<ClipFile> clips = [.. made.Where(c => wanted.Length == 0 || wanted.Any(w => c.Name.Contains(w)))
+            .Select(c => ClipFile.Parse(c.Name, c.Text()))];
         // Starts, stops and turns without a ball exist only in the match's library, which joins them from the templates.
         if (wanted.Any(w => w.StartsWith("autogen")))
             clips.AddRange(ClipBuild.Check(content, made, out _).Library.GetClips()
-                .Where(c => wanted.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0").StartsWith(w)) && !c.GetName().EndsWith("_mirror")).Select(ClipFile.From));
+                .Where(c => wanted.Any(w => Regex.Replace(c.GetName().Replace(" ", ""), @"\.\d+", "").Replace("-0", "0")
+                    .StartsWith(w)) && !c.GetName().EndsWith("_mirror")).Select(ClipFile.From));
         foreach (var group in clips.GroupBy(c => wanted.Length == 0 ? c.Name.Split('_')[0] : "sheet").SelectMany(
             g => g.Chunk(7).Select((rows, i) => (Key: i == 0 ? g.Key : g.Key + (i + 1), rows))))
         {
@@ -45,7 +48,9 @@ static class ContactSheets
         int near = touch >= 0 && last > 75 ? 6 : 0;
         int[] frames = new int[columns];
         for (int i = 0; i < columns; i++)
-            frames[i] = i < near ? i * touch / 4 : (int)Math.Round(Ease.Mix(near == 0 ? 0 : touch * 5 / 4, last, near == 0 ? i / (columns - 1.0) : (i - near + 1.0) / (columns - near)));
+            frames[i] = i < near ? i * touch / 4
+                : (int)Math.Round(Ease.Mix(near == 0 ? 0 : touch * 5 / 4, last, near == 0 ? i / (columns - 1.0)
+                : (i - near + 1.0) / (columns - near)));
         if (touch >= 0) frames[Enumerable.Range(0, columns).MinBy(i => Math.Abs(frames[i] - touch))] = touch;
         using var font = new SKFont(SKTypeface.Default, 13);
         for (int column = 0; column < columns; column++)
@@ -63,7 +68,8 @@ static class ContactSheets
             if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
             {
                 Point ball = clip.Ball.Values.First();
-                using var white = new SKPaint { Color = frame == touch ? SKColors.White : new(255, 255, 255, 90), IsAntialias = true };
+                using var white = new SKPaint { Color = frame == touch ? SKColors.White : new(255, 255, 255, 90),
+                    IsAntialias = true };
                 canvas.DrawCircle(camera.At(ball), camera.Scale * 0.16f, white);
             }
             using var ink = new SKPaint { Color = frame == touch ? SKColors.Yellow : SKColors.White, IsAntialias = true };
@@ -78,9 +84,9 @@ static class ContactSheets
     readonly struct Camera(Point centre, bool front, float x, float y)
     {
         public readonly float Scale = 88;
-        readonly Turn _view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : 70);
+        readonly Turn view = Turn.AboutX(front ? 12 : 10) * Turn.AboutZ(front ? 0 : 70);
 
-        Point Seen(Point p) => _view * (p - centre);
+        Point Seen(Point p) => view * (p - centre);
         public SKPoint At(Point p) { Point s = Seen(p); return new(x + (float)s.X * Scale, y - (float)s.Z * Scale); }
         public double Near(Point p) => -Seen(p).Y;
     }
@@ -121,13 +127,17 @@ static class ContactSheets
         }
 
         Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);
-        Limb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22, 0.22, Shorts);
+        Limb(at[Joint.Body] + body * new Point(0.07, 0, -0.02), at[Joint.Body] + body * new Point(-0.07, 0, -0.02), 0.22,
+            0.22, Shorts);
         Limb(at[Joint.Body] + body * new Point(0, 0, 0.08), at[Joint.Middle] + chest * new Point(0, 0, 0.18), 0.25, 0.27, Shirt);
-        Limb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25, 0.25, Shirt);
+        Limb(at[Joint.Middle] + chest * new Point(0.09, 0, 0.3), at[Joint.Middle] + chest * new Point(-0.09, 0, 0.3), 0.25,
+            0.25, Shirt);
         Turn head = at.Facing(Joint.Neck);
         Limb(at[Joint.Neck] + head * new Point(0, 0, 0.02), at[Joint.Neck] + head * new Point(0, -0.02, 0.16), 0.12, 0.2, Skin);
-        Limb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16, new(0x40, 0x28, 0x18));
-        Limb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05, 0.03, Skin);
+        Limb(at[Joint.Neck] + head * new Point(0, 0.03, 0.19), at[Joint.Neck] + head * new Point(0, 0.05, 0.14), 0.19, 0.16,
+            new(0x40, 0x28, 0x18));
+        Limb(at[Joint.Neck] + head * new Point(0, -0.11, 0.13), at[Joint.Neck] + head * new Point(0, -0.14, 0.12), 0.05,
+            0.03, Skin);
         foreach (bool left in new[] { true, false })
         {
             Joint shoulder = left ? Joint.LeftShoulder : Joint.RightShoulder, thigh = left ? Joint.LeftThigh : Joint.RightThigh;
@@ -138,7 +148,8 @@ static class ContactSheets
             Limb(at[thigh], Point.Mix(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
             Limb(Point.Mix(at[thigh], knee, 0.7), knee, 0.13, 0.12, Skin);
             Limb(knee, ankle, 0.12, 0.08, Sock);
-            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05, left ? LeftShoe : RightShoe);
+            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05, left
+                ? LeftShoe : RightShoe);
         }
         foreach (var (_, draw) in parts.OrderBy(p => p.Near)) draw();
         if (boxes) Boxes(canvas, camera, figure, at);
@@ -151,7 +162,8 @@ static class ContactSheets
         {
             var bone = (Joint)Array.IndexOf(Figure.Nodes, box.Bone);
             SKPoint Corner(int i) => camera.At(at[bone] + at.Facing(bone) * (box.Centre + new Point(
-                box.Size.X / 2 * ((i & 1) * 2 - 1), box.Size.Y / 2 * ((i >> 1 & 1) * 2 - 1), box.Size.Z / 2 * ((i >> 2 & 1) * 2 - 1))));
+                box.Size.X / 2 * ((i & 1) * 2 - 1), box.Size.Y / 2 * ((i >> 1 & 1) * 2 - 1),
+                    box.Size.Z / 2 * ((i >> 2 & 1) * 2 - 1))));
             for (int i = 0; i < 8; i++)
                 for (int bit = 1; bit < 8; bit <<= 1)
                     if ((i & bit) == 0) canvas.DrawLine(Corner(i), Corner(i | bit), line);

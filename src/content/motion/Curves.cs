@@ -6,7 +6,7 @@ namespace Content;
 /// A number that may swing with the stride: "-3+2s1-4c2@5" is -3, two sines with one wave, four cosines with two, crest at 5.
 sealed partial class Wave
 {
-    readonly List<(double Size, char Kind, int Waves, double Crest)> _parts = [];
+    readonly List<(double Size, char Kind, int Waves, double Crest)> parts = [];
 
     public Wave(string text)
     {
@@ -15,7 +15,7 @@ sealed partial class Wave
         {
             if (m.Index != end) break;
             end += m.Length;
-            _parts.Add((Number(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
+            parts.Add((Number(m.Groups[1].Value), m.Groups[2].Success ? m.Groups[2].Value[0] : ' ',
                 m.Groups[3].Success ? int.Parse(m.Groups[3].Value) : 0, m.Groups[4].Success ? Number(m.Groups[4].Value) : 0));
         }
         if (end != text.Length || end == 0) throw new FormatException($"'{text}' is no number and no wave");
@@ -24,7 +24,7 @@ sealed partial class Wave
     public double At(double frame, double period)
     {
         double sum = 0;
-        foreach (var (size, kind, waves, crest) in _parts)
+        foreach (var (size, kind, waves, crest) in parts)
         {
             double angle = 2 * Math.PI * waves * (frame - crest) / period;
             sum += kind == 's' ? size * Math.Sin(angle) : kind == 'c' ? size * Math.Cos(angle) : size;
@@ -41,15 +41,15 @@ sealed partial class Wave
 /// A smooth line through numbers at frames that come round again after "period".
 sealed class Loop(double period)
 {
-    readonly List<(double Frame, double Value)> _keys = [];
+    readonly List<(double Frame, double Value)> keys = [];
 
-    public void Add(double frame, double value) => _keys.Add((frame, value));
+    public void Add(double frame, double value) => keys.Add((frame, value));
 
     public double At(double frame)
     {
         frame -= Math.Floor(frame / period) * period;
-        int n = _keys.Count, next = 0;
-        while (next < n && _keys[next].Frame <= frame) next++;
+        int n = keys.Count, next = 0;
+        while (next < n && keys[next].Frame <= frame) next++;
         (double f, double v) a = Key(next - 2), b = Key(next - 1), c = Key(next), d = Key(next + 1);
         double span = c.f - b.f, t = (frame - b.f) / span;
         double m0 = Slope(a, b, c) * span, m1 = Slope(b, c, d) * span;
@@ -59,7 +59,7 @@ sealed class Loop(double period)
         (double, double) Key(int i)
         {
             int turn = (int)Math.Floor((double)i / n);
-            (double f, double v) = _keys[i - turn * n];
+            (double f, double v) = keys[i - turn * n];
             return (f + turn * period, v);
         }
     }
@@ -75,39 +75,39 @@ sealed class Loop(double period)
 /// A line through keys that never swings beyond them and is flat at its highest and lowest.
 sealed class Track
 {
-    readonly List<double> _frames = [], _values = [];
+    readonly List<double> frames = [], values = [];
 
-    public bool Empty => _frames.Count == 0;
-    public double FirstFrame => _frames[0];
-    public double LastFrame => _frames[^1];
+    public bool Empty => frames.Count == 0;
+    public double FirstFrame => frames[0];
+    public double LastFrame => frames[^1];
 
     public void Add(double frame, double value)
     {
-        int i = _frames.Count;
-        while (i > 0 && _frames[i - 1] > frame) i--;
-        if (i > 0 && _frames[i - 1] == frame) { _values[i - 1] = value; return; }
-        _frames.Insert(i, frame);
-        _values.Insert(i, value);
+        int i = frames.Count;
+        while (i > 0 && frames[i - 1] > frame) i--;
+        if (i > 0 && frames[i - 1] == frame) { values[i - 1] = value; return; }
+        frames.Insert(i, frame);
+        values.Insert(i, value);
     }
 
     public double At(double frame)
     {
-        int n = _frames.Count;
+        int n = frames.Count;
         if (n == 0) return 0;
-        if (frame <= _frames[0]) return _values[0];
-        if (frame >= _frames[n - 1]) return _values[n - 1];
+        if (frame <= frames[0]) return values[0];
+        if (frame >= frames[n - 1]) return values[n - 1];
         int i = 1;
-        while (_frames[i] < frame) i++;
-        double span = _frames[i] - _frames[i - 1], t = (frame - _frames[i - 1]) / span;
+        while (frames[i] < frame) i++;
+        double span = frames[i] - frames[i - 1], t = (frame - frames[i - 1]) / span;
         double m0 = Tangent(i - 1) * span, m1 = Tangent(i) * span, t2 = t * t, t3 = t2 * t;
-        return (2 * t3 - 3 * t2 + 1) * _values[i - 1] + (t3 - 2 * t2 + t) * m0 + (3 * t2 - 2 * t3) * _values[i] + (t3 - t2) * m1;
+        return (2 * t3 - 3 * t2 + 1) * values[i - 1] + (t3 - 2 * t2 + t) * m0 + (3 * t2 - 2 * t3) * values[i] + (t3 - t2) * m1;
     }
 
     double Tangent(int i)
     {
-        if (i == 0 || i == _frames.Count - 1) return 0;
-        double h0 = _frames[i] - _frames[i - 1], h1 = _frames[i + 1] - _frames[i];
-        double d0 = (_values[i] - _values[i - 1]) / h0, d1 = (_values[i + 1] - _values[i]) / h1;
+        if (i == 0 || i == frames.Count - 1) return 0;
+        double h0 = frames[i] - frames[i - 1], h1 = frames[i + 1] - frames[i];
+        double d0 = (values[i] - values[i - 1]) / h0, d1 = (values[i + 1] - values[i]) / h1;
         if (d0 * d1 <= 0) return 0;
         double w0 = 2 * h1 + h0, w1 = h1 + 2 * h0;
         return (w0 + w1) / (w0 / d0 + w1 / d1);

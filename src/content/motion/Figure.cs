@@ -53,7 +53,6 @@ readonly struct Placed(Point[] points, Turn[] turns)
     public Turn Facing(Joint joint) => turns[(int)joint];
     public Point Hand(bool left) => this[left ? Joint.LeftElbow : Joint.RightElbow]
         + Facing(left ? Joint.LeftElbow : Joint.RightElbow) * new Point(0, 0, -Figure.Forearm);
-    public Point Forehead => this[Joint.Neck] + Facing(Joint.Neck) * new Point(0, -0.11, 0.17);
 }
 
 readonly record struct HitBox(string Name, string Bone, Point Centre, Point Size);
@@ -75,7 +74,7 @@ sealed class Figure
 
     static readonly int[] Parents = [-1, 0, 1, 1, 3, 0, 5, 6, 1, 8, 0, 10, 11];
 
-    readonly Point[] _offsets = new Point[Pose.Joints];
+    readonly Point[] offsets = new Point[Pose.Joints];
     public readonly List<HitBox> Boxes = [];
     public readonly double Thigh, Shin, UpperArm;
 
@@ -90,12 +89,12 @@ sealed class Figure
             if (f[0] == "collider")
                 Boxes.Add(new(f[1], f[2], new(N(3) + N(10), N(4) + N(11), N(5) + N(12)), new(N(13), N(14), N(15))));
         }
-        for (int i = 0; i < Pose.Joints; i++) _offsets[i] = offsets[Nodes[i]];
+        for (int i = 0; i < Pose.Joints; i++) this.offsets[i] = offsets[Nodes[i]];
         // The spine never turns, so the neck hangs from the waist.
-        _offsets[(int)Joint.Neck] += offsets["spine"];
-        Thigh = _offsets[(int)Joint.LeftKnee].Length;
-        Shin = _offsets[(int)Joint.LeftAnkle].Length;
-        UpperArm = _offsets[(int)Joint.LeftElbow].Length;
+        this.offsets[(int)Joint.Neck] += offsets["spine"];
+        Thigh = this.offsets[(int)Joint.LeftKnee].Length;
+        Shin = this.offsets[(int)Joint.LeftAnkle].Length;
+        UpperArm = this.offsets[(int)Joint.LeftElbow].Length;
     }
 
     public Placed Place(Pose pose)
@@ -106,7 +105,7 @@ sealed class Figure
         {
             int parent = Parents[i];
             Turn above = parent < 0 ? Turn.None : turns[parent];
-            points[i] = (parent < 0 ? pose.Root : points[parent]) + above * _offsets[i];
+            points[i] = (parent < 0 ? pose.Root : points[parent]) + above * offsets[i];
             turns[i] = above * pose.Turns[i];
         }
         return new(points, turns);
@@ -149,7 +148,8 @@ sealed class Figure
     {
         Point way = to - from;
         double distance = Math.Clamp(way.Length, Math.Abs(first - second) + 0.02, first + second - 0.0005);
-        double inner = Math.Acos(Math.Clamp((first * first + second * second - distance * distance) / (2 * first * second), -1, 1));
+        double inner = Math.Acos(Math.Clamp((first * first + second * second - distance * distance) / (2 * first * second),
+            -1, 1));
         double bend = sign * (Math.PI - inner);
         Point local = new Point(0, second * Math.Sin(bend), -first - second * Math.Cos(bend)).Unit;
         Point aim = way.Unit;

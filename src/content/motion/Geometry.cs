@@ -60,20 +60,6 @@ readonly record struct Turn(double X, double Y, double Z, double W)
     public static Turn AboutY(double degrees) => About(new(0, 1, 0), degrees);
     public static Turn AboutZ(double degrees) => About(new(0, 0, 1), degrees);
 
-    /// The shortest turn that brings one direction onto another.
-    public static Turn Between(Point from, Point to)
-    {
-        Point a = from.Unit, b = to.Unit;
-        double dot = Point.Dot(a, b);
-        if (dot < -0.999999)
-        {
-            Point side = Point.Cross(new(1, 0, 0), a);
-            return About(side.Length < 1e-6 ? new(0, 1, 0) : side, 180);
-        }
-        Point axis = Point.Cross(a, b);
-        return new Turn(axis.X, axis.Y, axis.Z, 1 + dot).Unit;
-    }
-
     /// The turn that carries the axes x, y, z onto three orthogonal unit vectors.
     public static Turn FromAxes(Point x, Point y, Point z)
     {
@@ -128,12 +114,6 @@ static class Ease
     public static double Clamp(double v) => Math.Clamp(v, 0, 1);
     public static double Mix(double a, double b, double t) => a + (b - a) * t;
     public static double Smooth(double t) { t = Clamp(t); return t * t * (3 - 2 * t); }
-    public static double Between(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0) : Clamp((v - from) / (to - from));
-
-    /// 1 at the middle, 0 from "reach" on, without corners.
-    public static double Bell(double distance, double reach)
-    {
-        double t = Clamp(1 - Math.Abs(distance) / reach);
-        return Smooth(t);
-    }
+    public static double Between(double from, double to, double v) => to <= from ? (v >= to ? 1 : 0)
+        : Clamp((v - from) / (to - from));
 }

@@ -7,21 +7,23 @@ readonly record struct Footfall(bool Left, double Land, double Lift, double Next
 /// it stands until it leaves the ground.
 sealed class Runner
 {
-    readonly Figure _figure;
-    readonly List<Stride> _gaits;
-    readonly RootPath _path;
-    readonly List<Footfall> _left = [], _right = [];
-    readonly Dictionary<Footfall, (Point Spot, double Yaw)> _plants = [];
+    readonly Figure figure;
+    readonly List<Stride> gaits;
+    readonly RootPath path;
+    readonly List<Footfall> left = [], right = [];
+    readonly Dictionary<Footfall, (Point Spot, double Yaw)> plants = [];
 
-    /// Straight gaits in order of speed; landings of either foot, in order; "lifts" moves when a foot leaves the ground.
-    public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings, double? rightLift = null)
+    /// Straight gaits in order of speed; landings of either foot, in order. A right foot that is to play
+    /// the ball leaves the ground by "rightLift".
+    public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
+        double? rightLift = null)
     {
-        _figure = figure;
-        _gaits = gaits;
-        _path = path;
-        Fill(_left, true, leftLandings);
-        Fill(_right, false, rightLandings, rightLift);
-        foreach (Footfall fall in _left.Concat(_right)) _plants[fall] = Plant(fall);
+        this.figure = figure;
+        this.gaits = gaits;
+        this.path = path;
+        Fill(left, true, leftLandings);
+        Fill(right, false, rightLandings, rightLift);
+        foreach (Footfall fall in left.Concat(right)) plants[fall] = Plant(fall);
     }
 
     void Fill(List<Footfall> falls, bool left, double[] landings, double? lift = null)
@@ -29,7 +31,7 @@ sealed class Runner
         for (int i = 0; i + 1 < landings.Length; i++)
         {
             double land = landings[i], next = landings[i + 1];
-            double leave = land + (next - land) * Contact(_path.Speed(land + 0.4 * (next - land))) / Stride.Period;
+            double leave = land + (next - land) * Contact(path.Speed(land + 0.4 * (next - land))) / Stride.Period;
             if (lift is { } early && land < early && early < next) leave = Math.Min(leave, early);
             falls.Add(new(left, land, leave, next));
         }
@@ -38,8 +40,8 @@ sealed class Runner
     (Stride Slow, Stride Fast, double Share) Gait(double speed)
     {
         int i = 1;
-        while (i < _gaits.Count - 1 && _gaits[i].Speed < speed) i++;
-        return (_gaits[i - 1], _gaits[i], Ease.Between(_gaits[i - 1].Speed, _gaits[i].Speed, speed));
+        while (i < gaits.Count - 1 && gaits[i].Speed < speed) i++;
+        return (gaits[i - 1], gaits[i], Ease.Between(gaits[i - 1].Speed, gaits[i].Speed, speed));
     }
 
     double Contact(double speed)
@@ -50,7 +52,7 @@ sealed class Runner
 
     Footfall Fall(bool left, double frame)
     {
-        List<Footfall> falls = left ? _left : _right;
+        List<Footfall> falls = left ? this.left : right;
         foreach (Footfall fall in falls)
             if (frame < fall.Next) return fall;
         return falls[^1];
@@ -64,12 +66,12 @@ sealed class Runner
     /// The movement as the gaits have it, before the feet find the ground.
     Pose Free(double frame)
     {
-        var (slow, fast, share) = Gait(_path.Speed(frame));
+        var (slow, fast, share) = Gait(path.Speed(frame));
         Pose a = Of(slow), b = Of(fast), pose = Pose.Mix(a, b, share);
-        double heading = _path.Heading(frame);
+        double heading = path.Heading(frame);
 
         // Shoulders and head turn first, the hips follow.
-        double shoulders = _path.Heading(frame + 4) - heading, head = _path.Heading(frame + 8) - heading - shoulders;
+        double shoulders = path.Heading(frame + 4) - heading, head = path.Heading(frame + 8) - heading - shoulders;
         double ends = Ends(frame);
         pose[Joint.Middle] = Turn.AboutZ(shoulders * ends) * pose[Joint.Middle];
         pose[Joint.Neck] = Turn.AboutZ(head * ends) * pose[Joint.Neck];
@@ -82,7 +84,7 @@ sealed class Runner
         pose[Joint.Body] = half * body;
         Turn above = pose[Joint.Body] * pose[Joint.Middle];
         pose[Joint.Neck] = above.Inverse * Turn.About(axis, -lean * 0.6 * ends) * above * pose[Joint.Neck];
-        pose.Root += _path.At(frame);
+        pose.Root += path.At(frame);
         return pose;
 
         Pose Of(Stride gait)
@@ -104,20 +106,20 @@ sealed class Runner
             : 25 + 25 * (frame - left.Land) / (right.Next - left.Land);
     }
 
-    double Ends(double frame) => Ease.Smooth(Math.Min(frame, _path.Frames - 1 - frame) / 8);
+    double Ends(double frame) => Ease.Smooth(Math.Min(frame, path.Frames - 1 - frame) / 8);
 
     (Point Axis, double Degrees) Lean(double frame)
     {
-        Point push = _path.Push(frame).Flat;
+        Point push = path.Push(frame).Flat;
         return (Point.Cross(new(0, 0, 1), push), Math.Min(20, 0.75 * Math.Atan(push.Length / 9.81) / Ease.Radians));
     }
 
     /// A foot comes down where the hips will pass over it, in a curve a little outside.
     (Point, double) Plant(Footfall fall)
     {
-        double middle = (fall.Land + fall.Lift) / 2, last = _path.Frames - 1;
+        double middle = (fall.Land + fall.Lift) / 2, last = path.Frames - 1;
         double moment = fall.Land <= 0 && fall.Lift >= 0 ? 0 : fall.Land <= last && fall.Lift >= last ? last : middle;
-        Placed at = _figure.Place(Free(moment));
+        Placed at = figure.Place(Free(moment));
         Joint ankle = fall.Left ? Joint.LeftAnkle : Joint.RightAnkle;
         Turn foot = at.Facing(ankle);
         Point forward = foot * new Point(0, -1, 0);
@@ -144,7 +146,7 @@ sealed class Runner
     {
         for (int round = 0; round < 3; round++)
         {
-            Placed at = _figure.Place(pose);
+            Placed at = figure.Place(pose);
             double lower = 0;
             foreach (bool left in new[] { true, false })
             {
@@ -153,7 +155,7 @@ sealed class Runner
                 Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
                 (Point target, _) = Planted(fall, at.Facing(ankle));
                 Point hip = at[ankle - 2];
-                double flat = (target - hip).Flat.Length, reach = _figure.Thigh + _figure.Shin - 0.004;
+                double flat = (target - hip).Flat.Length, reach = figure.Thigh + figure.Shin - 0.004;
                 double highest = target.Z + Math.Sqrt(Math.Max(0, reach * reach - flat * flat));
                 lower = Math.Max(lower, hip.Z - highest);
             }
@@ -164,7 +166,7 @@ sealed class Runner
 
     (Point Ankle, Turn Foot) Planted(Footfall fall, Turn free)
     {
-        (Point spot, double yaw) = _plants[fall];
+        (Point spot, double yaw) = plants[fall];
         return Figure.Stand(spot, yaw, Math.Clamp(Heel(free), -25, 75));
     }
 
@@ -172,12 +174,12 @@ sealed class Runner
     {
         Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
         Footfall fall = Fall(left, frame);
-        Placed at = _figure.Place(pose);
+        Placed at = figure.Place(pose);
         Turn free = at.Facing(ankle);
         if (frame <= fall.Lift)
         {
             (Point stand, Turn foot) = Planted(fall, free);
-            _figure.Leg(pose, left, stand, foot);
+            figure.Leg(pose, left, stand, foot);
             return;
         }
         // In the air the leg swings as the gait has it; only near the ground it makes for its places.
@@ -191,7 +193,7 @@ sealed class Runner
             place += from * leaving;
             turn = Turn.Mix(Turn.None, was, leaving) * turn;
         }
-        List<Footfall> falls = left ? _left : _right;
+        List<Footfall> falls = left ? this.left : right;
         int next = falls.IndexOf(fall) + 1;
         if (coming > 0 && next < falls.Count)
         {
@@ -199,7 +201,7 @@ sealed class Runner
             place += to * coming;
             turn = Turn.Mix(Turn.None, will, coming) * turn;
         }
-        _figure.Leg(pose, left, Clear(place, turn), turn);
+        figure.Leg(pose, left, Clear(place, turn), turn);
     }
 
     /// How far a foot on its place is from where the gait alone would have it.
@@ -207,7 +209,7 @@ sealed class Runner
     {
         Pose pose = Free(frame);
         Sink(pose, frame);
-        Placed at = _figure.Place(pose);
+        Placed at = figure.Place(pose);
         Joint ankle = left ? Joint.LeftAnkle : Joint.RightAnkle;
         (Point stand, Turn foot) = Planted(fall, at.Facing(ankle));
         return (stand - at[ankle], foot * at.Facing(ankle).Inverse);

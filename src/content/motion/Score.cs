@@ -52,18 +52,20 @@ sealed class Score
                             score!.Held.Add((int.Parse(f[1]), f[2][0], Place(f.Length > 3 ? f[3] : "0") * 0.01));
                             break;
                         case "grip":
-                            score!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]), Wave.Number(f[5])));
+                            score!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]),
+                                Wave.Number(f[5])));
                             break;
                         default:
                             int frame = int.Parse(f[0]);
                             if (f.Length > 1 && f[1][0] == '>')
-                                foreach (var (later, columns) in sequences[f[1][1..]]) score!.Rows.Add((frame + later, columns, true));
+                                foreach (var (later, columns) in sequences[f[1][1..]]) score!.Rows.Add((frame + later,
+                                    columns, true));
                             else if (sequence != null) sequence.Add((frame, Fill(f[1..], new string[Columns], poses)));
                             else
                             {
                                 // Another clip's keys hold until this one goes its own way.
-                                if (!score!._own) score.Rows.RemoveAll(r => r.Frame >= frame);
-                                score._own = true;
+                                if (!score!.own) score.Rows.RemoveAll(r => r.Frame >= frame);
+                                score.own = true;
                                 score.Rows.Add((frame, Fill(f[1..], new string[Columns], poses), false));
                             }
                             break;
@@ -92,7 +94,7 @@ sealed class Score
             case "like":
                 Score other = scores[f[1]];
                 Rows.AddRange(other.Rows);
-                foreach (var (frame, speed) in other._speeds) Speed(frame, speed);
+                foreach (var (frame, speed) in other.speeds) Speed(frame, speed);
                 Flights.AddRange(other.Flights);
                 Held.AddRange(other.Held);
                 Grips.AddRange(other.Grips);
@@ -106,12 +108,12 @@ sealed class Score
         }
     }
 
-    readonly List<(double, double)> _speeds = [];
-    bool _own;
+    readonly List<(double, double)> speeds = [];
+    bool own;
 
     void Speed(double frame, double speed)
     {
-        _speeds.Add((frame, speed));
+        speeds.Add((frame, speed));
         Speeds.Add(frame, speed);
     }
 
@@ -134,7 +136,9 @@ sealed class Score
     public static string Row(Figure figure, Pose pose)
     {
         Placed at = figure.Place(pose);
-        string N(params double[] n) => string.Join(',', n.Select(v => Math.Round(v).ToString(System.Globalization.CultureInfo.InvariantCulture).Replace("-0", "0")));
+        string N(params double[] n) =>
+            string.Join(',', n.Select(v => Math.Round(v).ToString(System.Globalization.CultureInfo.InvariantCulture)
+            .Replace("-0", "0")));
         string Trunk(Turn t)
         {
             Point x = t * new Point(1, 0, 0), y = t * new Point(0, 1, 0), z = t * new Point(0, 0, 1);
@@ -145,7 +149,8 @@ sealed class Score
             var (a, b, c) = ScorePlayer.Split(pose[first]);
             double bend = 2 * Math.Atan2(pose[first + 1].X, pose[first + 1].W) / Ease.Radians;
             var (end, _, _) = ScorePlayer.Split(first is Joint.LeftThigh or Joint.RightThigh ? pose[first + 2] : Turn.None);
-            return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end) : N(a, side * b, -side * c, bend);
+            return first is Joint.LeftThigh or Joint.RightThigh ? N(a, side * b, -side * c, bend, end)
+                : N(a, side * b, -side * c, bend);
         }
         Point right = (at[Joint.RightAnkle] - pose.Root) * 100;
         return $"{N(0, 0, pose.Root.Z * 100)} {Trunk(pose[Joint.Body])} {Trunk(pose[Joint.Middle])} {Trunk(pose[Joint.Neck])} "

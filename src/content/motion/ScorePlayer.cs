@@ -11,32 +11,30 @@ sealed class ScorePlayer
         public Point Spot;
         public double Yaw, Heel;
         public bool Pinned, Same, Touch;
-        public Turn Upper, End;
-        public double Bend;
     }
 
-    readonly Figure _figure;
-    readonly Score _score;
-    readonly RootPath _path;
-    readonly int _frames;
-    readonly Point _ball;
-    readonly double _touch;
-    readonly Track[] _root = Tracks(3), _body = Tracks(3), _middle = Tracks(3), _neck = Tracks(3);
-    readonly SortedSet<int> _lying = [];
-    readonly List<LimbKey>[] _limbs = [[], [], [], []];
-    readonly Track[][] _angles = [Tracks(7), Tracks(7), Tracks(7), Tracks(7)];
+    readonly Figure figure;
+    readonly Score score;
+    readonly RootPath path;
+    readonly int frames;
+    readonly Point ball;
+    readonly double touch;
+    readonly Track[] root = Tracks(3), body = Tracks(3), middle = Tracks(3), neck = Tracks(3);
+    readonly SortedSet<int> lying = [];
+    readonly List<LimbKey>[] limbs = [[], [], [], []];
+    readonly Track[][] angles = [Tracks(7), Tracks(7), Tracks(7), Tracks(7)];
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
     /// "ball" tells where it is at the touch, given root and speed there.
     public ScorePlayer(Figure figure, Score score, RootPath path, int touch, Func<Point, double, Point> ball)
     {
-        (_figure, _score, _path, _frames, _touch) = (figure, score, path, path.Frames, touch);
+        (this.figure, this.score, this.path, frames, this.touch) = (figure, score, path, path.Frames, touch);
         Point from = default, last = default;
         bool onward = false;
         foreach (var (frame, columns, follows) in score.Rows)
         {
-            if (frame >= _frames) continue;
+            if (frame >= frames) continue;
             try { Row(frame, columns, follows); }
             catch (FormatException wrong) { throw new FormatException($"{score.Name}, frame {frame}: {wrong.Message}"); }
         }
@@ -51,23 +49,23 @@ sealed class ScorePlayer
                 Point place = new(Wave.Number(f[0]) / 100, f.Length > 1 ? Wave.Number(f[1]) / 100 : 0, 0);
                 if (follows) place += from;
                 last = place;
-                _root[0].Add(frame, place.X);
-                _root[1].Add(frame, place.Y);
-                if (f.Length > 2 && f[2] == "g") { _lying.Add(frame); _root[2].Add(frame, -0.7); }
-                else _root[2].Add(frame, f.Length > 2 ? Wave.Number(f[2]) / 100 : 0);
+                this.root[0].Add(frame, place.X);
+                this.root[1].Add(frame, place.Y);
+                if (f.Length > 2 && f[2] == "g") { lying.Add(frame); this.root[2].Add(frame, -0.7); }
+                else this.root[2].Add(frame, f.Length > 2 ? Wave.Number(f[2]) / 100 : 0);
             }
-            Add(_body, frame, columns[Score.Body]);
-            Add(_middle, frame, columns[Score.Middle]);
-            Add(_neck, frame, columns[Score.Neck]);
+            Add(body, frame, columns[Score.Body]);
+            Add(middle, frame, columns[Score.Middle]);
+            Add(neck, frame, columns[Score.Neck]);
         }
-        if (touch >= 0) _ball = ball(Root(touch), (Root(touch) - Root(touch - 1)).Length * 100);
+        if (touch >= 0) this.ball = ball(Root(touch), (Root(touch) - Root(touch - 1)).Length * 100);
         Turned();
         for (int limb = 0; limb < 4; limb++) Keys(limb);
         // Where a body lies depends on its limbs, where a planted foot is bent depends on the body: three rounds settle it.
         for (int round = 0; round < 3; round++)
         {
             for (int limb = 0; limb < 4; limb++) Solve(limb);
-            foreach (int frame in _lying) _root[2].Add(frame, _root[2].At(frame) - Lowest(Loose(frame), frame));
+            foreach (int frame in lying) this.root[2].Add(frame, this.root[2].At(frame) - Lowest(Loose(frame), frame));
         }
         for (int limb = 0; limb < 4; limb++) Solve(limb);
     }
@@ -81,38 +79,38 @@ sealed class ScorePlayer
         into[2].Add(frame, angles.Z);
     }
 
-    readonly Track _aimed = new();
+    readonly Track aimed = new();
 
     /// A ball that leaves to the side takes the hips along, and lets them come back.
     void Turned()
     {
-        if (_score.Aim == 0) return;
-        double d = _score.Aim;
-        _aimed.Add(_touch - 12, 0.22 * d);
-        _aimed.Add(_touch - 6, 0.4 * d);
-        _aimed.Add(_touch, 0.68 * d);
-        _aimed.Add(_touch + 5, 0.8 * d);
-        _aimed.Add(Math.Min(_frames - 2, _touch + 22), 0);
-        _aimed.Add(0, 0);
+        if (score.Aim == 0) return;
+        double d = score.Aim;
+        aimed.Add(touch - 12, 0.22 * d);
+        aimed.Add(touch - 6, 0.4 * d);
+        aimed.Add(touch, 0.68 * d);
+        aimed.Add(touch + 5, 0.8 * d);
+        aimed.Add(Math.Min(frames - 2, touch + 22), 0);
+        aimed.Add(0, 0);
     }
 
     void Keys(int limb)
     {
         bool arm = limb < 2;
         LimbKey? before = null;
-        foreach (var (frame, columns, _) in _score.Rows)
+        foreach (var (frame, columns, _) in score.Rows)
         {
             string? text = columns[Score.LeftArm + limb];
-            if (text == null || frame >= _frames) continue;
+            if (text == null || frame >= frames) continue;
             var key = new LimbKey { Frame = frame };
             Point root = Root(frame).Flat;
             if (text[0] == '=')
             {
-                if (before is not { Pinned: true }) throw new FormatException($"{_score.Name}, frame {frame}: nothing is planted that could stay");
+                if (before is not { Pinned: true }) throw new FormatException($"{score.Name}, frame {frame}: nothing is planted that could stay");
                 double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
                 (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
                 key.Heel = n[0];
-                key.Yaw = n.Length > 1 && _score.Aim == 0 ? n[1] : before.Yaw;
+                key.Yaw = n.Length > 1 && score.Aim == 0 ? n[1] : before.Yaw;
             }
             else if (text[0] is '%' or '@')
             {
@@ -121,55 +119,57 @@ sealed class ScorePlayer
                 key.Spot = new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0) + (text[0] == '%' ? root : default);
                 if (!arm) { key.Yaw = n.Length > 2 ? n[2] : 0; key.Heel = n.Length > 3 ? n[3] : 0; }
                 // A foot that already stands where it is wanted does not step.
-                if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04) (key.Spot, key.Same) = (before.Spot, true);
-                if (limb == 2 && frame > _touch - 18 && frame <= _touch + 2) key.Yaw += 0.6 * _score.Aim;
+                if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04) (key.Spot, key.Same) =
+                    (before.Spot, true);
+                if (limb == 2 && frame > touch - 18 && frame <= touch + 2) key.Yaw += 0.6 * score.Aim;
             }
             else if (text[0] == 'b')
             {
                 double[] n = Score.Numbers(text[1..]);
                 key.Touch = true;
-                key.Spot = _ball + Turn.AboutZ(_score.Aim) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
-                key.Yaw = (n.Length > 3 ? n[3] : 0) + _score.Aim;
+                key.Spot = ball + Turn.AboutZ(score.Aim) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
+                key.Yaw = (n.Length > 3 ? n[3] : 0) + score.Aim;
                 key.Heel = n.Length > 4 ? n[4] : 0;
             }
             else
             {
                 double[] n = Score.Numbers(text);
-                key.Angles = arm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0] : [.. n, .. new double[5]];
+                key.Angles = arm && n.Length < 4 ? [n[0], n.Length > 1 ? n[1] : 0, -15, n.Length > 2 ? n[2] : 0]
+                    : [.. n, .. new double[5]];
             }
-            _limbs[limb].Add(before = key);
+            limbs[limb].Add(before = key);
         }
     }
 
-    Point Root(double frame) => _path.At(frame) + new Point(Offset(0, frame), Offset(1, frame), 0);
+    Point Root(double frame) => path.At(frame) + new Point(Offset(0, frame), Offset(1, frame), 0);
 
     /// The first and the last step are the path's own, so that the match reads the right speed.
     double Offset(int axis, double frame)
     {
         if (frame <= 1) frame = 0;
-        if (frame >= _frames - 2) frame = _frames - 1;
-        return _root[axis].At(frame);
+        if (frame >= frames - 2) frame = frames - 1;
+        return root[axis].At(frame);
     }
 
     double Height(double frame)
     {
-        foreach (var (from, to) in _score.Flights)
+        foreach (var (from, to) in score.Flights)
             if (frame > from && frame < to)
             {
-                double a = _root[2].At(from), b = _root[2].At(to), t = (frame - from) / 100, all = (to - from) / 100;
+                double a = root[2].At(from), b = root[2].At(to), t = (frame - from) / 100, all = (to - from) / 100;
                 return Ease.Mix(a, b, t / all) + 4.905 * t * (all - t);
             }
-        return _root[2].At(frame);
+        return root[2].At(frame);
     }
 
     /// Root and trunk.
     Pose Trunk(double frame)
     {
         var pose = new Pose { Root = Root(frame) + new Point(0, 0, Height(frame)) };
-        double late = Math.Min(1, Math.Min(frame, _frames - 1 - frame) / 6);
-        pose[Joint.Body] = Turn.AboutZ(_path.Heading(frame) + _aimed.At(frame)) * At(_body, frame);
-        pose[Joint.Middle] = At(_middle, frame - late);
-        pose[Joint.Neck] = At(_neck, frame - late);
+        double late = Math.Min(1, Math.Min(frame, frames - 1 - frame) / 6);
+        pose[Joint.Body] = Turn.AboutZ(path.Heading(frame) + aimed.At(frame)) * At(body, frame);
+        pose[Joint.Middle] = At(middle, frame - late);
+        pose[Joint.Neck] = At(neck, frame - late);
         return pose;
 
         static Turn At(Track[] angles, double frame) =>
@@ -180,10 +180,12 @@ sealed class ScorePlayer
     {
         double side = limb % 2 == 0 ? -1 : 1;
         Turn upper = Turn.AboutX(angle(0)) * Turn.AboutY(side * angle(1)) * Turn.AboutZ(-side * angle(2));
-        return (upper, Turn.AboutX(angle(3)), Turn.AboutX(angle(4)) * Turn.AboutY(side * angle(5)) * Turn.AboutZ(-side * angle(6)));
+        return (upper, Turn.AboutX(angle(3)),
+            Turn.AboutX(angle(4)) * Turn.AboutY(side * angle(5)) * Turn.AboutZ(-side * angle(6)));
     }
 
-    static Joint First(int limb) => limb switch { 0 => Joint.LeftShoulder, 1 => Joint.RightShoulder, 2 => Joint.LeftThigh, _ => Joint.RightThigh };
+    static Joint First(int limb) =>
+        limb switch { 0 => Joint.LeftShoulder, 1 => Joint.RightShoulder, 2 => Joint.LeftThigh, _ => Joint.RightThigh };
 
     static void Put(Pose pose, int limb, Func<int, double> angle)
     {
@@ -198,12 +200,12 @@ sealed class ScorePlayer
     void Solve(int limb)
     {
         Track[] into = Tracks(7);
-        foreach (LimbKey key in _limbs[limb])
+        foreach (LimbKey key in limbs[limb])
         {
             double[] angles = key.Angles ?? Reached(limb, key);
             for (int i = 0; i < 7; i++) into[i].Add(key.Frame, i < angles.Length ? angles[i] : 0);
         }
-        _angles[limb] = into;
+        this.angles[limb] = into;
     }
 
     double[] Reached(int limb, LimbKey key)
@@ -234,7 +236,7 @@ sealed class ScorePlayer
         if (limb < 2)
         {
             if (pose[First(limb)] == Turn.None) Put(pose, limb, i => i switch { 0 => -40, 1 => 20, 2 => -15, 3 => -30, _ => 0 });
-            _figure.Arm(pose, left, spot);
+            figure.Arm(pose, left, spot);
             return;
         }
         Turn body = pose[Joint.Body];
@@ -242,7 +244,7 @@ sealed class ScorePlayer
         apart -= 360 * Math.Round(apart / 360);
         Turn knee = body * Turn.AboutZ(0.75 * Math.Clamp(apart, -80, 80));
         (Point ankle, Turn foot) = touch ? (spot, Turn.AboutZ(yaw) * Turn.AboutX(heel)) : Figure.Stand(spot, yaw, heel);
-        _figure.Leg(pose, left, ankle, foot, knee);
+        figure.Leg(pose, left, ankle, foot, knee);
     }
 
     Pose Loose(double frame)
@@ -250,8 +252,8 @@ sealed class ScorePlayer
         Pose pose = Trunk(frame);
         for (int limb = 0; limb < 4; limb++)
         {
-            double late = limb < 2 ? 2 * Math.Min(1, Math.Min(frame, _frames - 1 - frame) / 8) : 0;
-            Put(pose, limb, i => _angles[limb][i].At(frame - late));
+            double late = limb < 2 ? 2 * Math.Min(1, Math.Min(frame, frames - 1 - frame) / 8) : 0;
+            Put(pose, limb, i => angles[limb][i].At(frame - late));
         }
         return pose;
     }
@@ -261,7 +263,7 @@ sealed class ScorePlayer
     (LimbKey?, LimbKey?) Segment(int limb, double frame)
     {
         LimbKey? before = null;
-        foreach (LimbKey key in _limbs[limb])
+        foreach (LimbKey key in limbs[limb])
         {
             if (key.Frame > frame) return (before, key);
             before = key;
@@ -272,7 +274,7 @@ sealed class ScorePlayer
     /// How far the lowest part of the trunk, head and free limbs is above the ground.
     double Lowest(Pose pose, double frame)
     {
-        Placed at = _figure.Place(pose);
+        Placed at = figure.Place(pose);
         Turn body = at.Facing(Joint.Body), chest = at.Facing(Joint.Middle);
         double low = double.MaxValue;
         void Part(Point p, double radius) => low = Math.Min(low, p.Z - radius);
@@ -302,8 +304,8 @@ sealed class ScorePlayer
         Carry(pose, frame);
         foreach (bool left in new[] { true, false })
         {
-            Point hand = _figure.Place(pose).Hand(left);
-            if (hand.Z < 0.03) _figure.Arm(pose, left, hand with { Z = 0.03 });
+            Point hand = figure.Place(pose).Hand(left);
+            if (hand.Z < 0.03) figure.Arm(pose, left, hand with { Z = 0.03 });
         }
         return pose;
     }
@@ -312,9 +314,10 @@ sealed class ScorePlayer
     void Ground(Pose pose, double frame)
     {
         double low = Lowest(pose, frame);
-        int before = _lying.Count == 0 ? -1 : _lying.Where(f => f <= frame).DefaultIfEmpty(-1).Max();
-        int after = _lying.Count == 0 ? -1 : _lying.Where(f => f >= frame).DefaultIfEmpty(-1).Min();
-        bool rests = before >= 0 && after >= 0 && !_score.Rows.Any(r => r.Frame > before && r.Frame < after && r.Columns[Score.Root] != null);
+        int before = lying.Count == 0 ? -1 : lying.Where(f => f <= frame).DefaultIfEmpty(-1).Max();
+        int after = lying.Count == 0 ? -1 : lying.Where(f => f >= frame).DefaultIfEmpty(-1).Min();
+        bool rests = before >= 0 && after >= 0
+            && !score.Rows.Any(r => r.Frame > before && r.Frame < after && r.Columns[Score.Root] != null);
         if (rests || low < 0) pose.Root -= new Point(0, 0, low);
     }
 
@@ -339,7 +342,7 @@ sealed class ScorePlayer
         }
         // A foot leaves its place gently and comes down gently; in between it keeps off the grass.
         Joint ankle = First(limb) + 2;
-        Placed at = _figure.Place(pose);
+        Placed at = figure.Place(pose);
         Point place = at[ankle];
         Turn foot = at.Facing(ankle);
         double gentle = Math.Min(6, 0.45 * (b.Frame - a.Frame));
@@ -354,10 +357,10 @@ sealed class ScorePlayer
             room = Math.Min(room, 0.01 + 0.015 * (b.Frame - frame));
             Near(b, Ease.Smooth(1 - (b.Frame - frame) / gentle));
         }
-        if (a.Touch || b.Touch || _lying.Count > 0 && frame > _lying.Min - 12) room = Math.Min(room, 0.01);
+        if (a.Touch || b.Touch || lying.Count > 0 && frame > lying.Min - 12) room = Math.Min(room, 0.01);
         double low = place.Z + Math.Min((foot * Figure.Toe).Z, (foot * Figure.Heel).Z);
         if (low < room) place += new Point(0, 0, room - low);
-        _figure.Leg(pose, limb % 2 == 0, place, foot);
+        figure.Leg(pose, limb % 2 == 0, place, foot);
 
         void Near(LimbKey key, double share)
         {
@@ -372,52 +375,54 @@ sealed class ScorePlayer
     {
         var (a, b) = Segment(limb, frame);
         if (a is { Pinned: true } && b is { Pinned: true })
-            _figure.Arm(pose, limb % 2 == 0, Point.Mix(a.Spot, b.Spot, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
+            figure.Arm(pose, limb % 2 == 0,
+                Point.Mix(a.Spot, b.Spot, a == b ? 0 : Ease.Smooth((frame - a.Frame) / (b.Frame - a.Frame))));
     }
 
     /// Hands that hold the ball, or reach for it.
     void Carry(Pose pose, double frame)
     {
-        if (_score.Held.Count == 0) return;
-        Placed at = _figure.Place(pose);
+        if (score.Held.Count == 0) return;
+        Placed at = figure.Place(pose);
         Point ball = Ball(frame, at);
         Point side = at.Facing(Joint.Middle) * new Point(0.13, 0, 0);
-        int first = _score.Held[0].Frame, last = _score.Held[^1].Frame;
-        bool letGo = _score.Held[^1].From == 'P';
+        int first = score.Held[0].Frame, last = score.Held[^1].Frame;
+        bool letGo = score.Held[^1].From == 'P';
         foreach (bool left in new[] { true, false })
         {
             double weight = first == 0 ? 1 : Ease.Smooth((frame - first + 12) / 12);
             if (letGo && frame > last) weight = Ease.Smooth(1 - (frame - last) / 6);
-            if (_score.Grips.Count > 0)
+            if (score.Grips.Count > 0)
             {
                 weight = 0;
-                foreach (var (hand, from, to, comes, goes) in _score.Grips)
+                foreach (var (hand, from, to, comes, goes) in score.Grips)
                     if (hand == left)
                         weight = Math.Max(weight, frame < from ? comes == 0 ? 0 : Ease.Smooth(1 - (from - frame) / comes)
                             : frame > to ? goes == 0 ? 0 : Ease.Smooth(1 - (frame - to) / goes) : 1);
             }
             if (weight <= 0) continue;
             Point palm = ball + (left ? side : -side);
-            if (_score.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
-            _figure.Arm(pose, left, Point.Mix(at.Hand(left), palm, weight));
+            if (score.Grips.Count == 1) palm = ball + (at[left ? Joint.LeftShoulder : Joint.RightShoulder] - ball).Unit * 0.13;
+            figure.Arm(pose, left, Point.Mix(at.Hand(left), palm, weight));
         }
     }
 
     /// Where the held ball is.
     public Point Ball(double frame, Placed at)
     {
-        var held = _score.Held;
+        var held = score.Held;
         int next = held.FindIndex(h => h.Frame > frame);
         if (next == 0) return Of(held[0]);
         if (next < 0) return Of(held[^1]);
-        return Point.Mix(Of(held[next - 1]), Of(held[next]), Ease.Smooth((frame - held[next - 1].Frame) / (held[next].Frame - held[next - 1].Frame)));
+        return Point.Mix(Of(held[next - 1]), Of(held[next]),
+            Ease.Smooth((frame - held[next - 1].Frame) / (held[next].Frame - held[next - 1].Frame)));
 
         Point Of((int Frame, char From, Point Place) key) => key.From switch
         {
             'C' => at[Joint.Middle] + at.Facing(Joint.Middle) * key.Place,
             'W' => key.Place,
             'R' => Root(frame) + key.Place,
-            _ => _ball + key.Place,
+            _ => ball + key.Place,
         };
     }
 }

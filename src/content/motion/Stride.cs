@@ -8,13 +8,13 @@ sealed class Stride
     public string Name = "";
     public double Speed, Contact, Body;
 
-    Wave? _height;
-    readonly Wave[] _hips = new Wave[3], _waist = new Wave[3], _leftArm = new Wave[3], _rightArm = new Wave[3];
-    Wave[]? _neck;
-    Wave _elbow = new("0");
-    Loop? _heights;
-    readonly Loop[] _left = Loops(6), _right = Loops(6);
-    bool _both;
+    Wave? height;
+    readonly Wave[] hips = new Wave[3], waist = new Wave[3], leftArm = new Wave[3], rightArm = new Wave[3];
+    Wave[]? neck;
+    Wave elbow = new("0");
+    Loop? heights;
+    readonly Loop[] left = Loops(6), right = Loops(6);
+    bool both;
 
     static Loop[] Loops(int n) => [.. Enumerable.Range(0, n).Select(_ => new Loop(Period))];
 
@@ -27,7 +27,7 @@ sealed class Stride
             if (f.Length == 0 || f[0][0] == '#') continue;
             if (f[0] is "stride" or "turned")
             {
-                strides.Add(new() { Name = f[1], Speed = Wave.Number(f[3]), _both = f[0] == "turned" });
+                strides.Add(new() { Name = f[1], Speed = Wave.Number(f[3]), both = f[0] == "turned" });
                 if (f[0] == "turned") strides[^1].Body = Wave.Number(f[1]);
                 else strides[^1].Contact = Wave.Number(f[5]);
                 continue;
@@ -42,23 +42,23 @@ sealed class Stride
         void Three(Wave[] into) { for (int i = 0; i < 3; i++) into[i] = new(f[i + 1]); }
         switch (f[0])
         {
-            case "z": _height = new(f[1]); break;
-            case "hips": Three(_hips); break;
-            case "waist": Three(_waist); break;
-            case "neck": Three(_neck = new Wave[3]); break;
-            case "arm": Three(_rightArm); break;
-            case "left": Three(_leftArm); break;
-            case "right": Three(_rightArm); break;
-            case "elbow": _elbow = new(f[1]); break;
+            case "z": height = new(f[1]); break;
+            case "hips": Three(hips); break;
+            case "waist": Three(waist); break;
+            case "neck": Three(neck = new Wave[3]); break;
+            case "arm": Three(rightArm); break;
+            case "left": Three(leftArm); break;
+            case "right": Three(rightArm); break;
+            case "elbow": elbow = new(f[1]); break;
             default:
                 double[] n = [.. f.Select(Wave.Number)];
-                if (_both)
+                if (both)
                 {
-                    (_heights ??= new(Period)).Add(n[0], n[1]);
-                    for (int i = 0; i < 6; i++) { _left[i].Add(n[0], n[2 + i]); _right[i].Add(n[0], n[8 + i]); }
+                    (heights ??= new(Period)).Add(n[0], n[1]);
+                    for (int i = 0; i < 6; i++) { left[i].Add(n[0], n[2 + i]); right[i].Add(n[0], n[8 + i]); }
                 }
                 else
-                    for (int i = 0; i < 5; i++) _right[i].Add(n[0], n[1 + i]);
+                    for (int i = 0; i < 5; i++) right[i].Add(n[0], n[1 + i]);
                 break;
         }
     }
@@ -71,29 +71,29 @@ sealed class Stride
     public void Trunk(Pose pose, double frame)
     {
         double At(Wave w, double shift = 0) => w.At(frame + shift, Period);
-        pose.Root = new(0, 0, (_height?.At(frame, Period) ?? _heights!.At(frame)) / 100);
-        double ha = At(_hips[0]), hb = At(_hips[1]), hc = At(_hips[2]), wa = At(_waist[0]), wb = At(_waist[1]), wc = At(_waist[2]);
+        pose.Root = new(0, 0, (height?.At(frame, Period) ?? heights!.At(frame)) / 100);
+        double ha = At(hips[0]), hb = At(hips[1]), hc = At(hips[2]), wa = At(waist[0]), wb = At(waist[1]), wc = At(waist[2]);
         pose[Joint.Body] = Angles(ha, hb, hc);
         pose[Joint.Middle] = Angles(wa, wb, wc);
-        pose[Joint.Neck] = _neck != null
-            ? Angles(At(_neck[0]), At(_neck[1]), At(_neck[2]))
+        pose[Joint.Neck] = neck != null
+            ? Angles(At(neck[0]), At(neck[1]), At(neck[2]))
             : Angles(-0.5 * ha - 0.6 * wa, -hb - wb, -0.95 * (hc - Body + wc));
-        pose[Joint.RightShoulder] = Angles(At(_rightArm[0]), At(_rightArm[1]), At(_rightArm[2]));
-        pose[Joint.RightElbow] = Turn.AboutX(At(_elbow));
-        Wave[] left = _both ? _leftArm : _rightArm;
-        double half = _both ? 0 : 25;
+        pose[Joint.RightShoulder] = Angles(At(rightArm[0]), At(rightArm[1]), At(rightArm[2]));
+        pose[Joint.RightElbow] = Turn.AboutX(At(elbow));
+        Wave[] left = both ? leftArm : rightArm;
+        double half = both ? 0 : 25;
         pose[Joint.LeftShoulder] = Angles(At(left[0], half), -At(left[1], half), -At(left[2], half));
-        pose[Joint.LeftElbow] = Turn.AboutX(At(_elbow, half));
+        pose[Joint.LeftElbow] = Turn.AboutX(At(elbow, half));
     }
 
     /// One leg; "frame" counts from the moment when this foot came down (in turned strides from the right one's).
     public void Leg(Pose pose, bool left, double frame)
     {
-        Loop[] leg = _both && left ? _left : _right;
-        double side = left && !_both ? -1 : 1;
+        Loop[] leg = both && left ? this.left : right;
+        double side = left && !both ? -1 : 1;
         Joint thigh = left ? Joint.LeftThigh : Joint.RightThigh;
         pose[thigh] = Angles(leg[0].At(frame), side * leg[1].At(frame), side * leg[2].At(frame));
         pose[thigh + 1] = Turn.AboutX(leg[3].At(frame));
-        pose[thigh + 2] = Angles(leg[4].At(frame), _both ? leg[5].At(frame) : 0, 0);
+        pose[thigh + 2] = Angles(leg[4].At(frame), both ? leg[5].At(frame) : 0, 0);
     }
 }

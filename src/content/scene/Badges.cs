@@ -84,7 +84,7 @@ static class Badges
                 paint.Dispose();
             }
             // Stubble or a beard, from the ears around the mouth.
-            byte thick = beard ? (byte)225 : (byte)(28 + kind * 9 % 30);
+            byte thick = beard ? (byte)225 : (byte)(10 + kind * 9 % 22);
             using (SKPath jaw = new())
             {
                 jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.062f, 1.65f); jaw.QuadTo(-0.05f, 1.612f, -0.03f, 1.614f); jaw.QuadTo(0, 1.622f, 0.03f, 1.614f);
@@ -98,7 +98,7 @@ static class Badges
             using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f)) { mouth.StrokeWidth = 0.0022f; canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, mouth); }
             Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(185, 0, 0, 200, 0.004f));
             Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));
-            Egg(0.031f, 1.6605f, 0.0056f, 0.0058f, Soft((byte)(40 + kind * 23 % 60), 0, 255, 255, 0));
+            Egg(0.031f, 1.6605f, 0.0056f, 0.0058f, Soft((byte)(28 + kind * 17 % 30), 0, 255, 255, 0));
             foreach (int side in (int[])[-1, 1])
             {
                 using SKPath lid = new();

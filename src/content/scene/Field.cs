@@ -22,15 +22,86 @@ static class Field
 
     static void Ground(string folder)
     {
-        Builder all = new();
-        const int nx = 12, nz = 10;
-        for (int x = 0; x < nx; x++)
-            for (int z = 0; z < nz; z++)
+        // Few pieces: the ground is drawn again under every shadow. Stripes run across the pitch, 18 from goal to goal.
+        Builder all = new(), lines = new();
+        float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -length + i * length / 9), 57.5f, 72],
+            alongCuts = [-50, -37.5f, -9, 0, 9, 37.5f, 50];
+        Vector3 grass = new(0.272f, 0.436f, 0.152f);
+        for (int x = 0; x + 1 < acrossCuts.Length; x++)
+            for (int z = 0; z + 1 < alongCuts.Length; z++)
             {
-                float x0 = -72 + x * 12, x1 = x0 + 12, z0 = -50 + z * 10, z1 = z0 + 10;
-                all.Quad(new(x0, 0, z0), new(x0, 0, z1), new(x1, 0, z1), new(x1, 0, z0));
+                bool apron = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
+                Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
+                Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, apron);
             }
         all.Write(Path.Combine(folder, "pitch"));
+
+        void Piece(Builder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
+            Four(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
+        void Four(Builder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float high, bool plain = false)
+        {
+            int first = -1;
+            foreach (Vector2 at in (Vector2[])[a, b, c, d])
+            {
+                int made = to.Point(new(at.X, high, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : Tired(at)));
+                if (first < 0) first = made;
+            }
+            to.Triangle(first, first + 1, first + 2);
+            to.Triangle(first, first + 2, first + 3);
+        }
+        // Before the goals and at the middle; between the cuts as the card mixes it.
+        float Tired(Vector2 at)
+        {
+            int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
+                z = Math.Clamp(Array.FindLastIndex(alongCuts, cut => cut <= at.Y), 0, alongCuts.Length - 2);
+            float tx = (at.X - acrossCuts[x]) / (acrossCuts[x + 1] - acrossCuts[x]), tz = (at.Y - alongCuts[z]) / (alongCuts[z + 1] - alongCuts[z]);
+            float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
+            return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
+        }
+        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f : x < 1 && z < 1 ? 0.25f : 0;
+
+        // A strip of ground around each line, a hair above the rest.
+        const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;
+        void Strip(float x0, float z0, float x1, float z1, int parts = 1)
+        {
+            for (int i = 0; i < parts; i++)
+            {
+                float a = (float)i / parts, b = (i + 1f) / parts;
+                if (x0 == x1) Piece(lines, grass, x0 - near, z0 + (z1 - z0) * a, x0 + near, z0 + (z1 - z0) * b, above);
+                else Piece(lines, grass, x0 + (x1 - x0) * a, z0 - near, x0 + (x1 - x0) * b, z0 + near, above);
+            }
+        }
+        void Ring(Vector2 middle, float radius, float from, float to, int parts)
+        {
+            for (int i = 0; i < parts; i++)
+            {
+                float a = from + (to - from) * i / parts, b = from + (to - from) * (i + 1) / parts;
+                Vector2 At(float angle, float far) => middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * (radius + far);
+                Four(lines, grass, At(a, -near), At(b, -near), At(b, near), At(a, near), above);
+            }
+        }
+        foreach (int side in (int[])[-1, 1])
+        {
+            Strip(-length - near, side * width, length + near, side * width);
+            Strip(side * length, -width, side * length, -10);
+            Strip(side * length, -10, side * length, 10, 4);
+            Strip(side * length, 10, side * length, width);
+            Strip(side * box, -20 - near, side * box, 20 + near);
+            Strip(side * small, -9.2f - near, side * small, 9.2f + near, 4);
+            foreach (int z in (int[])[-1, 1])
+            {
+                Strip(MathF.Min(side * box, side * length), z * 20, MathF.Max(side * box, side * length), z * 20);
+                Strip(MathF.Min(side * small, side * length), z * 9.2f, MathF.Max(side * small, side * length), z * 9.2f);
+                Piece(lines, grass, side * (length - 0.75f) - 0.75f, z * (width - 0.75f) - 0.75f, side * (length - 0.75f) + 0.75f, z * (width - 0.75f) + 0.75f, above);
+            }
+            float half = MathF.Acos(5 / 9.15f) + 0.05f, back = side > 0 ? MathF.PI : 0;
+            Ring(new(side * (length - 11), 0), 9.15f, back - half, back + half, 10);
+            Piece(lines, grass, side * (length - 11) - near, -near, side * (length - 11) + near, near, above);
+        }
+        Strip(0, -width, 0, width, 6);
+        Ring(default, 9.15f, 0, MathF.Tau, 32);
+        lines.Write(Path.Combine(folder, "lines"));
+
         Builder land = new() { Colour = Builder.Rgb("6c7568") };
         land.Quad(new(-400, -0.1f, -400), new(-400, -0.1f, 400), new(400, -0.1f, 400), new(400, -0.1f, -400));
         // Trees and houses behind the stands.
@@ -39,7 +110,7 @@ static class Field
         {
             float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(), wide = 5 + 6 * random.NextSingle();
             Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far);
-            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) with { } : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
+            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
             land.Box(at - new Vector3(wide, 0.1f, wide), at + new Vector3(wide, high, wide), null);
         }
@@ -209,11 +280,11 @@ static class Field
         Clouds(Path.Combine(folder, "clouds"));
         BallPicture(Path.Combine(folder, "ball"));
         People(Path.Combine(folder, "crowd"));
-        Picture.Write(Path.Combine(folder, "net"), 64, 64, canvas =>
+        Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
-            canvas.DrawLine(32, 0, 32, 64, thread);
-            canvas.DrawLine(0, 32, 64, 32, thread);
+            canvas.DrawLine(64, 0, 64, 128, thread);
+            canvas.DrawLine(0, 64, 128, 64, thread);
         });
         string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
         Picture.Write(Path.Combine(folder, "adverts"), 2048, 256, canvas =>
@@ -279,16 +350,16 @@ static class Field
     /// Red: blades, green: tufts and patches, blue: where it is yellowish.
     static void Grass(string file)
     {
-        const int size = 512;
+        const int size = 1024;
         float[] blades = new float[size * size];
         Random random = new(3);
-        for (int i = 0; i < 26000; i++)
+        for (int i = 0; i < 100000; i++)
         {
             int x = random.Next(size), y = random.Next(size), length = 4 + random.Next(9), lean = random.Next(3) - 1;
             float light = 0.25f + 0.75f * random.NextSingle();
             for (int k = 0; k < length; k++) blades[(y + k) % size * size + (x + lean * k / 4 + size) % size] = light * (0.6f + 0.4f * k / length);
         }
-        float[] a = Noise(size, 5, 1), b = Noise(size, 13, 2), c = Noise(size, 41, 4), d = Noise(size, 7, 5), e = Noise(size, 110, 6);
+        float[] a = Noise(size, 6, 1), b = Noise(size, 17, 2), c = Noise(size, 53, 4), d = Noise(size, 9, 5), e = Noise(size, 143, 6);
         Paint(file, size, i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f, d[i] * 0.6f + c[i] * 0.4f));
     }
 
@@ -314,7 +385,7 @@ static class Field
                 for (int k = j + 1; k < 12; k++)
                     if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f && Vector3.Dot(fives[i], fives[k]) > 0.4f)
                         sixes.Add(Vector3.Normalize(fives[i] + fives[j] + fives[k]));
-        const int size = 256;
+        const int size = 512;
         Paint(file, size, i =>
         {
             float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;

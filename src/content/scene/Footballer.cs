@@ -23,7 +23,7 @@ sealed class Footballer
 
         neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
         torso = Join(0.05f,
-            Egg(new(0, 1.27f, 0.008f), new(0.156f, 0.2f, 0.108f)),
+            Egg(new(0, 1.27f, 0.008f), new(0.15f, 0.2f, 0.107f)),
             both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
             both(Egg(new(0.1f, 1.29f, 0.035f), new(0.066f, 0.145f, 0.066f))),
             both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f)),
@@ -69,22 +69,22 @@ sealed class Footballer
         sleeve = keeper ? 0.52f : 0.2f;
         Vector along = rig.Way(Shoulder, 0, -1, 0);
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.14f, 0.002f), 0.066f),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.066f, At(Shoulder, 0, -0.24f, 0.004f), 0.07f));
+            Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.14f, 0.002f), 0.061f),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
         if (keeper)
-            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.004f, -0.002f, 0), 0.066f, At(Shoulder, 0, -0.2f, 0), 0.056f), Grow(upperArm, 0.011f),
+            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f), Grow(upperArm, 0.011f),
                 Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
         sleeves = cuff;
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.192f, 0.134f, 1.34f, 0.166f, 0.112f));
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.18f, 0.127f, 1.34f, 0.16f, 0.109f));
         Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid trouser = Cut(Join(0.05f,
             Limb(At(Thigh, -0.004f, 0, 0.004f), 0.106f, At(Thigh, 0.002f, -0.34f, 0), 0.101f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
         // The shirt hangs over the shorts, whatever they are.
-        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.024f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
         shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)), Both(cuff, 0.005f));
         everything = Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
             Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
@@ -134,16 +134,15 @@ sealed class Footballer
 
         Vector elbow = rig.At(Elbow), shoulder = rig.At(Shoulder), hip = rig.At(Thigh), knee = rig.At(Knee);
         float Armhole(Vector p) => Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
-        bool InSleeve(Vector p) => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
-            .Split(p => MathF.Abs(p.X) > 0.1f && InSleeveBox(p) ? Armhole(p) : -1)
-            .Sort(p => InSleeve(p) ? KitMap.Sleeve : 8);
-        all = SplitRegion(all, 8, p => p.Z - 0.012f, KitMap.Back, KitMap.Front);
-        Hem(all, p => 0.845f - p.Y);
-        if (!keeper) Hem(all, p => InSleeveBox(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.005f : -1);
+            .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
+            .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
+        Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
+        Hem(all, p => 0.8425f - p.Y);
+        if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
-        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.295f);
+        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
         Take(cloth, farCloth, all, 560, 170, false);
         all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
         Take(cloth, farCloth, all, 210, 66, true);
@@ -152,7 +151,7 @@ sealed class Footballer
 
         Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
         all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f), Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
-            .Sort(p => sleeves(p) < -0.012f ? -1 : KitMap.Glove);
+            .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
         if (keeper) Take(cloth, farCloth, all, 420, 90, true);
         else Take(skin, farSkin, all, 620, 130, true);
         all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f), Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
@@ -173,27 +172,19 @@ sealed class Footballer
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
         }
 
+        bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         // What lies beyond an edge is seen from below and looks into the dark.
-        static void Hem(Surface surface, Func<Vector, float> beyond)
+        static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
+    }
+
+    /// Cuts along a line and gives what lies before it another region, where it has the right one now.
+    static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)
+    {
+        surface.Split(side);
+        for (int i = 0; i < surface.Triangles.Count; i++)
         {
-            surface.Split(beyond);
-            for (int i = 0; i < surface.Triangles.Count; i++)
-            {
-                var (a, b, c, _) = surface.Triangles[i];
-                if (beyond((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, KitMap.Inside);
-            }
-        }
-        bool InSleeveBox(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
-        static Surface SplitRegion(Surface surface, int region, Func<Vector, float> side, int above, int below)
-        {
-            Surface torso = surface.Copy();
-            torso.Split(side);
-            for (int i = 0; i < torso.Triangles.Count; i++)
-            {
-                var (a, b, c, r) = torso.Triangles[i];
-                if (r == region) torso.Triangles[i] = (a, b, c, side((torso.Points[a] + torso.Points[b] + torso.Points[c]) / 3) > 0 ? above : below);
-            }
-            return torso;
+            var (a, b, c, region) = surface.Triangles[i];
+            if (which(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, before);
         }
     }
 
@@ -343,7 +334,7 @@ sealed class Footballer
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
-        bool shirtTorso = cloth && region is KitMap.Front or KitMap.Back, isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
+        bool shirtTorso = cloth && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f), isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
         if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
         {
             Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));

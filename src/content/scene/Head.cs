@@ -56,14 +56,14 @@ sealed class Head
             float cap = skull(at) - thick - (top - thick) * high - (waves > 0 ? waves * Wave(at, 230) : 0);
             return -Join(-cap, -Line(at, low, forehead), 0.008f);
         };
+        Solid Above(Solid all, float low, float forehead) => at => -Join(-all(at), -Line(at, low, forehead), 0.01f);
         Solid? cut = style switch
         {
             "short" => Cap(0.0045f, 0.012f),
             "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
             "side" => Join(0.015f, Cap(0.006f, 0.014f, 1.605f), Egg(new(0.016f, 1.768f, -0.055f), new(0.048f, 0.016f, 0.036f), Skeleton.About(Vector.UnitZ, -14))),
             "curls" => Cap(0.013f, 0.026f, 1.605f, 1.73f, 0.0045f),
-            "afro" => Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))) is var ball
-                ? at => -Join(-ball(at), -Line(at, 1.615f, 1.735f), 0.01f) : null,
+            "afro" => Above(Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))), 1.615f, 1.735f),
             "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f), Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
             "bald" => null,
@@ -79,9 +79,9 @@ sealed class Head
     public void Write(string folder)
     {
         Surface skin = Surface.Of(face, new(-0.11f, 1.535f, -0.15f), new(0.11f, 1.8f, 0.13f), 0.0042f)
-            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.006f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
+            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
         Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
-            .Sort(p => face(p) < -0.005f ? -1 : Hair) : new();
+            .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
         foreach (var (ending, faces, hairs) in new[] { ("", 1100, 420), ("_far", 190, 100) })
         {

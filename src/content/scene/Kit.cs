@@ -40,7 +40,7 @@ sealed class Kit
         On(canvas, KitMap.Sock, () => Sock(canvas));
         On(canvas, KitMap.Boot, () => Boot(canvas));
         On(canvas, KitMap.Glove, () => Glove(canvas));
-        On(canvas, KitMap.Inside, () => canvas.Clear(Picture.Mix(Colour("shirt"), SKColors.Black, 0.72f)));
+        On(canvas, KitMap.Inside, () => canvas.Clear(Picture.Mix(Colour("shirt"), SKColors.Black, 0.55f)));
     }
 
     /// The canvas then counts in metres of cloth.
@@ -115,7 +115,7 @@ sealed class Kit
         float N(float low, float high) => low + (high - low) * random.NextSingle();
         void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, byte dark)
         {
-            foreach (var (shift, colour) in new[] { (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.6f))) })
+            foreach (var (shift, colour) in new[] { (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.45f))) })
             {
                 using SKPath path = new();
                 path.MoveTo(a.X + shift, a.Y + shift * 0.4f);
@@ -127,13 +127,13 @@ sealed class Kit
         foreach (int side in (int[])[-1, 1])
         {
             for (int i = 0; i < 4; i++)
-                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)), new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(18, 34));
+                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)), new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(12, 24));
             for (int i = 0; i < 5; i++)
-                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)), new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(18, 34));
+                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)), new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(12, 24));
             Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 26);
         }
         for (int i = 0; i < 3; i++)
-            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)), new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(18, 32));
+            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)), new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(10, 20));
         // Seams over the sides.
         using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
         canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);
@@ -210,11 +210,11 @@ sealed class Kit
         for (int i = 0; i < 9; i++)
         {
             float x = 0.01f + 0.2f * random.NextSingle(), y = 0.9f - 0.12f * random.NextSingle();
-            using SKPaint dark = Pen(new SKColor(0, 0, 0, 36), 0.012f, 0.005f), light = Pen(new SKColor(255, 255, 255, 26), 0.01f, 0.005f);
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 20), 0.01f, 0.004f), light = Pen(new SKColor(255, 255, 255, 20), 0.008f, 0.004f);
             canvas.DrawLine(x, y, x + 0.04f * (random.NextSingle() - 0.3f), y - 0.2f, dark);
             canvas.DrawLine(x + 0.012f, y, x + 0.012f, y - 0.18f, light);
         }
-        using SKPaint crotch = Pen(new SKColor(0, 0, 0, 60), 0.01f, 0.005f);
+        using SKPaint crotch = Pen(new SKColor(0, 0, 0, 45), 0.008f, 0.004f);
         canvas.DrawLine(0, 1, 0, 0.74f, crotch);
     }
 

@@ -7,7 +7,7 @@ static class SceneBuild
 
     public static IEnumerable<string> Sources(string content) =>
         folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
-            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)).Append(Path.Combine(content, "rig.txt"));
+            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)).Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
 
     public static void Run(string content, string build)
     {
@@ -15,7 +15,7 @@ static class SceneBuild
         string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
-        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt"))) 
+        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
             work.Add(() =>
             {
                 Head head = new(rig, line);
@@ -30,6 +30,7 @@ static class SceneBuild
             work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", "Face")));
         }
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
+        CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
         foreach (string[] line in kits[1..]) work.Add(() => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt")));
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
@@ -39,10 +40,12 @@ static class SceneBuild
             work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
         }
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
-        work.Add(() => Stadium.Write(content, scene));
+        work.Add(() => Stadium.Write(content, scene, letters));
         work.Add(() => Field.Write(scene, letters, content));
+        work.AddRange(SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build));
         Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
+        Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine takes simpler meshes by itself: all qualities share a template.
         foreach (var (template, endings) in new[] { ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S") })
             foreach (string ending in endings.Split(' '))
@@ -59,6 +62,33 @@ static class SceneBuild
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.WriteAllText(copy, string.Concat(File.ReadLines(file).Select(line =>
                 line.StartsWith("#use ") ? File.ReadAllText(Path.Combine(from, line[5..].Trim() + ".part")) : line + "\n")));
+        }
+    }
+
+    internal static void CheckKits(string table, HashSet<string> kits)
+    {
+        Faults faults = new();
+        string[][] rows = [.. Words(table).Where(words => words[0] != "every")];
+        foreach (string column in (string[])["ShirtType", "KeeperType"])
+            foreach (string kit in rows[1..].Select(row => row[Array.IndexOf(rows[0], column)]).Distinct())
+                faults.Expect(kits.Contains(kit), $"tables/TeamShirt.txt: kits/kits.txt has no {kit}");
+        faults.Check();
+    }
+
+    /// Copies the match's scene with some lines changed: "SceneBattle_evening".
+    static void Moods(string file, string scenes)
+    {
+        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').GroupBy(line => line.Split(' ')[0]))
+        {
+            string[] scene = File.ReadAllLines(scenes + "new.txt");
+            foreach (string change in mood)
+            {
+                string rest = change[mood.Key.Length..].Trim(), node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
+                int line = Array.FindIndex(scene, one => one.TrimStart().StartsWith(node + " "));
+                if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
+                scene[line] += " " + rest[node.Length..].Trim();
+            }
+            File.WriteAllLines(scenes + mood.Key + ".txt", scene);
         }
     }
 

@@ -15,7 +15,10 @@ sealed class Stadium
     static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
 
     readonly Builder shell = new();
+    readonly Builder cloths = new();
+    readonly List<string[]> banners = [];
     readonly List<Builder> crowd = [];
+    const int Banners = 16;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
 
@@ -28,13 +31,14 @@ sealed class Stadium
 
     static Vector3 Up(Vector2 p, float y) => new(p.X, y, p.Y);
 
-    public static void Write(string content, string folder)
+    public static void Write(string content, string folder, Letters letters)
     {
         Stadium stadium = new();
         foreach (string[] line in SceneBuild.Words(Path.Combine(content, "scene", "stadium.txt")))
         {
             float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
             string[] sides = line[1].Split(',');
+            if (line[0] == "banner") { stadium.Banner(Array.IndexOf(edges, line[1]), line); continue; }
             for (int edge = 0; edge < 8; edge++)
             {
                 if (!sides.Contains(edges[edge])) continue;
@@ -48,6 +52,24 @@ sealed class Stadium
             }
         }
         stadium.Masts();
+        stadium.cloths.Write(Path.Combine(folder, "banners"));
+        Picture.Write(Path.Combine(folder, "banners"), 1024, Banners * 64, canvas =>
+        {
+            for (int i = 0; i < stadium.banners.Count; i++)
+            {
+                string[] line = stadium.banners[i];
+                canvas.Save();
+                canvas.ClipRect(new SkiaSharp.SKRect(0, i * 64, 1024, i * 64 + 64));
+                canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
+                string text = string.Join(' ', line[6..]);
+                // Cloth is 1.6 m high and wider than its part of the picture.
+                float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / 1.6f);
+                canvas.Translate(512, i * 64 + 32);
+                canvas.Scale(stretch, 1);
+                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / Letters.Width(text, 1)), SkiaSharp.SKColor.Parse(line[5]), 1.5f);
+                canvas.Restore();
+            }
+        });
         stadium.shell.Write(Path.Combine(folder, "stands"));
         for (int i = 0; i < stadium.crowd.Count; i++) stadium.crowd[i].Write(Path.Combine(folder, $"crowd_{i + 1}"));
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
@@ -126,6 +148,31 @@ sealed class Stadium
     {
         Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA), c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
         shell.Quad(a, d, c, b);
+    }
+
+    /// Fans hang them over the front of the upper stand.
+    void Banner(int edge, string[] line)
+    {
+        float at = float.Parse(line[2], CultureInfo.InvariantCulture), half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
+        const float outward = 14.3f, top = 13.1f, high = 1.6f;
+        Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from), middle = (from + to) / 2;
+        // The outline turns right as seen from above, so its start is on the left of who looks from the pitch.
+        Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
+        float v = banners.Count / (float)Banners;
+        banners.Add(line);
+        const int folds = 8;
+        for (int i = 0; i < folds; i++)
+        {
+            float t = (float)i / folds, u = (i + 1f) / folds;
+            Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
+            float Slack(float x) => -0.16f * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
+            int first = cloths.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / Banners), Vector4.One);
+            cloths.Point(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
+            cloths.Point(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);
+            cloths.Point(Up(q, top - high + Slack(u)), -Vector3.UnitY, new(u, v + 1f / Banners), Vector4.One);
+            cloths.Triangle(first, first + 1, first + 2);
+            cloths.Triangle(first, first + 2, first + 3);
+        }
     }
 
     void Wall(int edge, float outward, float low, float high, Vector4 colour)

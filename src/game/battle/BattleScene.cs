@@ -21,6 +21,6 @@ static class BattleScene
         CameraFollow.Instance!.target ??= average.Node;
         CameraFollow.Instance.targetball ??= ball;
         if (Launch.Instance.Alive() == null) new Node("Launch").Add<Launch>();
-        if (MatchSetup.Next.UserSide >= 0) PauseMenu.Make();
+        MatchPanelView.Make();
     }
 }

@@ -20,6 +20,13 @@ public sealed class DeviceInputController : LocalController
         ("Skill", ButtonFunction.e_ButtonFunction_Skill),
     ];
 
+    /// What is written on the pad.
+    public static string KeyFor(ButtonFunction button)
+    {
+        string source = Input.Sources(Array.Find(buttons, one => one.Button == button).Name ?? "").Split(' ')[0];
+        return source[(source.IndexOf(':') + 1)..];
+    }
+
     public override void Sample(FrameInput record, ControlMode mode)
     {
         foreach ((string name, ButtonFunction button) in buttons) Press(record, button, Input.Held(name));

@@ -35,6 +35,8 @@ static class PlayCommand
         }
         bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None);
         MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
+        // Pictures and measurements look the same whatever somebody has chosen.
+        if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
@@ -52,7 +54,7 @@ static class PlayCommand
         Session? session = null;
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
         {
-            session = App.Root.Add<Session>();
+            session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
         }
         if (wishes.Picture == null || wishes.Report) App.Run();
@@ -72,6 +74,8 @@ static class PlayCommand
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
         PadControls.Bind();
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
         // The clips take a moment: they are read while the first pictures are drawn.
         _ = Task.Run(() => GameContent.Instance);
         return true;
@@ -90,6 +94,7 @@ static class PlayCommand
         const double warmUp = 2, empty = 3;
 
         public bool IsOver { get; private set; }
+        public Func<bool> Fails { get; set; } = () => false;
 
         double seconds, after;
         ulong moment;
@@ -97,7 +102,8 @@ static class PlayCommand
         bool report;
         int series, taken;
         double now, since, lastPicture;
-        List<double> times = [], match = [];
+        List<double> times = [];
+        List<double>? match;
 
         public void Begin(double seconds, ulong moment, double after, string? picture, int series, bool report)
         {
@@ -109,9 +115,14 @@ static class PlayCommand
 
         protected override void OnUpdate()
         {
-            if (Launch.Instance is { IsPlaying: false }) return;
+            if (Launch.Instance is { IsPlaying: false })
+            {
+                // The log says why there will be no match.
+                if (Fails()) End();
+                return;
+            }
             now += App.Delta;
-            if (report && now > warmUp && App.PictureTime != lastPicture)
+            if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp) && App.PictureTime != lastPicture)
                 times.Add(((lastPicture = App.PictureTime) + App.TickTime) * 1000);
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
@@ -132,14 +143,19 @@ static class PlayCommand
         /// The same window again with nothing in it, to know what the match itself costs.
         void Measure()
         {
-            if (match.Count == 0)
+            if (match == null)
             {
+                if (Launch.Instance?.Match is not { } played)
+                {
+                    Log.Error("There is no match to measure.");
+                    End();
+                    return;
+                }
                 (match, times) = (times, []);
-                MatchSimulation played = Launch.Instance!.Match!;
                 Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
                 if (picture != null) App.SavePicture(picture, _ => Clear());
                 else App.Post(Clear);
-                seconds = now + empty;
+                (moment, seconds) = (0, now + empty);
                 return;
 
                 static void Clear()
@@ -153,8 +169,15 @@ static class PlayCommand
             App.Quit();
         }
 
-        static void Print(string name, List<double> times) => Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+        static void Print(string name, List<double> times) => Console.WriteLine(times.Count == 0
+            ? $"{name}: no frame was drawn in time to be measured, give it more --seconds" : string.Create(CultureInfo.InvariantCulture,
             $"{name}: {times.Average():0.0} ms a frame on average, {times.Max():0.0} at worst, {times.Count} frames"));
+
+        void End()
+        {
+            IsOver = true;
+            App.Quit();
+        }
     }
 
     static Wishes? Read(string[] arguments)

@@ -17,7 +17,8 @@ public partial class HumanoidBase
             motion.footSide = clip.EndsOnRightFoot() ? FootSide.Right : FootSide.Left;
 
         motion.measuredVelocity = (position - previousPosition) * 100;
-        if (currentAnim.timeScaled) motion.measuredVelocity /= currentAnim.rate;
+        // The first step of a clip takes its full 10 ms at every pace.
+        if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
         motion.animVelocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
         motion.pathVelocity = currentAnim.positions.Count > 0 ? GetClipVelocity() : motion.animVelocity;
@@ -59,7 +60,7 @@ public partial class HumanoidBase
         int frame = (int)(currentAnim.time / 10);
         int index = frame - currentAnim.startFrame;
         var from = path[index];
-        var to = index + 1 < path.Count ? path[index + 1] : from;
+        var to = index + 1 < path.Count ? path[index + 1] : index > 0 ? from + from - path[index - 1] : from;
         return from + (to - from) * (currentAnim.time - frame * 10) / 10;
     }
 

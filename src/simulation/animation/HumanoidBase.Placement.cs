@@ -28,10 +28,12 @@ public partial class HumanoidBase
         int idle = FindIdleClip();
         var clip = library.GetClip(idle);
         currentAnim.Restart(clip, idle, match.GetMatchTimeMs());
-        // Hips sink and rise in a clip; the body's place stays on the ground.
-        foreach (var point in clip.GetRootPoints()) currentAnim.positions.Add(point.FlattenZ());
-        // Players who are placed together must not breathe in step.
+        // Players who are placed together must not breathe in step. Whoever starts in the middle of the clip still stands
+        // on his place; hips sink and rise in it, the body's place stays on the ground.
+        var path = clip.GetRootPoints();
         currentAnim.frame = match.Random.RandomInt(0, clip.GetFrameCount() - 1);
+        currentAnim.time = currentAnim.frame * 10;
+        foreach (var point in path) currentAnim.positions.Add((point - path[currentAnim.frame]).FlattenZ());
 
         previousActionType = PlayerActionType.None;
         interruption = InterruptionReason.None;
@@ -88,7 +90,9 @@ public partial class HumanoidBase
             var velocity = GetPathVelocity(clipPoints, startFrame + i, 0).RotateXY(selectionHeading);
             int faded = Math.Min(fade, i);
             long speed = (long)(slope * (faded * faded) + SFix.FromInt(extraSpeed) + SFix.FromInt(velocity.Magnitude()));
-            place += velocity.NormalizedOr(default) * speed / 1000000 * pace;
+            var step = velocity.NormalizedOr(default) * speed / 1000000;
+            // The first point is reached in one step whatever his pace; a longer one would read as a sprint.
+            place += i == 0 ? step : step * pace;
             output.Add(place);
         }
     }

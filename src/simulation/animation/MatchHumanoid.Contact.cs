@@ -357,7 +357,7 @@ public partial class MatchHumanoid
 
     /// 1: reached; 0: missed. For a keeper who misses: 0.5 when a dive has to start now, 0.3 and 0.4 when it may, 0.1 and 0.2
     /// when it is too early.
-    SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
+    internal SFix EvaluateBallControl(AnimClip clip, PlayerActionType action, BallTouchOutcome wanted, FixVector3 entryVelocity,
         FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
         FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
     {

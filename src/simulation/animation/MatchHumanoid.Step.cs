@@ -25,6 +25,7 @@ public partial class MatchHumanoid
         ulong now = match.GetMatchTimeMs();
         motion.pushVelocity = default;
         ankleSampleValid = false;
+        bool ownPace = !currentAnim.timeScaled;
         AdvanceClipClock(now);
 
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
@@ -38,7 +39,14 @@ public partial class MatchHumanoid
         interruption = InterruptionReason.None;
 
         ResolveControlledCollision();
-        if (currentAnim.clockMark != 0 && currentAnim.clockMark == now) StrikeBall();
+        if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
+        {
+            StrikeBall();
+            // A late input from another device must not be worked in over a touch.
+            footballer.SetSkillHold(true);
+            // The clock waited so that the touch falls on its frame. The body runs on, or it would seem to have stopped dead.
+            if (ownPace) currentAnim.time += currentAnim.rate * 10;
+        }
         if (match.GetHolder() == footballer) CarryHeldBall();
         UpdateContactCorrections();
         if (match.GetHolder() == footballer && footballer.IsGoalkeeper() && match.IsClockRunning()) KeepKeeperInBox();
@@ -50,8 +58,8 @@ public partial class MatchHumanoid
         SFix pace = footballer.GetAgilityFactor();
         bool touchesNow = currentAnim.clockMark != 0 && currentAnim.clockMark == now;
         if (currentAnim.timeScaled) AdvanceTowardContact(now, pace);
+        else if (!touchesNow) currentAnim.time += currentAnim.rate * 10;
         if (touchesNow) currentAnim.rate = pace;
-        else if (!currentAnim.timeScaled) currentAnim.time += currentAnim.rate * 10;
         currentAnim.frame = (int)((currentAnim.time + 5) / 10);
     }
 

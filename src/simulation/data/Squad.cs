@@ -89,6 +89,15 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// How strong a player's ability makes him in duels: hundredths of a point for each percent.
     const int DuelPoints = 40, KeeperDuelPoints = 45;
 
+    // Where shots go. With more catching hands keepers would pull every shot towards themselves.
+    static readonly SFix CatchShare = new(40, 100);
+    /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
+    static readonly SFix ShotAngle = new(140, 100);
+    /// Metres that shots are aimed higher.
+    static readonly SFix ShotHeight = new(110, 100);
+    /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
+    static readonly SFix ShotBias = new(15, 100);
+
     /// Abilities with the statistics that they stand for.
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
     [
@@ -142,8 +151,12 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
-        // These two multiply: at 0 nobody would tire, and every shot would go to the middle of the goal.
-        white[(int)PlayerProperty.SpecialRageExpend] = white[(int)PlayerProperty.SpecialShotAngle] = SFix.kOne;
+        white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
+        // At 0 nobody would tire.
+        white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
+        white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
+        white[(int)PlayerProperty.SpecialShotHeight] = ShotHeight;
+        if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
 
         Config.PlayerRoleDefine role = tables.GetPlayerRoleByID((int)Role)!;

@@ -39,7 +39,8 @@ public sealed partial class MatchPlayer
         r.ikTargetPoint = ikTargetPoint;
         r.moveTarget = moveTarget;
         r.moveTargetMsLeft = moveTargetMsLeft;
-        r.marked = skillHold || GetPlayback().frame == GetPlayback().contactFrame;
+        var clip = GetPlayback();
+        r.marked = skillHold || clip.frame == clip.startFrame || clip.frame == clip.contactFrame;
 
         r.assignedFormationEntry.Clone(assignedFormationEntry);
         r.moveLimits.CopyFrom(moveLimits);

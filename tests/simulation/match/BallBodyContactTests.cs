@@ -76,6 +76,8 @@ public class BallBodyContactTests
             foreach (MatchPlayer player in Match.GetTeam(0)!.GetPlayers().Concat(Match.GetTeam(1)!.GetPlayers()))
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
                     player.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
+            foreach (MatchPlayer player in Match.GetTeam(side)!.GetPlayers())
+                player.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, SFix.kZero, true);
 
             MatchTeam team = Match.GetTeam(side)!;
             Player = team.GetPlayerAt(9);

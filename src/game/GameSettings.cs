@@ -1,0 +1,191 @@
+using System.Globalization;
+
+namespace Game;
+
+/// Where the player is: in the menus, in a match, or behind it.
+public enum GameFlowState { None, Normal, PreGameing, Gameing, Stats, Result, QuiteBattle }
+
+/// What the player has chosen, kept from one start to the next.
+public sealed partial class GameSettings
+{
+    const string prefix = "Scripts/LuaFrameworkVORN_";
+    // Both end with a blank: that is how they have always been stored.
+    const string damageNumKey = "DamageNumShowMode ", tacticLineKey = "TacticLineShowMode ";
+    const int normalGraphics = 1;
+
+    static readonly string[] tutorialKeys =
+    [
+        "TouchPage", "ShootPage", "Reserved", "FatiguePage", "CoachPage", "RoutinePage", "DirTip", "DefTip", "ShootTip", "SprintTip",
+        "CoachModeEnableTip", "CoachModePassTip", "CoachModeShootTip", "CoachModeDisableTip", "Crossing",
+    ];
+
+    public static GameSettings Instance { get; } = new();
+
+    /// Where they are kept on this machine.
+    public static string File => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData), "Vela", "settings.txt");
+
+    public GameFlowState MatchTag { get; private set; }
+    public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
+
+    public int CameraMoveType { get; private set; }
+    /// The computer plays for a person who touches nothing.
+    public bool AutoMode { get; private set; }
+    public int JoystickType { get; private set; }
+    public int JoystickRadiusType { get; private set; }
+    public bool CursorMode { get; private set; }
+    public bool CursorModeEx { get; private set; }
+    public bool RadarMode { get; private set; }
+    /// 0 is the best, 3 the quickest.
+    public int QualitySettings { get; private set; }
+    public bool BgMusicMode { get; private set; }
+    public bool MusicMode { get; private set; }
+    public int MatchDifficulty { get; private set; }
+    public bool DamageNumShowMode { get; private set; }
+    public bool TacticLineShowMode { get; private set; }
+
+    /// By JoystickRadiusType.
+    public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
+    public static float[] JoyStickDragRadius { get; set; } = [1.8f, 2.8f, 4];
+
+    public bool IsCursorMode => CursorMode && CursorModeEx;
+
+    /// Once, when the game has been loaded.
+    public void Init()
+    {
+        MatchTag = GameFlowState.Normal;
+        CursorModeEx = true;
+        if (!Has("matchSetInited01")) BeginFirstTime();
+        else Restore();
+    }
+
+    void BeginFirstTime()
+    {
+        SetCameraMoveType((int)Simulation.CameraMoveType.classic);
+        SetAutoMode(true);
+        SetJoystickType(0);
+        SetJoystickRadiusType(1);
+        SetCursorMode(true);
+        SetRadarMode(true);
+        SetBgMusic(true);
+        SetMusic(true);
+        SetMatchDifficulty(2);
+        SetDamageNumShow(true);
+        SetTacticLineShow(true);
+        SetTutorialCounts([1, 1, 1, 1, 1, 1, 3, 3, 3, 3, 1, 3, 3, 1, 3]);
+        RequestDefaultGraphics();
+        Set("matchSetInited01", 1);
+        Settings.Save();
+    }
+
+    void Restore()
+    {
+        CameraMoveType = Get("CameraMoveType");
+        JoystickType = Get("JoystickType");
+        JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
+        AutoMode = Get("AutoMode") != 0;
+        CursorMode = Get("CursorMode") != 0;
+        RadarMode = Get("RadarMode") != 0;
+        BgMusicMode = Get("BackSound") != 0;
+        MatchDifficulty = Math.Max(1, Get("MatchDifficulty"));
+        if (!Has("Graphics") && !Has("QualitySettings")) RequestDefaultGraphics();
+        SetQualitySettings(Get(Has("Graphics") ? "Graphics" : "QualitySettings"));
+        SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
+        MusicMode = Get("SoundEffect") != 0;
+        ApplyVolumes();
+        DamageNumShowMode = Get(damageNumKey) == 1;
+        TacticLineShowMode = Get(tacticLineKey) == 1;
+    }
+
+    public void SetCameraMoveType(int type)
+    {
+        Set("CameraMoveType", CameraMoveType = type);
+        CameraFollow.Instance.Alive()?.ChangeViewType((Simulation.CameraMoveType)type, true);
+    }
+
+    public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);
+    public void SetJoystickType(int type) => Set("JoystickType", JoystickType = type);
+    public void SetJoystickRadiusType(int type) => Set("JoystickRadiusType", JoystickRadiusType = Math.Clamp(type, 0, 2));
+    public void SetCursorMode(bool on) => Set("CursorMode", CursorMode = on);
+    /// The camera's view allows it.
+    public void SetCursorModeEx(bool on) => CursorModeEx = on;
+    public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
+    public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
+    public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
+    public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(1, level));
+
+    public void SetBgMusic(bool on)
+    {
+        Set("BackSound", BgMusicMode = on);
+        ApplyVolumes();
+    }
+
+    /// The sounds of panels and of the match.
+    public void SetMusic(bool on)
+    {
+        Set("SoundEffect", MusicMode = on);
+        ApplyVolumes();
+    }
+
+    void ApplyVolumes()
+    {
+        const float silence = -80;
+        Mixer.SetGroup("music", BgMusicMode ? 0 : silence);
+        Mixer.SetGroup("", MusicMode ? 0 : silence);
+    }
+
+    public void SetQualitySettings(int index)
+    {
+        Set("QualitySettings", QualitySettings = Math.Clamp(index, 0, 3));
+        Quality.Level = Math.Max(0, 2 - QualitySettings);
+        if (MatchTag == GameFlowState.Normal) SetAntiAliasing(2 - QualitySettings);
+    }
+
+    /// Not during a match.
+    public void SetFrameRate(int rate)
+    {
+        if (MatchTag != GameFlowState.Normal) return;
+        Set("FrameRate", rate);
+        App.Rate = rate;
+    }
+
+    public void SetAntiAliasing(int mode) => Quality.Smoothing = 2 * (mode switch
+    {
+        1 => QualitySettings <= 1 ? 1 : 0,
+        2 => Math.Max(0, 2 - QualitySettings),
+        _ => 0,
+    });
+
+    /// 0 none, 1 hard ones.
+    public void SetShadows(int level) => Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
+
+    /// Six pages and nine tips: how often each is still to be shown.
+    public void SetTutorialCounts(short[] counts)
+    {
+        for (int i = 0; i < tutorialKeys.Length; i++) Set(tutorialKeys[i], (int)counts[i]);
+    }
+
+    /// True once a day.
+    public bool ChampionShipDayFinishShowed()
+    {
+        int today = int.Parse(DateTime.Now.ToString("yyyyMMdd", CultureInfo.InvariantCulture), CultureInfo.InvariantCulture);
+        if (Get("ChampionShipDayFinish") == today) return false;
+        Set("ChampionShipDayFinish", today);
+        return true;
+    }
+
+    public void SetDefaultServerID(string id) => Set("DefaultServerID", id);
+    public string GetDefaultServerID() => Settings.Get(prefix + "DefaultServerID", "0");
+    public void SetLoginUID(string uid) => Set("LoginUID", uid);
+    public string GetLoginUID() => Settings.Get(prefix + "LoginUID", "");
+    public void SetAgreenmentState(bool accepted) => Set("AgreementState", accepted);
+    public bool GetAgreenmentState() => Get("AgreementState") != 0;
+
+    /// Good for any machine; the player may choose better ones.
+    public void RequestDefaultGraphics() => SetQualitySettings(normalGraphics);
+
+    static bool Has(string name) => Settings.Has(prefix + name);
+    static int Get(string name) => Settings.Get(prefix + name, 0);
+    static void Set(string name, int value) => Settings.Set(prefix + name, value);
+    static void Set(string name, bool value) => Set(name, value ? 1 : 0);
+    static void Set(string name, string value) => Settings.Set(prefix + name, value);
+}

@@ -1,0 +1,114 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game;
+
+/// Which key or part of the pad does what: in a row that follows play, and all together in the pause.
+public sealed class KeyGuide
+{
+    const float gap = 16;
+
+    static readonly (ButtonFunction Button, string Text)[]
+        attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
+            (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
+        clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
+            (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
+        defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch"),
+            (e_ButtonFunction_Sprint, "Speed")],
+        allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"), (e_ButtonFunction_Sliding, "Slide"),
+            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_KeeperRush, "Rush")];
+
+    readonly KeyboardInputController keyboard = new();
+    readonly Widget row;
+    (ButtonFunction Button, string Text)[] shown = [];
+    bool shownForPad;
+
+    public KeyGuide(Widget row) => this.row = row;
+
+    /// What a person needs in this situation.
+    public static (ButtonFunction Button, string Text)[] For(ControlMode mode, MatchSimulation match) => mode switch
+    {
+        ControlMode.Attack => attack,
+        ControlMode.AttackFromOwnHalf => clear,
+        ControlMode.Defence => defence,
+        ControlMode.OwnRestart => ForRestart(match),
+        _ => [],
+    };
+
+    static (ButtonFunction, string)[] ForRestart(MatchSimulation match)
+    {
+        const float ownHalf = 1;
+        SetPieceType kind = match.GetReferee().GetRestartState().kind;
+        float ahead = match.GetBall().CurrentPos().ToSceneVector().X * match.GetLocalTeam().GetDefendedSide();
+        return kind switch
+        {
+            SetPieceType.KickOff or SetPieceType.GoalKick => kickOff,
+            SetPieceType.FreeKick => ahead < ownHalf ? freeKick : corner,
+            SetPieceType.Corner => corner,
+            SetPieceType.ThrowIn => throwIn,
+            SetPieceType.Penalty => penalty,
+            _ => [],
+        };
+    }
+
+    static readonly (ButtonFunction, string)[]
+        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], corner = [(e_ButtonFunction_ShortPass, "Pass")],
+        freeKick = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
+        throwIn = [(e_ButtonFunction_ShortPass, "Throw")], penalty = [(e_ButtonFunction_Shot, "Shoot")];
+
+    /// Lays the row out anew when it has to say something else.
+    public void Show((ButtonFunction Button, string Text)[] keys)
+    {
+        if (keys == shown && shownForPad == Input.HasPad) return;
+        (shown, shownForPad) = (keys, Input.HasPad);
+        foreach (Node child in row.Node.Children.ToArray()) child.Destroy();
+        float x = 0;
+        for (int i = keys.Length - 1; i >= 0; i--)
+        {
+            Widget key = Make(row.Node, KeyFor(keys[i].Button), keys[i].Text, out float width);
+            key.At = new(x - width, 0);
+            x -= width + gap;
+        }
+    }
+
+    /// Everything, in three columns.
+    public void ShowAll(Widget panel)
+    {
+        Column(0, "Always", [("← ↑ ↓ →", "Move"), (KeyFor(e_ButtonFunction_Sprint), "Speed"), (Input.HasPad ? "Start" : "Esc", "Pause")]);
+        Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
+        Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
+
+        void Column(int place, string title, (string Key, string Text)[] keys)
+        {
+            const float width = 230, top = 76, line = 42;
+            Text head = new Node(title, panel.Node).Add<Text>(text => (text.FontSize, text.Value) = (16, LTLocalization.GetText(title)));
+            (head.At, head.Color) = (new(place * width, top), new(0.68f, 0.72f, 0.78f, 1));
+            for (int i = 0; i < keys.Length; i++)
+                Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(place * width, top + 36 + i * line);
+        }
+    }
+
+    string KeyFor(ButtonFunction button) => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button);
+
+    static Widget Make(Node parent, string key, string text, out float width)
+    {
+        const float cap = 28, space = 8;
+        Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
+        Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
+        letter.Value = key;
+        made.Size = new(Math.Max(cap, new Vector2(Measure(letter), 0).X + 16), cap);
+        label.Value = LTLocalization.GetText(text);
+        width = made.Size.X + space + Measure(label);
+        return made;
+    }
+
+    /// Its words on one line, whatever room it has now.
+    static float Measure(Text text)
+    {
+        Vector2 room = text.Size;
+        text.Size = default;
+        float width = text.Extent.X;
+        text.Size = room;
+        return width;
+    }
+}

@@ -1,0 +1,110 @@
+using Simulation;
+
+namespace Game;
+
+// Pause and end.
+public sealed partial class MatchPanelView
+{
+    Node? pausePanel, finishPanel;
+
+    protected override void OnUpdate()
+    {
+        if (!Input.Pressed("Pause") || match == null || finishPanel != null) return;
+        if (pausePanel == null) Pause();
+        else Continue();
+    }
+
+    public void Pause()
+    {
+        if (match == null || pausePanel != null || finishPanel != null) return;
+        launch.IsPaused = true;
+        main.Visible = false;
+        pausePanel = Open("ui://Pause/Main");
+        MatchStatistics score = match.GetStatistics();
+        pausePanel.Need<Text>("score").Value =
+            $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
+        keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
+        MenuList list = pausePanel.Need<Node>("list").Add<MenuList>();
+        list.Add("Continue", Continue);
+        list.Add("Restart", Restart);
+        list.Add("Quit", App.Quit);
+    }
+
+    void Continue()
+    {
+        pausePanel?.Parent?.Destroy();
+        pausePanel = null;
+        main.Visible = true;
+        launch.IsPaused = false;
+        launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    static void Restart()
+    {
+        MatchSetup.Next = MatchSetup.Next with { Seed = MatchSetup.Next.Seed + 1, StartAt = 0 };
+        App.Post(BattleScene.Open);
+    }
+
+    void MatchEnd(MatchEndType reason)
+    {
+        if (match == null || finishPanel != null) return;
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
+        launch.Queue(match => match.GameOver(reason));
+        CameraFollow.Instance?.SetStop(true);
+        playerHubMgr?.HideUI();
+        main.Visible = false;
+        finishPanel = Open("ui://Finish/Main");
+        ShowResult(finishPanel.Need<Node>("panel"));
+        MenuList list = finishPanel.Need<Node>("list").Add<MenuList>();
+        list.Add("PlayAgain", Restart);
+        list.Add("Quit", App.Quit);
+    }
+
+    void ShowResult(Node panel)
+    {
+        MatchStatistics statistics = match!.GetStatistics();
+        for (int side = 0; side < 2; side++)
+        {
+            TeamLook look = looks[side];
+            panel.Need<Image>($"team{side}").Color = look.Color;
+            ShowCrest(panel.Need<Image>($"crest{side}"), look);
+            panel.Need<Text>($"Team{side + 1}").Value = look.Name;
+            panel.Need<Text>($"Score{side + 1}").Value = statistics.GetGoalCount(side).ToString();
+            panel.Need<Text>($"GoalList{side + 1}").Value = GoalList(match.GetTeam(side)!.GetTeamData());
+        }
+        int place = 0;
+        Row("Possession", statistics.GetTeamPossessionPercent, "%");
+        Row("Shots", statistics.GetShots);
+        Row("OnTarget", statistics.GetShotForGoal);
+        Row("PassPercent", side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
+        Row("Corners", statistics.GetCorners);
+        Row("Fouls", statistics.GetFoul);
+        Row("Offsides", statistics.GetOffSide);
+
+        void Row(string title, Func<int, int> figure, string unit = "")
+        {
+            const float height = 46;
+            Widget row = Assets.Make("ui://Finish/Row", panel.Need<Node>("rows"))!.Need<Widget>();
+            row.At = new(0, height * place++);
+            row.Title = LTLocalization.GetText(title);
+            float sum = Math.Max(1, figure(0) + figure(1));
+            for (int side = 0; side < 2; side++)
+            {
+                row.Node.Need<Text>($"Value{side + 1}").Value = figure(side) + unit;
+                Image bar = row.Node.Need<Image>($"bar{side + 1}");
+                (bar.Color, bar.Fill) = (looks[side].Color, 0);
+                float share = figure(side) / sum;
+                Tween.Run(bar, 0.8f, t => bar.Fill = share * t, Ease.OutCubic).Delay(0.2f + 0.05f * place);
+            }
+        }
+    }
+
+    Node Open(string layout)
+    {
+        Node canvas = new("panel", Node.Parent);
+        canvas.Add<Canvas>().Sorting = 100;
+        Node panel = Assets.Make(layout, canvas)!;
+        panel.Play("in");
+        return panel;
+    }
+}

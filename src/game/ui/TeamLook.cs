@@ -1,0 +1,29 @@
+using Simulation;
+
+namespace Game;
+
+/// How a side appears on panels.
+public sealed class TeamLook
+{
+    const float darkest = 0.34f;
+
+    public string Name { get; }
+    /// Three letters for the score board.
+    public string Short { get; }
+    /// Its shirt's colour, light enough to be told from the dark panels.
+    public Color Color { get; }
+    /// The address of its crest, or empty.
+    public string Crest { get; }
+
+    public TeamLook(MatchSimulation match, TeamData team)
+    {
+        Name = team.Name;
+        string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
+        Short = letters.ToUpperInvariant();
+        Color shirt = new(team.ShirtColor.r, team.ShirtColor.g, team.ShirtColor.b, 1);
+        float light = 0.3f * shirt.X + 0.59f * shirt.Y + 0.11f * shirt.Z;
+        Color = light < darkest ? Vector4.Lerp(shirt, Vector4.One, (darkest - light) / (1 - light) * 0.9f) : shirt;
+        string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(team.Icon)?.Pic;
+        Crest = Assets.Has<Texture>(crest) ? crest : "";
+    }
+}

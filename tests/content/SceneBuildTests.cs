@@ -1,0 +1,83 @@
+using System.Numerics;
+using Engine;
+
+namespace Content.Tests;
+
+public sealed class SceneBuildTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("scene").FullName;
+    readonly string content;
+
+    public SceneBuildTests()
+    {
+        DirectoryInfo root = new(AppContext.BaseDirectory);
+        while (!File.Exists(Path.Combine(root.FullName, "Football.slnx"))) root = root.Parent!;
+        content = Path.Combine(root.FullName, "content");
+    }
+
+    public void Dispose() => Directory.Delete(folder, true);
+
+    Mesh Read(string name)
+    {
+        using FileStream stream = File.OpenRead(Path.Combine(folder, name + ".mesh"));
+        return Mesh.Read(stream);
+    }
+
+    /// The game hangs the bones with arms and legs straight down, the mesh is modelled in another pose.
+    [Fact]
+    public void AFootballerStandsOnTheGrassWhenNoBoneTurns()
+    {
+        Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        new Footballer(rig, false).Write(folder, "Outfield");
+        Dictionary<string, Vector3> at = new() { ["player"] = default };
+        foreach (var (name, parent, offset) in rig.Nodes.Where(node => node.Parent != "")) at[name] = at[parent] + offset;
+
+        foreach (string size in (string[])["", "_far"])
+        {
+            Mesh cloth = Read("Outfield_cloth" + size), skin = Read("Outfield_skin" + size);
+            Vector3[] boots = [.. Posed(cloth)], body = [.. Posed(skin)];
+            Assert.InRange(boots.Min(p => p.Y), -0.012f, 0.012f);
+            // The toes point along -z, the hands hang beside the thighs.
+            Assert.InRange(boots.Where(p => p.Y < 0.05f).Min(p => p.Z), -0.24f, -0.17f);
+            Assert.InRange(body.Where(p => MathF.Abs(p.X) > 0.18f).Min(p => p.Y), 0.68f, 0.8f);
+            Assert.InRange(boots.Max(p => p.X), 0.2f, 0.3f);
+        }
+        Assert.InRange((Read("Outfield_cloth_far").Triangles.Length + Read("Outfield_skin_far").Triangles.Length) / 3, 700, 1400);
+
+        IEnumerable<Vector3> Posed(Mesh mesh)
+        {
+            foreach (int i in mesh.Triangles.Distinct())
+            {
+                Vector4 weights = mesh.Weights[i];
+                Assert.Equal(1, weights.X + weights.Y + weights.Z + weights.W, 3);
+                var (a, b, c, d) = mesh.Bones[i];
+                Vector3 point = default;
+                int k = 0;
+                foreach (int bone in (int[])[a, b, c, d])
+                    point += (Vector3.Transform(mesh.Points[i], mesh.BindPoses[bone]) + at[mesh.BoneNames[bone]]) * weights[k++];
+                yield return point;
+            }
+        }
+    }
+
+    /// Much of it runs on several threads.
+    [Fact]
+    public void TheSameHeadHasTheSameBytes()
+    {
+        Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        string[] line = "a 1.02 1.1 1 1.15 curls beard".Split(' ');
+        new Head(rig, line).Write(folder);
+        byte[] first = File.ReadAllBytes(Path.Combine(folder, "a.mesh"));
+        new Head(rig, line).Write(folder);
+        Assert.Equal(first, File.ReadAllBytes(Path.Combine(folder, "a.mesh")));
+    }
+
+    [Fact]
+    public void AShirtWithoutAKitIsNamed()
+    {
+        string table = Path.Combine(folder, "TeamShirt.txt");
+        File.WriteAllText(table, "every SelectType=yes\nID ShirtType KeeperType\n1 shirt_blue keeper_red\n");
+        ContentException fault = Assert.Throws<ContentException>(() => SceneBuild.CheckKits(table, ["shirt_blue"]));
+        Assert.Equal("tables/TeamShirt.txt: kits/kits.txt has no keeper_red", fault.Message);
+    }
+}

@@ -1,0 +1,192 @@
+namespace Simulation.Tests;
+
+/// How a body finds the clip that meets the ball, and what the ball does then. Seen from the body: forward is -y, left +x.
+public class ContactTests
+{
+    static FixVector3 Metres(double x, double y, double z = 0) => new((long)(x * 10000), (long)(y * 10000), (long)(z * 10000));
+
+    static AnimClip Clip(string name) => TestContent.Animations.GetClips().First(clip => clip.GetName() == name);
+
+    static SFix Judge(string clip, PlayerActionType action, double speed, double ballSpeed, FixVector3 ball, FixVector3 contact,
+        FixVector3 ideal, SFix reach)
+    {
+        var body = TestMatch.InPlay().GetTeam(0)!.GetPlayerAt(5).GetMatchHumanoid();
+        FixVector3 run = Metres(0, -speed);
+        return body.EvaluateBallControl(Clip(clip), action, BallTouchOutcome.Normal, run, run, run, Metres(0, -ballSpeed), ball, contact,
+            ideal, 0, reach, 0);
+    }
+
+    /// `x` and `y` lead from the foot to the ball. Reach in thousandths.
+    [Theory]
+    [InlineData("trap_idle_000", 0, 0, 382, 0.55, 0, true)]
+    [InlineData("trap_idle_000", 0, 0, 382, 0, -0.55, true)]
+    [InlineData("trap_idle_000", 0, 0, 382, -0.65, 0, false)]
+    [InlineData("trap_idle_000", 0, 0, 382, 0, 0.65, false)]
+    // Who runs can wait for the ball but not outrun it.
+    [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, -0.25, true)]
+    [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, -0.35, false)]
+    [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, 0.8, true)]
+    [InlineData("ballcontrol_walk_000", 5, 4, 382, 0, 0.9, false)]
+    [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.65, true)]
+    [InlineData("ballcontrol_walk_045", 5, 4, 382, 0, -0.75, false)]
+    // While he wants to kick, he hardly stops for a touch.
+    [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0, false)]
+    [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0.3, true)]
+    public void AFootReachesTheBallsAroundAndBehindIt(string clip, int speed, int ballSpeed, int reach, double x, double y, bool reached)
+    {
+        FixVector3 contact = speed == 0 ? Metres(-0.1, -0.34) : Metres(-0.1, -2.49);
+        SFix outcome = Judge(clip, speed == 0 ? PlayerActionType.Trap : PlayerActionType.BallControl, speed, ballSpeed,
+            contact + Metres(x, y), contact, contact.WithX(0), new SFix(reach, 1000));
+        Assert.Equal(reached ? 1 : 0, outcome);
+    }
+
+    [Theory]
+    [InlineData(2.94, 0.22, 0.5)]
+    [InlineData(2.9, -0.9, 0.2)]
+    [InlineData(-2.9, -0.9, 0)]
+    public void AKeeperDivesInVainOnlyWhenTheShotPassesHim(double x, double y, double outcome)
+    {
+        FixVector3 hands = Metres(1.9, -0.1);
+        SFix judged = Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands, new SFix(382, 1000));
+        Assert.InRange((double)(float)judged, outcome - 0.001, outcome + 0.001);
+    }
+
+    /// Runs along the pitch, and wants one thing more if asked.
+    sealed class Orders(MatchSimulation match, int speed) : PlayerControllerBase(match)
+    {
+        public PlayerActionType Wish = PlayerActionType.Movement;
+
+        public override int GetReactionDelay() => 0;
+
+        public override void Step(PlayerCommandList commands)
+        {
+            if (Wish != PlayerActionType.Movement)
+            {
+                PlayerCommand wish = Add(commands, Wish);
+                wish.hasKickMotion = Wish == PlayerActionType.Shot;
+                wish.kickMotion.kickPower = new SFix(6, 10);
+                wish.kickMotion.kickDirection = FixVector3.UnitX;
+            }
+            Add(commands, PlayerActionType.Movement);
+        }
+
+        PlayerCommand Add(PlayerCommandList commands, PlayerActionType action)
+        {
+            PlayerCommand command = commands.AcquireCommand();
+            command.actionType = action;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = FixVector3.UnitX;
+            command.desiredVelocity = speed;
+            command.desiredLookAt = Metres(1000, 0);
+            command.isFree = false;
+            return command;
+        }
+    }
+
+    /// An average player on the way to the goal, and a ball that comes or goes.
+    sealed class Duel
+    {
+        readonly Situation situation = new(0);
+        readonly Orders orders;
+        public readonly MatchPlayer Player;
+        public Ball Ball => situation.Match.GetBall();
+        public MatchSimulation Match => situation.Match;
+
+        public Duel(int place, double x, int speed)
+        {
+            foreach (MatchPlayer each in situation.Team(0).GetPlayers().Concat(situation.Team(1).GetPlayers()))
+            {
+                for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
+                    each.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
+                each.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, 0, true);
+                each.GetPlayerData().Height = 180;
+            }
+            Player = situation.Place(0, place, x, 0);
+            orders = new Orders(Match, speed);
+            situation.Ball(x, 25);
+            Step(speed == 0 ? 99 : 150);
+        }
+
+        public void Step(int steps = 1)
+        {
+            for (int i = 0; i < steps; i++)
+            {
+                Player.SetOverrideController(orders);
+                orders.SaveAlert = Player.IsGoalkeeper() && orders.Wish == PlayerActionType.Deflect;
+                situation.Step();
+            }
+        }
+
+        /// The ball is at `ball` when the next step ends, and he wants it.
+        public void Serve(PlayerActionType wish, FixVector3 ball, FixVector3 velocity)
+        {
+            FixVector3 place = Player.GetPosition() + Player.GetVelocity() / 100;
+            Ball.ResetSituation((place + ToPitch(ball - velocity / 100)).ToSVector3());
+            Ball.Touch(ToPitch(velocity), PlayerActionType.Interfere, situation.Player(1, 5));
+            orders.Wish = wish;
+        }
+
+        static FixVector3 ToPitch(FixVector3 seen) => new(-seen.y, seen.x, seen.z);
+        public static FixVector3 ToBody(FixVector3 pitch) => new(pitch.y, -pitch.x, pitch.z);
+    }
+
+    public sealed record Road(string Clip, PlayerActionType Wish, int Place, double From, int Speed, (double X, double Y, double Z) Ball,
+        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double After, int Degrees)
+    {
+        public override string ToString() => Clip;
+    }
+
+    public static TheoryData<Road> Roads =>
+    [
+        new("trap_idle_000", PlayerActionType.Trap, 9, 0, 0, (-.1, -2.83, 0), (0, 5.4, 0), 29, 370, (-.1, -1.05, .16), .4, 0),
+        new("ballcontrol_walk_000", PlayerActionType.BallControl, 9, 0, 5, (-.1, -1.01, 0), (0, -5.4, 0), 29, 370, (-.1, -2.77, .16), 6.2, 0),
+        new("shot_walk_000", PlayerActionType.Shot, 9, 28, 5, (-.1, -1.05, 0), (0, -5.1, 0), 35, 450, (-.1, -3.05, .16), 30.7, 9),
+        new("shot_idle_header", PlayerActionType.Shot, 9, 42, 0, (0, -5, 3.45), (0, 11, -2.2), 28, 360, (0, -1.11, 2.07), 16, -10),
+        new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.78, -6.3, 1), (2.15, 18.4, 1.7), 30, 310, (1.43, -.8, 1.15), 0, 0),
+    ];
+
+    [Theory]
+    [MemberData(nameof(Roads))]
+    public void TheBallIsMetWhereItWasExpected(Road road)
+    {
+        var duel = new Duel(road.Place, road.From, road.Speed);
+        duel.Serve(road.Wish, Metres(road.Ball.X, road.Ball.Y, road.Ball.Z), Metres(road.Velocity.X, road.Velocity.Y, road.Velocity.Z));
+        ClipPlayback clip = duel.Player.GetPlayback();
+        for (int i = 0; i < 6 && clip.actionType != road.Wish; i++) duel.Step();
+
+        Assert.Equal(road.Clip, clip.anim.GetName().Replace("_mirror", ""));
+        Assert.Equal(road.Frame, clip.contactFrame);
+        Assert.InRange((int)(clip.clockMark - clip.startClock), road.Delay - 30, road.Delay);
+        FixVector3 target = Duel.ToBody(clip.fitTarget - duel.Player.GetPosition()).WithZ(clip.fitTarget.z);
+        Assert.InRange((target - Metres(road.Target.X, road.Target.Y, road.Target.Z)).Magnitude(), 0, 3000);
+
+        while (duel.Match.GetMatchTimeMs() < clip.clockMark) duel.Step();
+        Assert.InRange((duel.Ball.PredictL(10) - clip.fitTarget).Magnitude(), 0, 100);
+        duel.Step();
+        FixVector3 way = duel.Ball.GetMovementL();
+        Assert.InRange(way.Magnitude() / 10000.0, road.After - 0.5, road.After + 0.5);
+        if (road.Degrees != 0)
+            Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, road.Degrees - 1.5, road.Degrees + 1.5);
+        Assert.Equal(road.Wish == PlayerActionType.Deflect, duel.Match.GetHolder() == duel.Player);
+    }
+
+    /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.
+    [Fact]
+    public void ADribblerKeepsHisPaceThroughEveryTouch()
+    {
+        var duel = new Duel(9, -40, 5);
+        duel.Serve(PlayerActionType.BallControl, Metres(0, -1), Metres(0, -5.4));
+        int touches = 0;
+        FixVector3 start = duel.Player.GetPosition();
+        for (int i = 0; i < 350; i++)
+        {
+            ulong before = duel.Player.GetBallTakenTime();
+            duel.Step();
+            if (duel.Player.GetBallTakenTime() != before) touches++;
+            Assert.InRange(duel.Player.GetVelocity().Magnitude(), 45000, 58000);
+            Assert.InRange((duel.Ball.PredictL(0).FlattenZ() - duel.Player.GetPosition()).Magnitude(), 0, 25000);
+        }
+        Assert.InRange(touches, 4, 10);
+        Assert.InRange((duel.Player.GetPosition() - start).x, 168000, 182000);
+    }
+}
