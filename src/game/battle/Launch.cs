@@ -42,6 +42,7 @@ public sealed partial class Launch : Component
             Settings.Set(frameRateKey, rate = 60);
         }
         App.Rate = rate;
+        Node.Add<MatchAudioMgr>().Listen(Signals);
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -52,6 +53,7 @@ public sealed partial class Launch : Component
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
+        if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
         yield return making;
         if (making.IsFaulted)
@@ -92,6 +94,7 @@ public sealed partial class Launch : Component
     public void GameStart()
     {
         CameraFollow.Instance?.EnterGame();
+        MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
         IsPlaying = true;
     }

@@ -23,7 +23,7 @@ static class PlayCommand
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
-    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay] "
+    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end] "
         + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
 
     public static int Run(string[] arguments)

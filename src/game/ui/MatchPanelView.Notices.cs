@@ -141,7 +141,7 @@ public sealed partial class MatchPanelView
     }
 
     internal static string GoalList(TeamData team) =>
-        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time}"));
+        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time.Replace('"', '\'')}"));
 
     // Between the periods
 
@@ -168,16 +168,12 @@ public sealed partial class MatchPanelView
             title.Visible = head != "";
             title.Node.Need<Text>("title").Value = head;
         }
-        for (int side = 0; side < 2; side++)
-            scoreboardBig.Node.Need<Text>($"GoalList{side + 1}").Value = "";
+        ScoreBoardController.Name = "hidden";
         if (!alreadyThere) ShowFor(scoreboardBig, seconds);
         After(seconds, ShowSmallBoard);
     }
 
-    void ShowSmallBoard()
-    {
-        ScoreBoardController.Name = "small";
-    }
+    void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
     /// A band in the colours of the side that has scored, or of the home side, covers the cut.
     void Sweep(bool alreadyCovered)
@@ -218,7 +214,7 @@ public sealed partial class MatchPanelView
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
             // A goal has its own panel first.
-            if (!goal.Visible && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            if (!goal.Visible && ScoreBoardController.Name == "small" && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);

@@ -10,7 +10,8 @@ public sealed class PlayerHubMgr : Component
     /// Metres that a full stick and the longest press reach at a corner.
     const float cornerReach = 80;
     static readonly Color attack = new(0.84f, 1, 0.36f, 1), defence = new(0.42f, 0.82f, 1, 1),
-        weak = new(0.3f, 0.95f, 0.35f, 1), strong = new(1, 0.22f, 0.16f, 1);
+        weak = new(0, 1, 0, 1), strong = new(1, 0, 0, 1),
+        soft = new(1, 0.96f, 0.45f, 1), hard = new(1, 0.2f, 0.1f, 1);
 
     public static PlayerHubMgr? Instance { get; private set; }
 
@@ -126,7 +127,7 @@ public sealed class PlayerHubMgr : Component
         }
         Put(chargeBar);
         float part = Math.Clamp(ChargeValue / fullCharge, 0, 1);
-        (chargeFill.Fill, chargeFill.Color) = (part, Maths.Lerp(weak, strong, part));
+        (chargeFill.Fill, chargeFill.Color) = (part, Maths.Lerp(soft, hard, part * part));
     }
 
     void Aim(MatchPlayer player)
