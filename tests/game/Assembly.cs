@@ -1,2 +1,0 @@
-// There is one scene and one clock.
-[assembly: CollectionBehavior(DisableTestParallelization = true)]
