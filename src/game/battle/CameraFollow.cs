@@ -50,7 +50,11 @@ public sealed partial class CameraFollow : Component
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     /// The view that the player has chosen.
-    static CameraMoveType StoredView => (CameraMoveType)Settings.Get(viewKey, (int)CameraMoveType.classic);
+    public static CameraMoveType StoredView
+    {
+        get => (CameraMoveType)Settings.Get(viewKey, (int)CameraMoveType.classic);
+        set => Settings.Set(viewKey, (int)value);
+    }
 
     protected override void OnCreate()
     {

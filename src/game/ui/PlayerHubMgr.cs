@@ -56,6 +56,10 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
+    /// Whom the person steers, or would if he took over from the computer.
+    public static MatchPlayer Steered(MatchSimulation match) =>
+        match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer();
+
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
@@ -65,7 +69,7 @@ public sealed class PlayerHubMgr : Component
 
     public void PutUI()
     {
-        MatchPlayer player = match.GetLocalTeam().GetControlledPlayer();
+        MatchPlayer player = Steered(match);
         if (match.GetUserSide() < 0 || scene.Find(player) is not { } view)
         {
             HideUI();
