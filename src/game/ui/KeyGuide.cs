@@ -16,7 +16,7 @@ public sealed class KeyGuide
         defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch"),
             (e_ButtonFunction_Sprint, "Speed")],
         allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"), (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_KeeperRush, "Rush")];
+            (e_ButtonFunction_Switch, "Switch")];
 
     // Buttons that no controller has one for all of.
     const ButtonFunction stick = e_ButtonFunction_Up, pause = e_ButtonFunction_Size;
@@ -80,7 +80,7 @@ public sealed class KeyGuide
     /// Everything, in three columns.
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [.. Always.Select(one => (KeyFor(one.Button), one.Text))]);
+        Column(0, "Always", [.. Always.Select(one => (KeyFor(one.Button), one.Text)), (Input.HasPad ? "Back" : "Tab", "Coach1")]);
         Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
         Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
 

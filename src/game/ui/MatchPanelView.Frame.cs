@@ -95,13 +95,13 @@ public sealed partial class MatchPanelView
     {
         if (match!.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
+        bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
-        bool wanted = begins || live && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart);
+        bool wanted = begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart);
         keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         if (wanted) keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
 
-        bool computer = live && !match.GetLocalInputController().IsManualControl();
         coachAlpha = Approach(coachAlpha, computer ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }

@@ -57,6 +57,10 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
+    /// Whom the person steers, or would if he took over from the computer.
+    public static MatchPlayer Steered(MatchSimulation match) =>
+        match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer();
+
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
@@ -66,7 +70,7 @@ public sealed class PlayerHubMgr : Component
 
     public void PutUI()
     {
-        MatchPlayer player = match.GetLocalTeam().GetControlledPlayer();
+        MatchPlayer player = Steered(match);
         if (match.GetUserSide() < 0 || scene.Find(player) is not { } view)
         {
             HideUI();

@@ -69,7 +69,7 @@ public sealed class PlayerNames
 
     public void Show(bool live)
     {
-        MatchPlayer? own = live && match.GetUserSide() >= 0 ? match.GetLocalTeam().GetControlledPlayer() : null;
+        MatchPlayer? own = live && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
         if (match.GetHolder() is { } now) (holder, loose) = (now, 0);
         else if ((loose += App.Delta) > patience) holder = null;
         steered.Show(own, true, looks[Math.Max(0, match.GetUserSide())].Color, scene);
