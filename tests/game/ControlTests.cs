@@ -17,6 +17,7 @@ public sealed class ControlTests
 
         // Whoever is steered: it may be another player when the ball has moved on.
         FixVector3 way = default;
+        for (int i = 0; i < 60 && match.GetTeam(0)!.GetActiveSlotPlayer() == null; i++) App.Tick();
         MatchPlayer steered = Controlled(match);
         for (int i = 0; i < 240; i++)
         {

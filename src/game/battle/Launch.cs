@@ -6,7 +6,7 @@ namespace Game;
 /// rests, so everybody may look at the match then.
 public sealed partial class Launch : Component
 {
-    const string frameRateKey = "Scripts/LuaFrameworkVORN_FrameRate", firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
+    const string firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
 
     public static Launch? Instance { get; private set; }
 
@@ -35,13 +35,6 @@ public sealed partial class Launch : Component
     protected override void OnCreate()
     {
         Instance = this;
-        int rate = Settings.Get(frameRateKey, 60);
-        if (rate is not (30 or 60))
-        {
-            Log.Error($"The stored frame rate {rate} is neither 30 nor 60.");
-            Settings.Set(frameRateKey, rate = 60);
-        }
-        App.Rate = rate;
         Node.Add<MatchAudioMgr>().Listen(Signals);
         StartWorker();
         App.TickBegins += WaitForWorker;

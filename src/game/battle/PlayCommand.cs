@@ -20,6 +20,7 @@ static class PlayCommand
         public MatchSetup Setup { get; init; } = new();
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
+        public CameraMoveType View { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
@@ -38,6 +39,7 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
+        if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
         if (wishes.Moment != MatchMoment.None)
@@ -205,7 +207,7 @@ static class PlayCommand
                 case "--side" when value is "0" or "1": 
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
-                case "--view" when Enum.TryParse(value, true, out CameraMoveType view): CameraFollow.StoredView = view; break;
+                case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):
