@@ -13,7 +13,11 @@ static unsafe class Window
 
     [DllImport("libc")] static extern int mallopt(int what, int value);
     [DllImport("libX11.so.6")] static extern nint XOpenDisplay(nint name);
-    [DllImport("libX11.so.6")] static extern int XCloseDisplay(nint display);
+    [DllImport("libGL.so.1")] static extern int glXQueryExtension(nint display, out int errors, out int events);
+
+    // A screen whose last program leaves begins anew and refuses everybody meanwhile, and the window library would crash on
+    // that. So the connection that asked whether it is there stays open.
+    static nint screen;
 
     internal static bool Open(string title, int width, int height)
     {
@@ -50,10 +54,14 @@ static unsafe class Window
         if (!NativeLibrary.TryLoad("libGL.so.1", out _)) return "OpenGL is missing: install libgl1 and libgl1-mesa-dri.";
         try
         {
-            nint display = XOpenDisplay(0);
-            if (display == 0) return $"The screen {Environment.GetEnvironmentVariable("DISPLAY")} (DISPLAY) does not answer.";
-            XCloseDisplay(display);
-            return null;
+            for (int tries = 0; screen == 0 && tries < 40; tries++)
+            {
+                if (tries > 0) Thread.Sleep(50);
+                screen = XOpenDisplay(0);
+            }
+            string name = Environment.GetEnvironmentVariable("DISPLAY")!;
+            return screen == 0 ? $"The screen {name} (DISPLAY) does not answer."
+                : glXQueryExtension(screen, out _, out _) == 0 ? $"The screen {name} (DISPLAY) does not know OpenGL." : null;
         }
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }

@@ -28,16 +28,28 @@ public sealed class WindowTests
         File.Delete(picture);
     }
 
+    /// A screen that nobody uses begins anew, or here ends, whenever its last program leaves. The window library crashes on that.
+    [Fact]
+    public async Task The_game_may_be_the_first_on_its_screen()
+    {
+        if (!OperatingSystem.IsLinux()) return;
+        (int code, string output) = await Play(true, "--seconds", "1", "--report");
+        Assert.True(code == 0, output);
+        Assert.Matches(@"match: .*\nempty: ", output);
+    }
+
     static int Colours(string picture)
     {
         using SKBitmap bitmap = SKBitmap.Decode(picture);
         return bitmap.Pixels.Distinct().Count();
     }
 
-    static async Task<(int Code, string Output)> Play(params string[] arguments)
+    static Task<(int Code, string Output)> Play(params string[] arguments) => Play(false, arguments);
+
+    static async Task<(int Code, string Output)> Play(bool ownScreen, params string[] arguments)
     {
         string display = "";
-        bool hasScreen = !OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 };
+        bool hasScreen = !ownScreen && (!OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 });
         using Process? screen = hasScreen ? null : StartScreen(out display);
         ProcessStartInfo start = new("dotnet") { RedirectStandardOutput = true, RedirectStandardError = true };
         start.ArgumentList.Add(Path.Combine(AppContext.BaseDirectory, "Game.dll"));
@@ -58,7 +70,7 @@ public sealed class WindowTests
         {
             // The screen says which number was free.
             ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
-            foreach (string argument in (string[])["-displayfd", "1", "-screen", "0", "1280x720x24"]) start.ArgumentList.Add(argument);
+            foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"]) start.ArgumentList.Add(argument);
             Process screen = Process.Start(start)!;
             display = ":" + screen.StandardOutput.ReadLine();
             return screen;

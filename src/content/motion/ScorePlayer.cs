@@ -11,8 +11,6 @@ sealed class ScorePlayer
         public Point Spot;
         public double Yaw, Heel;
         public bool Pinned, Same, Touch;
-        public Turn Upper, End;
-        public double Bend;
     }
 
     readonly Figure figure;

@@ -18,7 +18,7 @@ static unsafe class Painter
 
     static readonly Point[] points = new Point[Most * 4];
     static int count, sightAt;
-    static uint program, array, buffer, picture, bound;
+    static uint program, array, buffer, picture;
     static Blend blend, wanted;
     static Matrix4x4 sight;
 
@@ -83,7 +83,6 @@ static unsafe class Painter
     {
         sight = with;
         count = 0;
-        bound = 0;
         wanted = blend = Blend.Alpha;
         Gl.UseProgram(program);
         fixed (float* start = &sight.M11) Gl.UniformMatrix(sightAt, 1, 0, start);

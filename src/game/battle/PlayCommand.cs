@@ -20,11 +20,12 @@ static class PlayCommand
         public MatchSetup Setup { get; init; } = new();
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
+        public CameraMoveType View { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
-    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay] "
-        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--size WIDTHxHEIGHT]";
+    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end] "
+        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
 
     public static int Run(string[] arguments)
     {
@@ -38,6 +39,7 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
+        if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
         if (wishes.Moment != MatchMoment.None)
@@ -54,7 +56,7 @@ static class PlayCommand
         Session? session = null;
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
         {
-            session = App.Root.Add<Session>();
+            session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
         }
         if (wishes.Picture == null || wishes.Report) App.Run();
@@ -94,37 +96,45 @@ static class PlayCommand
         const double warmUp = 2, empty = 3;
 
         public bool IsOver { get; private set; }
+        public Func<bool> Fails { get; set; } = () => false;
 
         double seconds, after;
         ulong moment;
         string? picture;
         bool report;
-        int ticks, ticksSince, series, taken;
-        double lastPicture;
-        List<double> times = [], match = [];
+        int series, taken;
+        double now, since, lastPicture;
+        List<double> times = [];
+        List<double>? match;
 
         public void Begin(double seconds, ulong moment, double after, string? picture, int series, bool report)
         {
             this.series = series;
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
+            Launch.WatchesFrameRate = !report;
         }
 
         protected override void OnUpdate()
         {
-            if (Launch.Instance is { IsPlaying: false }) return;
-            double now = ++ticks * (double)App.Delta;
-            if (report && now > warmUp && App.PictureTime != lastPicture)
+            if (Launch.Instance is { IsPlaying: false })
+            {
+                // The log says why there will be no match.
+                if (Fails()) End();
+                return;
+            }
+            now += App.Delta;
+            if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp) && App.PictureTime != lastPicture)
                 times.Add(((lastPicture = App.PictureTime) + App.TickTime) * 1000);
             bool reached = moment == 0 ? now >= seconds
-                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && ticksSince++ * (double)App.Delta >= after;
+                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
             if (!reached) return;
-            if (picture != null && !report) TakePicture(now);
-            else if (report) Measure(now);
+            if (picture != null && !report) TakePicture();
+            else if (report) Measure();
             else App.Quit();
         }
 
-        void TakePicture(double now)
+        void TakePicture()
         {
             bool last = ++taken >= series;
             Quality.Best();
@@ -133,16 +143,21 @@ static class PlayCommand
         }
 
         /// The same window again with nothing in it, to know what the match itself costs.
-        void Measure(double now)
+        void Measure()
         {
-            if (match.Count == 0)
+            if (match == null)
             {
+                if (Launch.Instance?.Match is not { } played)
+                {
+                    Log.Error("There is no match to measure.");
+                    End();
+                    return;
+                }
                 (match, times) = (times, []);
-                MatchSimulation played = Launch.Instance!.Match!;
                 Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
                 if (picture != null) App.SavePicture(picture, _ => Clear());
                 else App.Post(Clear);
-                seconds = now + empty;
+                (moment, seconds) = (0, now + empty);
                 return;
 
                 static void Clear()
@@ -156,8 +171,15 @@ static class PlayCommand
             App.Quit();
         }
 
-        static void Print(string name, List<double> times) => Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+        static void Print(string name, List<double> times) => Console.WriteLine(times.Count == 0
+            ? $"{name}: no frame was drawn in time to be measured, give it more --seconds" : string.Create(CultureInfo.InvariantCulture,
             $"{name}: {times.Average():0.0} ms a frame on average, {times.Max():0.0} at worst, {times.Count} frames"));
+
+        void End()
+        {
+            IsOver = true;
+            App.Quit();
+        }
     }
 
     static Wishes? Read(string[] arguments)
@@ -185,6 +207,7 @@ static class PlayCommand
                 case "--side" when value is "0" or "1": 
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
+                case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):

@@ -16,7 +16,13 @@ public sealed class KeyGuide
         defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch"),
             (e_ButtonFunction_Sprint, "Speed")],
         allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"), (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_KeeperRush, "Rush")];
+            (e_ButtonFunction_Switch, "Switch")];
+
+    // Buttons that no controller has one for all of.
+    const ButtonFunction stick = e_ButtonFunction_Up, pause = e_ButtonFunction_Size;
+
+    /// Whatever happens on the pitch.
+    public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"), (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
     readonly Widget row;
@@ -74,7 +80,7 @@ public sealed class KeyGuide
     /// Everything, in three columns.
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [("← ↑ ↓ →", "Move"), (KeyFor(e_ButtonFunction_Sprint), "Speed"), (Input.HasPad ? "Start" : "Esc", "Pause")]);
+        Column(0, "Always", [.. Always.Select(one => (KeyFor(one.Button), one.Text)), (Input.HasPad ? "Back" : "Tab", "Coach1")]);
         Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
         Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
 
@@ -88,7 +94,12 @@ public sealed class KeyGuide
         }
     }
 
-    string KeyFor(ButtonFunction button) => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button);
+    string KeyFor(ButtonFunction button) => button switch
+    {
+        stick => Input.HasPad ? "L" : "← ↑ ↓ →",
+        pause => Input.HasPad ? "Start" : "Esc",
+        _ => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button),
+    };
 
     static Widget Make(Node parent, string key, string text, out float width)
     {
@@ -96,7 +107,7 @@ public sealed class KeyGuide
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
-        made.Size = new(Math.Max(cap, new Vector2(Measure(letter), 0).X + 16), cap);
+        made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
         label.Value = LTLocalization.GetText(text);
         width = made.Size.X + space + Measure(label);
         return made;

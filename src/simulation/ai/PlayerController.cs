@@ -1,5 +1,3 @@
-using System.Globalization;
-
 namespace Simulation;
 
 /// What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run, and
@@ -8,8 +6,6 @@ public partial class PlayerController : PlayerControllerBase, ISnapshots
 {
     /// Ahead of every opponent by this much, nobody needs to hurry.
     static readonly SFix kReachAdvantageMargin = new(11, 10);
-    /// m/s
-    const int kDefaultFatigueDamageMinSpeed = 12;
 
     /// Where the player wants to run and how fast, in m/s.
     protected FixVector3 moveDirection;
@@ -40,24 +36,10 @@ public partial class PlayerController : PlayerControllerBase, ISnapshots
     /// How much staler than he is a keeper plays against a hard shot.
     [Scratch] protected SFix staminaOffset;
 
-    readonly SFix fatigueDamageMinSpeed;
     [Scratch] readonly FixSegment pathSegmentA = new();
     [Scratch] readonly FixSegment pathSegmentB = new();
 
-    public PlayerController(MatchSimulation match) : base(match)
-    {
-        fatigueDamageMinSpeed = ReadFatigueDamageMinSpeed(match.Tables);
-        ResetActionState();
-    }
-
-    static SFix ReadFatigueDamageMinSpeed(Config.Table tables)
-    {
-        const string name = "FatigueDamageMinSpeed";
-        string? text = tables.GetCByVariable(name)?.Value;
-        if (int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int speed)) return SFix.FromInt(speed);
-        MatchDebugLog.LogError($"The constant \"{name}\" is \"{text}\", not a whole number; {kDefaultFatigueDamageMinSpeed} is used.");
-        return SFix.FromInt(kDefaultFatigueDamageMinSpeed);
-    }
+    public PlayerController(MatchSimulation match) : base(match) => ResetActionState();
 
     public MatchPlayer? GetMatchPlayer() => owner as MatchPlayer;
     public MatchTeam GetOwnTeam() => GetMatchPlayer()!.GetTeam();

@@ -19,6 +19,13 @@ public partial class MatchHumanoid
         if (candidateClips.Count == 0)
         {
             if (command.actionType != PlayerActionType.Movement) return false;
+            // Still turned as no clip starts at the pace to come: one for the pace he has, or a runner would stop dead.
+            clipQuery.gait = motion.gait;
+            library.QueryClips(candidateClips, clipQuery);
+        }
+        if (candidateClips.Count == 0)
+        {
+            if (reason == InterruptionReason.Interruption && motion.gait != Gait.Idle) return false;
             candidateClips.Add(FindIdleClip());
         }
 

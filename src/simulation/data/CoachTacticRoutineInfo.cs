@@ -1,3 +1,5 @@
+using System.Diagnostics.CodeAnalysis;
+
 namespace Simulation;
 
 /// What a routine that the coach has trained brings to the side; the club menu works it out.
@@ -16,6 +18,8 @@ public sealed class CoachTacticRoutineInfo
 
     public CoachTacticRoutineInfo() => ReInit();
 
+    [MemberNotNull(nameof(PlayerIDs), nameof(SkillActived), nameof(AddPerkValue), nameof(SkillAddPerkPower),
+        nameof(AddGreenPropValue), nameof(SkillAddGreenPropPower))]
     public void ReInit()
     {
         PlayerIDs = new int[2];

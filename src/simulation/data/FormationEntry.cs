@@ -66,7 +66,7 @@ public sealed class TechInfo : IComparable<TechInfo>
     public int UnlockLevel;
     public int Equip;
 
-    public int CompareTo(TechInfo? other) => -1;
+    public int CompareTo(TechInfo? other) => other == null ? 1 : ID.CompareTo(other.ID);
 }
 
 public sealed class TechSlotInfo

@@ -8,7 +8,7 @@ public sealed class TacticRoutineEntry
 
     /// Two codes in one, in hundreds and ones, that a skill event must match.
     public int condition;
-    public Config.TeamTacticRoutineDefine define;
+    public Config.TeamTacticRoutineDefine define = new();
     public FloatColor color;
 }
 

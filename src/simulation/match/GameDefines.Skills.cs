@@ -20,7 +20,7 @@ public sealed partial class GameDefines
     {
         PersonalDefenseFactor = new SFix(GetConstant(tables, "PersonalDefenseFactor"), 100);
         UnadaptRoleDevalue = GetConstant(tables, "unadaptRole_devalue");
-        FatigueDamageMinSpeed = GetConstant(tables, "FatigueDamageMinSpeed");
+        FatigueDamageMinSpeed = GetFatigueDamageMinSpeed(tables);
         ShotFatigueValid = GetConstant(tables, "ShotFatigueValid");
 
         const string region = "DamegePercentRegion";
@@ -31,5 +31,16 @@ public sealed partial class GameDefines
             throw new FormatException($"The constant \"{region}\" is \"{text}\"; the table C needs two whole numbers for it, as in 80|120.");
         DamagePercentMin = new SFix(min, 100);
         DamagePercentMax = new SFix(max, 100);
+    }
+
+    /// Older tables lack it, and a match can do without.
+    static int GetFatigueDamageMinSpeed(Config.Table tables)
+    {
+        const string name = "FatigueDamageMinSpeed";
+        const int usual = 12;
+        string? text = tables.GetCByVariable(name)?.Value;
+        if (int.TryParse(text, NumberStyles.Integer, CultureInfo.InvariantCulture, out int speed)) return speed;
+        MatchDebugLog.LogError($"The constant \"{name}\" is \"{text}\", not a whole number; {usual} is used.");
+        return usual;
     }
 }

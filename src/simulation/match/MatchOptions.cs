@@ -85,13 +85,12 @@ public sealed record MatchOptions
     public bool IfHaveMatchTask { get; init; }
     /// The scene of a story that is played.
     public StoryMatchConfig? MatchBG { get; init; }
+    /// Makes the judge of the story's tasks, once the match stands.
+    public Func<MatchSimulation, IStoryDirector>? MakeStoryDirector { get; init; }
 
     /// Buffs that each side brings along, and what is added to a group of tactic routines.
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID { get; init; }
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
-
-    /// Direction sectors of the stick, and whether head bars take part; both as stored settings had them at the start.
-    public int DirectionSectors { get; init; } = 16;
 
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
 }

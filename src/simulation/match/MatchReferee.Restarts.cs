@@ -93,7 +93,8 @@ public sealed partial class MatchReferee
 
     // Offside
 
-    /// A side has got the ball. Whoever of it stood offside before is punished when it is he.
+    /// A side has got the ball. Whoever of it stood offside before is punished when it is he, but not before the next step:
+    /// this one may only be guessed, and is not played again when the guess was right.
     public void CheckOffside()
     {
         int side = match.GetPossessionTeamIndex();
@@ -102,15 +103,24 @@ public sealed partial class MatchReferee
         if (match.IsClockRunning() && !restart.active && match.GetTeam(side)!.GetBallHolder() is { } holder)
         {
             int mark = IndexOfMark(holder);
-            if (mark >= 0)
-            {
-                if (MustWait()) return;
-                foul.advantage = false;
-                if (!TryAwardFoulRestart() && rule) AwardOffside(side, holder, offsideMarks[mark].Spot);
-            }
+            if (mark >= 0) (caughtOffside, offsideSpot) = offsideMarks[mark];
         }
         offsideMarks.Clear();
         if (rule) MarkOffsidePlayers(side);
+    }
+
+    void PunishOffside()
+    {
+        MatchPlayer offender = caughtOffside!;
+        caughtOffside = null;
+        foul.advantage = false;
+        if (!TryAwardFoulRestart()) AwardOffside(offender.GetTeamIndex(), offender, offsideSpot);
+    }
+
+    void ForgetOffside()
+    {
+        offsideMarks.Clear();
+        caughtOffside = null;
     }
 
     int IndexOfMark(MatchPlayer player)
@@ -158,7 +168,7 @@ public sealed partial class MatchReferee
     void ArrangeRestart(SetPieceType kind)
     {
         if (match.Options.RecorderEnable && match.GetPeriodStartTime() != 0 && LessonArrangesRestart?.Invoke() == true) return;
-        offsideMarks.Clear();
+        ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
         restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();
@@ -287,7 +297,7 @@ public sealed partial class MatchReferee
     /// A recording goes on from here, with this player (by his database id) on the ball.
     public void SetupRecordedSituation(FixVector3 ballPosition, int holderId, ulong time, int controlSide, int controllerIndex)
     {
-        offsideMarks.Clear();
+        ForgetOffside();
         if (controlSide >= 0)
         {
             match.GetTeam(0)!.ResetControlSlots(true);

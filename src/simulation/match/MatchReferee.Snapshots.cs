@@ -8,6 +8,8 @@ public sealed partial class MatchReferee
         public readonly FoulRecord foul = new();
         public readonly List<FoulRecord> pendingCards = new(4);
         public readonly List<OffsideMark> offsideMarks = new(11);
+        public MatchPlayer? caughtOffside;
+        public FixVector3 offsideSpot;
         public int resumeGrace;
         public ulong keeperHoldDeadline;
         public bool periodKickOffPending;
@@ -26,6 +28,8 @@ public sealed partial class MatchReferee
         // A filed card never changes, so both may hold the same record.
         Copy(pendingCards, snapshot.pendingCards);
         Copy(offsideMarks, snapshot.offsideMarks);
+        snapshot.caughtOffside = caughtOffside;
+        snapshot.offsideSpot = offsideSpot;
         snapshot.resumeGrace = resumeGrace;
         snapshot.keeperHoldDeadline = keeperHoldDeadline;
         snapshot.periodKickOffPending = periodKickOffPending;
@@ -41,6 +45,8 @@ public sealed partial class MatchReferee
         foul.CopyFrom(snapshot.foul);
         Copy(snapshot.pendingCards, pendingCards);
         Copy(snapshot.offsideMarks, offsideMarks);
+        caughtOffside = snapshot.caughtOffside;
+        offsideSpot = snapshot.offsideSpot;
         resumeGrace = snapshot.resumeGrace;
         keeperHoldDeadline = snapshot.keeperHoldDeadline;
         periodKickOffPending = snapshot.periodKickOffPending;
@@ -64,7 +70,7 @@ public sealed partial class MatchReferee
         restart.Release();
         foul.Release();
         pendingCards.Clear();
-        offsideMarks.Clear();
+        ForgetOffside();
         snapshots.Clear();
     }
 }

@@ -172,6 +172,7 @@ public sealed partial class MatchReferee
         resumeGrace = kResumeGrace;
         foul.offender = null;
         foul.severity = 0;
+        caughtOffside = null;
         if (match.GetPeriod() == MatchPeriod.PreMatch) match.SetPeriod(MatchPeriod.FirstHalf);
         AllowChangeControl = true;
         Notify("ShowTeamLogo");

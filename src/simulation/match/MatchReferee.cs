@@ -30,6 +30,9 @@ public sealed partial class MatchReferee : ISnapshots
     readonly List<FoulRecord> pendingCards = new(4);
     /// Players who stood offside when their side last got the ball, and where.
     readonly List<OffsideMark> offsideMarks = new(11);
+    /// One of them has got the ball.
+    MatchPlayer? caughtOffside;
+    FixVector3 offsideSpot;
     int resumeGrace;
     ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
@@ -106,6 +109,11 @@ public sealed partial class MatchReferee : ISnapshots
                 EndPeriod(false);
                 return false;
             }
+        }
+        if (caughtOffside != null)
+        {
+            if (!MustWait()) PunishOffside();
+            return false;
         }
         CheckGoalLine();
         if (resumeGrace == 0) CheckTouchLine();

@@ -5,7 +5,7 @@ public sealed partial class MatchSimulation
     public Ball GetBall() => ball;
     public MatchReferee GetReferee() => referee;
     public MatchStatistics GetStatistics() => statistics;
-    public StoryMatchDirector? GetStoryDirector() => storyDirector;
+    public IStoryDirector? GetStoryDirector() => storyDirector;
     public MatchOfficialsCrew GetOfficialsCrew() => officialsCrew;
     public AnimationLibrary GetAnimationLibrary() => Options.Animations;
 

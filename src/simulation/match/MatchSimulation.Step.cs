@@ -167,8 +167,9 @@ public sealed partial class MatchSimulation
 
     void ChooseBallOwner()
     {
+        if (ballHolder?.IsOnPitch() == false) ballHolder = null;
         if (ballHolder != null) ballOwner = ballHolder;
-        else if (ballOwner == null) ballOwner = FindNearestActivePlayer(ball.PredictL(0));
+        else if (ballOwner?.IsOnPitch() != true) ballOwner = FindNearestActivePlayer(ball.PredictL(0));
         else if (controlSide < 0) ballOwner = ballOwner.GetTeam().GetControlledPlayer();
         else if (TakesOver(ballOwner, teams[controlSide].GetControlledPlayer())) ballOwner = teams[controlSide].GetControlledPlayer();
 

@@ -22,7 +22,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     readonly MatchTeam[] teams;
     readonly MatchOfficialsCrew officialsCrew;
     readonly MatchReferee referee;
-    readonly StoryMatchDirector? storyDirector;
+    readonly IStoryDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
     /// First the user's own, then one that speaks for each side when both come from outside.
@@ -127,7 +127,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
             easeEnabled = story.BecomeEasy;
             hardenEnabled = story.BecomeHard;
         }
-        if (options.IfHaveMatchTask) storyDirector = new StoryMatchDirector(this);
+        if (options.IfHaveMatchTask) storyDirector = options.MakeStoryDirector?.Invoke(this);
         if (options.IsChampionShip && !netplayMode)
         {
             easeEnabled = GetConstant("PVP_X1") == 1;

@@ -128,6 +128,24 @@ public class PlayerControllerTests
         Assert.Equal(new FixVector3(-330000, 0, 0), target);
     }
 
+    /// Tired players of the computer mark less closely; a person's do not, whichever side he has.
+    [Fact]
+    public void ThePersonsSideMarksWithoutAHandicap()
+    {
+        MatchSimulation match = Playing();
+        MatchPlayer marker = match.GetTeam(1)!.GetPlayerAt(3), opponent = match.GetTeam(0)!.GetPlayerAt(8);
+        marker.AddFatigueFactorInv(-marker.GetFatigueFactorInvMax());
+        FixVector3 place = opponent.GetPosition() + new FixVector3(0, 300000, 0);
+        long Pull(int userSide)
+        {
+            match.SetLocalSide(userSide);
+            FixVector3 target = place;
+            new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());
+            return FixVector3.Distance(place, target);
+        }
+        Assert.True(Pull(1) > Pull(0) * 3 / 2, $"{Pull(1)} {Pull(0)}");
+    }
+
     /// A keeper who does what his brain says ends on the line that halves the angle of his goal.
     [Theory]
     [InlineData(-350000, 0)]

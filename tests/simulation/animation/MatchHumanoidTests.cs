@@ -50,6 +50,53 @@ public class MatchHumanoidTests
         Assert.Equal(Run(), Run());
     }
 
+    /// Changes his mind every fifth of a second, and looks where he does not run.
+    sealed class Waverer(MatchSimulation match) : PlayerControllerBase(match)
+    {
+        readonly Random mind = new(1);
+        FixVector3 way, look;
+        SFix speed;
+
+        public override int GetReactionDelay() => 0;
+
+        public void Think()
+        {
+            way = FixVector3.UnitX.RotateXY(SFix.kPi * mind.Next(8) / 4);
+            look = FixVector3.UnitX.RotateXY(SFix.kPi * mind.Next(8) / 4) * 1000;
+            speed = mind.Next(2) == 0 ? GameDefines.kWalkVelocity : GameDefines.kSprintVelocity;
+        }
+
+        public override void Step(PlayerCommandList commands)
+        {
+            var command = commands.AcquireCommand();
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = way;
+            command.desiredVelocity = speed;
+            command.desiredLookAt = owner!.GetPosition() + look;
+            command.isFree = false;
+        }
+    }
+
+    [Fact]
+    public void NobodyStopsDeadWhenHeChangesHisMind()
+    {
+        var situation = new Situation(0);
+        var player = situation.Place(0, 5, 0, 0);
+        var mind = new Waverer(situation.Match);
+        for (int i = 0; i < 4500; i++)
+        {
+            if (i % 20 == 0) mind.Think();
+            if (i % 200 == 0) situation.Place(0, 5, 0, 0);
+            player.SetOverrideController(mind);
+            situation.Ball(0, 5);
+            SFix speed = player.GetMatchHumanoid().GetMotionState().speed;
+            situation.Step();
+            ClipPlayback clip = player.GetPlayback();
+            bool begins = clip.frame == clip.startFrame && clip.actionType == PlayerActionType.Movement;
+            Assert.False(begins && speed > 3 && clip.anim.Info.idleLevel > 0, $"{i}: {clip.anim.GetName()} at {speed} m/s");
+        }
+    }
+
     [Fact]
     public void PlayersWhoArePlacedTogetherDoNotBreatheInStep()
     {

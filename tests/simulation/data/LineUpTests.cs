@@ -87,6 +87,14 @@ public class LineUpTests
     }
 
     [Fact]
+    public void TechniquesLineUpByTheirNumber()
+    {
+        List<TechInfo> techs = [.. new[] { 7, 2, 9, 4, 1 }.Select(id => new TechInfo { ID = id })];
+        techs.Sort();
+        Assert.Equal([1, 2, 4, 7, 9], techs.Select(tech => tech.ID));
+    }
+
+    [Fact]
     public void MinutesCountFromTheEntryAndOnce()
     {
         PlayerData player = Player();

@@ -52,7 +52,7 @@ public class MatchRunnerTests
     }
 
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
-    sealed class Line(int pieces, bool late) : IMatchInput
+    sealed class Line(int pieces, bool late, bool silent = false) : IMatchInput
     {
         readonly Random orders = new(1);
         readonly Random delays = new(2);
@@ -76,6 +76,7 @@ public class MatchRunnerTests
         public void Take(FrameInput side0, FrameInput side1)
         {
             taken++;
+            if (silent) return;
             foreach (var side in (FrameInput[])[side0, side1])
             {
                 if (taken % 40 < 25) side.joystickX = orders.Next(3) * 10000 - 10000;
@@ -93,5 +94,66 @@ public class MatchRunnerTests
             return new MatchRunner(match, new Line(100000, late));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
+    }
+
+    /// A guessed step that is confirmed is not played again: what it may not decide must not be lost with it.
+    [Fact]
+    public void AnOffsideInAGuessedStepIsWhistledOnBothMachines()
+    {
+        MatchRunner Runner(bool late)
+        {
+            var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+            match.GetReferee().ResumePlay();
+            var team = match.GetTeam(0)!;
+            match.Events.AtkDefState.Add(() =>
+            {
+                if (!match.IsClockRunning()) return;
+                var forward = team.GetPlayerAt(9);
+                forward.SetBodyPosition(new(525000, 0, 0));
+                team.TakeBall(match.GetMatchTimeMs() % 60 < 30 ? team.GetPlayerAt(6) : forward, null, BallTouchKind.IntentionalKicked);
+            });
+            return new MatchRunner(match, new Line(100000, late, silent: true));
+        }
+        var late = Runner(true);
+        Same.Matches(UndoCheck.FindDifference(Runner(false), late, 30000));
+        Assert.InRange(late.Match.GetStatistics().GetOffSide(0), 5, 100);
+    }
+
+    /// Nobody to mark, to press or to pass to; and nobody at all once the last one has been sent off.
+    [Theory]
+    [InlineData(new[] { 1 }, new[] { 1 })]
+    [InlineData(new[] { 4 }, new[] { 10 })]
+    [InlineData(new[] { 8 }, new[] { 3 })]
+    [InlineData(new[] { 1, 4, 8, 10 }, new[] { 11 })]
+    public void EvenOneAgainstOneAndOneAgainstNobodyGoesOn(int[] home, int[] away)
+    {
+        var match = TestMatch.New(o => o with { MatchPlayer1 = home, MatchPlayer2 = away });
+        var runner = new MatchRunner(match);
+        runner.RunUntil(20000);
+        foreach (var player in match.GetTeam(1)!.GetPlayers()) player.GiveRedCard(match.GetMatchTimeMs());
+        runner.RunUntil(40000);
+        Assert.InRange(match.GetMatchTimeMs(), 40000UL, 40020UL);
+        Assert.DoesNotContain(match.GetTeam(1)!.GetPlayers(), player => player.IsOnPitch());
+        Assert.Equal(0, match.GetPossessionPlayer()!.GetTeamIndex());
+    }
+
+    /// From a goal down in the last minutes, as often as it takes.
+    [Fact]
+    public void AStoryCanBePlayedAgain()
+    {
+        var match = TestMatch.New(o => o with
+        {
+            UserSide = 0, MatchTime = 60, MatchTimeNormal = 60,
+            MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1] },
+        });
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            Assert.InRange(match.GetMatchTimeMs(), 49000UL, 51000UL);
+            Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+            new MatchRunner(match).RunUntil(200000);
+            Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
+            Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            match.RestartMatch();
+        }
     }
 }

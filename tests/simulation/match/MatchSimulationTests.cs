@@ -40,6 +40,30 @@ public class MatchSimulationTests
         Assert.True(match.AdvanceTimeBudget());
     }
 
+    [Theory]
+    [InlineData(null)]
+    [InlineData("fast")]
+    public void AMatchStartsWithoutTheSpeedThatTiresAKeeper(string? value)
+    {
+        var tables = SkillSituation.Tables(tables =>
+        {
+            tables.C.RemoveAll(row => row.Variable == "FatigueDamageMinSpeed");
+            if (value != null) tables.C.Add(new() { ID = 9999, Variable = "FatigueDamageMinSpeed", Value = value });
+        });
+        Assert.Equal(12, TestMatch.New(o => o with { Tables = tables }).Defines.FatigueDamageMinSpeed);
+    }
+
+    /// What no match can do without is named.
+    [Fact]
+    public void AMissingRowIsNamed()
+    {
+        string Fault(Action<Config.Table> change) =>
+            Assert.ThrowsAny<Exception>(() => TestMatch.New(o => o with { Tables = SkillSituation.Tables(change) })).Message;
+        Assert.Contains("TeamTacticRoutineStepMin", Fault(tables => tables.C.RemoveAll(row => row.Variable == "UseTeamTacticRoutineStepMin")));
+        Assert.Contains("DefenseDepthFactor", Fault(tables => tables.TeamTacticValue.RemoveAll(row => row.ValueName == "DefenseDepthFactor")));
+        Assert.Contains("PlayerRole needs a row 5", Fault(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
+    }
+
     /// The ball is shot from 4 m at the empty goal at +x, which side 1 defends.
     static MatchSimulation ShootAtGoal(Action<MatchSimulation> before, Func<MatchOptions, MatchOptions>? options = null)
     {

@@ -30,6 +30,7 @@ public class StateImageTests
 
         public Game() => dribbler = men[1];
         public void Listen(Action action) => Whistled += action;
+        public void Whistle() => Whistled?.Invoke();
     }
 
     static string Changes(Action<Game> change)

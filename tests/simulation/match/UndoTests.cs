@@ -72,4 +72,22 @@ public class UndoTests
 
     [Fact]
     public void OneSeedGivesOneMatch() => Same.Matches(UndoCheck.FindDifference(Runner(), Runner(), 30000));
+
+    /// What one match changes another must not read.
+    [Fact]
+    public void EightMatchesSideBySideGoAsTheyDoOneAfterAnother()
+    {
+        static ulong Play(int seed)
+        {
+            var runner = Runner((uint)seed);
+            runner.RunUntil(20000);
+            return runner.Match.Checksum();
+        }
+        var together = new ulong[8];
+        var threads = Enumerable.Range(0, together.Length).Select(i => new Thread(() => together[i] = Play(i + 1))).ToList();
+        threads.ForEach(thread => thread.Start());
+        threads.ForEach(thread => thread.Join());
+        Assert.Equal(Enumerable.Range(1, together.Length).Select(Play), together);
+        Assert.Equal(together.Length, together.Distinct().Count());
+    }
 }
