@@ -109,7 +109,7 @@ public sealed class KeyGuide
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
-        made.Size = new(Math.Max(cap, new Vector2(Measure(letter), 0).X + 16), cap);
+        made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
         label.Value = LTLocalization.GetText(text);
         width = made.Size.X + space + Measure(label);
         return made;
