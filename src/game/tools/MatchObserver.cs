@@ -75,6 +75,8 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         bool standingClip = clip.GetStartSpeedRaw() < 18000 && clip.GetEndSpeedRaw() < 18000 && !playback.HasContactFrame();
         if (standingClip && legs < 0.3 && speed > 1 && speed < 15) report.Skating += seconds;
 
+        // Whoever goes for the ball may run around it, or has just thrown it in.
+        if (player.GetTeam().GetControlledPlayer() == player) return;
         GameDefines pitch = match.Defines;
         if (Math.Abs(position.x) > pitch.pitchHalfWL + 2 * metre || Math.Abs(position.y) > pitch.pitchHalfHL + 2 * metre)
             report.Outside += seconds;

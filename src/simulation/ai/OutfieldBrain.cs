@@ -29,9 +29,13 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         return SFix.Pow(SFix.Clamp(most - attack - controller.GetControlFactor(), SFix.kZero, SFix.kOne), exponent);
     }
 
+    /// Nobody runs to a place beyond the lines: he stops short of them, since a sprinter needs a few steps.
     protected void RunTo(FixVector3 target, FixVector3 position, out FixVector3 direction, out long speed)
     {
-        FixVector3 way = target - position;
+        const long stop = 15000;
+        GameDefines pitch = match.Defines;
+        long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
+        FixVector3 way = new FixVector3(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z) - position;
         direction = way.NormalizedOr(player.GetFacing());
         long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);
         speed = SFixMath.ClampLong(controller.ChooseRunSpeed(wanted), 0, GameDefines.kSprintVelocityL);

@@ -135,13 +135,21 @@ public sealed partial class MatchReferee
         match.ClearHoldFlag();
         Show(MatchSignalKind.PassRouteHidden);
         SetTimes(SetPieceType.FreeKick, match.GetMatchTimeMs(), kToStart, kToBegin);
-        restart.position = spot;
+        restart.position = InsideLines(spot);
         restart.takerSide = Other(side);
         restart.active = true;
         Announce("Game5", 2, 1, false);
         match.GetStatistics().AddOffSide(side);
         offender.GetPlayerData().AddOffSide(1);
         match.GetStatistics().AddFreekicks(Other(side));
+    }
+
+    /// Players may be a step off the pitch; a ball that lies there cannot be played.
+    FixVector3 InsideLines(FixVector3 spot)
+    {
+        const long margin = 5000;
+        long x = defines.pitchHalfWL - margin, y = defines.pitchHalfHL - margin;
+        return new(SFixMath.ClampLong(spot.x, -x, x), SFixMath.ClampLong(spot.y, -y, y), spot.z);
     }
 
     void MarkOffsidePlayers(int attackingSide)

@@ -36,7 +36,7 @@ public sealed partial class MatchReferee
         }
         else
         {
-            restart.position = foul.position;
+            restart.position = InsideLines(foul.position);
             match.GetStatistics().AddFreekicks(foul.victim!.GetTeamIndex());
         }
     }

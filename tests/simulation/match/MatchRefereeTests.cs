@@ -54,9 +54,9 @@ public class MatchRefereeTests
         public void PutBall(long x, long y) => match.GetBall().ResetSituation(new FixVector3(x, y, 0).ToSVector3());
 
         /// A slide from behind into a man who runs away with the ball.
-        public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0)
+        public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
-            victim.SetBodyPosition(new FixVector3(x, 10000, 0));
+            victim.SetBodyPosition(new FixVector3(x, y, 0));
             offender.SetBodyPosition(victim.GetPosition() - victim.GetFacing());
             offender.GetPlayback().actionType = PlayerActionType.Sliding;
             offender.GetPlayback().contactFrame = -1;
@@ -108,16 +108,18 @@ public class MatchRefereeTests
         Assert.True(game.match.IsClockRunning());
     }
 
+    /// Even for a player who had run off the pitch.
     [Theory]
-    [InlineData(0, SetPieceType.FreeKick)]
-    [InlineData(-450000, SetPieceType.FreeKick)]
-    [InlineData(450000, SetPieceType.Penalty)]
-    public void AFoulBringsAFreeKickOrAPenalty(long x, SetPieceType kind)
+    [InlineData(0, 10000, SetPieceType.FreeKick)]
+    [InlineData(-450000, 10000, SetPieceType.FreeKick)]
+    [InlineData(-270000, 334000, SetPieceType.FreeKick)]
+    [InlineData(450000, 10000, SetPieceType.Penalty)]
+    public void AFoulBringsAFreeKickOrAPenalty(long x, long y, SetPieceType kind)
     {
         Game game = new Game().Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayerAt(8);
         MatchPlayer offender = game.match.GetTeam(1)!.GetPlayerAt(3);
-        game.Foul(offender, victim, x);
+        game.Foul(offender, victim, x, y);
         game.ControlOfFirstSide = SFix.kHalf;
         game.StepUntil(() => game.Restart.active, 400);
         Assert.Equal(kind, game.Restart.kind);
