@@ -30,7 +30,7 @@ public sealed class PanelTests : IDisposable
         Log.Written -= listen;
     }
 
-    static void Open(MatchSetup setup)
+    internal static void Open(MatchSetup setup)
     {
         MatchSetup.Next = setup;
         BattleScene.Open();
