@@ -15,7 +15,9 @@ public sealed partial class MatchPanelView
     {
         if (match == null)
         {
+            loading.Node.Need<Image>("bar").Fill = launch.Progress;
             if (launch is not { IsPlaying: true, Match: { } made }) return;
+            Vanish(loading);
             Init(made);
         }
         if (match!.IsGameOver() || launch.IsPaused) return;
@@ -32,6 +34,8 @@ public sealed partial class MatchPanelView
 
     void PutUI(bool live)
     {
+        // The person begins; the computer takes over when he does nothing.
+        if (live && liveSeconds == 0) launch.Controls.SwitchMode(true);
         if (live) liveSeconds += App.Delta;
         PutRadar(live);
         names!.Show(live);

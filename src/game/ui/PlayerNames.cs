@@ -67,10 +67,16 @@ public sealed class PlayerNames
         (other, steered) = (new(parent.Node), new(parent.Node));
     }
 
+    bool IsAtHisFeet(MatchPlayer player)
+    {
+        const float reach = 3;
+        return Vector3.Distance(player.GetPosition().ToSceneVector(), match.GetBall().CurrentPos().ToSceneVector()) < reach;
+    }
+
     public void Show(bool live)
     {
         MatchPlayer? own = live && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        if (match.GetHolder() is { } now) (holder, loose) = (now, 0);
+        if (match.GetPossessionPlayer() is { } now && IsAtHisFeet(now)) (holder, loose) = (now, 0);
         else if ((loose += App.Delta) > patience) holder = null;
         steered.Show(own, true, looks[Math.Max(0, match.GetUserSide())].Color, scene);
         other.Show(live && holder != own ? holder : null, false, default, scene);
