@@ -69,7 +69,9 @@ public sealed partial class MatchPanelView
 
     void PutRadar(bool live)
     {
-        bool wanted = live && GameSettings.Instance.RadarMode;
+        // At a set piece seen from behind the ball it would lie over the aim.
+        bool covers = CameraFollow.Instance?.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview;
+        bool wanted = live && !covers && GameSettings.Instance.RadarMode;
         bool near = launch.Scene!.Ball.WorldPosition.Z < nearSide;
         float goal = !wanted ? 0 : near ? 0.35f : 1;
         radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);

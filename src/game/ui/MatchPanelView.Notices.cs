@@ -8,7 +8,7 @@ public sealed partial class MatchPanelView
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
     /// So high an event waits above the score board, which hides it.
     const float waiting = -62, stripSpeed = 9;
-    const float boardTime = 3, logoTime = 2.4f;
+    const float boardTime = 3;
 
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;

@@ -13,8 +13,7 @@ public sealed class PlayerNames
     {
         readonly Widget root;
         readonly Text label;
-        readonly Image marker, stamina;
-        readonly Widget rim;
+        readonly Image marker;
         MatchPlayer? player;
 
         public Tag(Node parent)
@@ -22,8 +21,6 @@ public sealed class PlayerNames
             root = Assets.Make("ui://Match/Name", parent)!.Need<Widget>();
             label = root.Node.Need<Text>("label");
             marker = root.Node.Need<Image>("marker");
-            stamina = root.Node.Need<Image>("Bar_1");
-            rim = root.Node.Need<Widget>("Bar_2");
             root.Alpha = 0;
         }
 
