@@ -43,7 +43,10 @@ public sealed class ControlTests
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
         PadControls.Bind();
-        MatchSetup.Next = new() { UserSide = 0, Seed = 1 };
+        GameSettings.Instance.Init();
+        // The computer would play on where nobody presses anything.
+        GameSettings.Instance.SetAutoMode(false);
+        MatchSetup.Next = new() { UserSide = 0, Seed = 1, StartAt = 12000 };
         BattleScene.Open();
         for (int i = 0; i < 60000 && Launch.Instance is not { IsPlaying: true }; i++)
         {

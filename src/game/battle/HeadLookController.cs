@@ -39,7 +39,7 @@ public sealed class HeadLookController : Component
 
     public override int Order => 20;
 
-    /// The model still stands as it was made.
+    // The model still stands straight then; at its first update it may already run.
     protected override void OnCreate()
     {
         Node root = rootNode ?? Node;

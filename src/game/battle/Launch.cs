@@ -57,7 +57,8 @@ public sealed partial class Launch : Component
         Progress = 0.75f;
         MatchSimulation match = making.Result;
         MatchScene scene = new(match);
-        Node figures = new("players");
+        // Nobody is seen before he has his place.
+        Node figures = new("players") { Active = false };
         foreach (float part in scene.MakeFigures(figures))
         {
             Progress = 0.75f + part * 0.17f;
@@ -69,6 +70,7 @@ public sealed partial class Launch : Component
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
+        figures.Active = true;
         GameStart();
     }
 
@@ -98,6 +100,7 @@ public sealed partial class Launch : Component
         App.TickEnds -= ReleaseWorker;
         App.Quits -= StopWorker;
         StopWorker();
+        Controls.Detach();
         IsPlaying = false;
         Match = null;
         Scene = null;

@@ -42,12 +42,13 @@ public sealed partial class SHumanoidInfo : Component
         Bones[0] = Node;
         foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
         Bind(Node);
-        headLook = Node.Find<HeadLookController>() ?? Node.Add<HeadLookController>(TurnsNeck);
+        headLook = Node.Find<HeadLookController>() ?? Node.Add<HeadLookController>(look =>
+        {
+            look.segments = [new() { firstTransform = Bones[Neck], lastTransform = Bones[Neck], maxBendingAngle = 65 }];
+            look.effect = 0;
+        });
         ReplayEffectRoot = new(new Node("ReplayRoot", Node));
     }
-
-    void TurnsNeck(HeadLookController look) =>
-        look.segments = [new() { firstTransform = Bones[Neck], lastTransform = Bones[Neck], maxBendingAngle = 55 }];
 
     /// Models bring their bones along or leave them to the rig.
     void MakeBone(HumanoidNodeRef bone)

@@ -48,7 +48,8 @@ public sealed class KeyGuide
         float ahead = match.GetBall().CurrentPos().ToSceneVector().X * match.GetLocalTeam().GetDefendedSide();
         return kind switch
         {
-            SetPieceType.KickOff or SetPieceType.GoalKick => kickOff,
+            SetPieceType.KickOff => kickOff,
+            SetPieceType.GoalKick => goalKick,
             SetPieceType.FreeKick => ahead < ownHalf ? freeKick : corner,
             SetPieceType.Corner => corner,
             SetPieceType.ThrowIn => throwIn,
@@ -58,7 +59,8 @@ public sealed class KeyGuide
     }
 
     static readonly (ButtonFunction, string)[]
-        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], corner = [(e_ButtonFunction_ShortPass, "Pass")],
+        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
+        corner = [(e_ButtonFunction_ShortPass, "Pass")],
         freeKick = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
         throwIn = [(e_ButtonFunction_ShortPass, "Throw")], penalty = [(e_ButtonFunction_Shot, "Shoot")];
 
@@ -107,7 +109,7 @@ public sealed class KeyGuide
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
-        made.Size = new(Math.Max(cap, new Vector2(Measure(letter), 0).X + 16), cap);
+        made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
         label.Value = LTLocalization.GetText(text);
         width = made.Size.X + space + Measure(label);
         return made;

@@ -15,7 +15,9 @@ public sealed partial class MatchPanelView
     {
         if (match == null)
         {
+            loading.Node.Need<Image>("bar").Fill = launch.Progress;
             if (launch is not { IsPlaying: true, Match: { } made }) return;
+            Vanish(loading);
             Init(made);
         }
         if (match!.IsGameOver() || launch.IsPaused) return;
@@ -32,6 +34,8 @@ public sealed partial class MatchPanelView
 
     void PutUI(bool live)
     {
+        // The person begins; the computer takes over when he does nothing.
+        if (live && liveSeconds == 0) launch.Controls.SwitchMode(true);
         if (live) liveSeconds += App.Delta;
         PutRadar(live);
         names!.Show(live);
@@ -65,7 +69,9 @@ public sealed partial class MatchPanelView
 
     void PutRadar(bool live)
     {
-        bool wanted = live && GameSettings.Instance.RadarMode;
+        // At a set piece seen from behind the ball it would lie over the aim.
+        bool covers = CameraFollow.Instance?.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview;
+        bool wanted = live && !covers && GameSettings.Instance.RadarMode;
         bool near = launch.Scene!.Ball.WorldPosition.Z < nearSide;
         float goal = !wanted ? 0 : near ? 0.35f : 1;
         radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
