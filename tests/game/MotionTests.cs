@@ -12,6 +12,7 @@ public sealed class MotionTests
     {
         const int ticks = 900;
         const float stands = 0.1f, msOfMatch = 15;
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
         MatchSetup.Next = new() { UserSide = -1, Seed = 1, StartAt = 20000 };
         BattleScene.Open();

@@ -52,7 +52,8 @@ sealed partial class ClipTrials
             foreach (double high in new[] { 0.2, 0.7, 1.2, 1.7, 2.2 })
                 foreach (double flight in new[] { 0.3, 0.45, 0.6, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.HoldBall })
-                        if (outcome != BallTouchOutcome.HoldBall || left < 1.8)
+                        // High balls are turned over the bar, far ones pushed away: nobody holds those.
+                        if (outcome != BallTouchOutcome.HoldBall || left < 1.5 && high < 1.6)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside, {high} high, {flight} s"), t => t.Save(left, high, flight, outcome)));
         foreach (double left in new[] { 0.8, 1.6, 2.4, 3.0, 3.5 })
             foreach (double high in new[] { 0.2, 1.2, 2.2 })

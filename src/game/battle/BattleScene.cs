@@ -8,6 +8,7 @@ static class BattleScene
     public static void Open()
     {
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         Assets.Make(name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();

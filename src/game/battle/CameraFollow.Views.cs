@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, tvBaseFov = 15.2f;
+    const float enterStartFov = 25, enterEndFov = 17, tvBaseFov = 15.2f, followFov = 40;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 20, -48), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(22, 0), dynamicTurn = Euler(17, 0);
 
@@ -59,6 +59,7 @@ public sealed partial class CameraFollow
         classicBaseRotation = broadcastRotation = enterEnd;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
+        if (CameraMoveType == CameraMoveType.follow) viewCamera.Fov = followFov;
         ApplyClipPlanes();
         enterStep = 0;
         enterPath.Clear();
@@ -100,7 +101,7 @@ public sealed partial class CameraFollow
                 goalPosition = carrier + 3 * Unit(carrier - ball);
                 goalRotation = Look(goalPosition, ball, 15);
                 goalPosition.Y = 2.5f;
-                Take(40);
+                Take(followFov);
                 break;
             case CameraMoveType.backview:
                 sideSign = EventDirection(match);

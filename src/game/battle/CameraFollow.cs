@@ -6,8 +6,6 @@ namespace Game;
 /// degrees; the goals stand at x = ±53 and the broadcast camera looks along +z.
 public sealed partial class CameraFollow : Component
 {
-    const string viewKey = "Scripts/LuaFrameworkVORN_CameraMoveType";
-
     public static CameraFollow? Instance { get; private set; }
 
     /// The calm point near the ball, and the ball itself.
@@ -50,7 +48,7 @@ public sealed partial class CameraFollow : Component
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     /// The view that the player has chosen.
-    static CameraMoveType StoredView => (CameraMoveType)Settings.Get(viewKey, (int)CameraMoveType.classic);
+    static CameraMoveType StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (CameraMoveType)view : CameraMoveType.classic;
 
     protected override void OnCreate()
     {

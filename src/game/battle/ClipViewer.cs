@@ -8,7 +8,9 @@ sealed class ClipViewer : Component
 {
     SHumanoidInfo rig = null!;
     BodyPose pose = null!;
-    Node ball = null!;
+    static readonly Vector3 fromPlayer = new(2.3f, 1.45f, -4);
+
+    Node ball = null!, camera = null!;
     Text label = null!;
     Slider scrub = null!;
     string[] names = [];
@@ -22,6 +24,7 @@ sealed class ClipViewer : Component
         string[] names = [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!).Order(StringComparer.Ordinal)];
         string wanted = arguments.FirstOrDefault("");
         int place = Array.FindIndex(names, name => name == wanted);
+        if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0) place = Array.FindIndex(names, name => name.Contains(wanted, StringComparison.OrdinalIgnoreCase));
         if (place < 0 || wanted == "")
         {
@@ -44,14 +47,18 @@ sealed class ClipViewer : Component
     protected override void OnCreate()
     {
         App.Rate = 30;
-        Node camera = new("camera") { Position = new(2.2f, 1.5f, -3.6f), Angles = new(8, -30, 0) };
+        camera = new("camera") { Angles = new(8, -30, 0) };
         camera.Add<Camera>().Fov = 40;
-        new Node("sun") { Angles = new(50, 30, 0) }.Add<Light>();
+        new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
+        Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
+        ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
+        ball.Scale = GameDefines.kBallNormalScale;
         Node model = Assets.Make("PlayerModel/Outfield_Low_HQ", Node) ?? new Node("model", Node);
+        Model? face = Assets.Make("PlayerModel/Head/Low/default/Prefab/default", model.Find<Node>("Position"))?.Find<Model>();
+        if (face != null) face.Material.Color = new(0.85f, 0.63f, 0.49f, 1);
         rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
         pose = new();
         pose.Attach(rig);
-        ball = Assets.Make("Ball") ?? new Node("Ball");
 
         Node canvas = new("canvas");
         canvas.Add<Canvas>();
@@ -65,6 +72,13 @@ sealed class ClipViewer : Component
             paused = true;
             currentFrame = (int)(clip.GetFrameCount() * scrub.Value);
         };
+    }
+
+    static Node Thing(string name, string mesh, Material material)
+    {
+        Node node = new(name);
+        node.Add<Model>(model => (model.Mesh, model.Material, model.Casts) = (Assets.Load<Mesh>(mesh), material, name == "Ball"));
+        return node;
     }
 
     void Show(int next)
@@ -98,7 +112,8 @@ sealed class ClipViewer : Component
             currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
         }
         pose.Apply(new(clip, currentFrame * 10, default));
-        ball.Active = currentFrame == ballFrame || paused && ballFrame >= 0;
+        camera.Position = rig.Node.Position with { Y = 0 } + fromPlayer;
+        ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
         if (paused) return;
         scrub.Value = currentFrame / (float)frames;

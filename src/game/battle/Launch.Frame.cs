@@ -68,13 +68,16 @@ public sealed partial class Launch
 
     // A machine that cannot keep up gets fewer pictures, then simpler ones.
 
+    /// Off for measurements.
+    public static bool WatchesFrameRate { get; set; } = true;
+
     const float patience = 10;
     float slowFor;
 
     void WatchFrameRate()
     {
         float pictures = App.PicturesPerSecond;
-        if (!App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
+        if (!WatchesFrameRate || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;

@@ -6,7 +6,7 @@ namespace Game;
 /// rests, so everybody may look at the match then.
 public sealed partial class Launch : Component
 {
-    const string frameRateKey = "Scripts/LuaFrameworkVORN_FrameRate", firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
+    const string firstMatchKey = "Scripts/LuaFrameworkVORN_FirstTimeEnterGame";
 
     public static Launch? Instance { get; private set; }
 
@@ -35,13 +35,7 @@ public sealed partial class Launch : Component
     protected override void OnCreate()
     {
         Instance = this;
-        int rate = Settings.Get(frameRateKey, 60);
-        if (rate is not (30 or 60))
-        {
-            Log.Error($"The stored frame rate {rate} is neither 30 nor 60.");
-            Settings.Set(frameRateKey, rate = 60);
-        }
-        App.Rate = rate;
+        Node.Add<MatchAudioMgr>().Listen(Signals);
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -52,6 +46,7 @@ public sealed partial class Launch : Component
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
+        if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
         yield return making;
         if (making.IsFaulted)
@@ -62,7 +57,8 @@ public sealed partial class Launch : Component
         Progress = 0.75f;
         MatchSimulation match = making.Result;
         MatchScene scene = new(match);
-        Node figures = new("players");
+        // Nobody is seen before he has his place.
+        Node figures = new("players") { Active = false };
         foreach (float part in scene.MakeFigures(figures))
         {
             Progress = 0.75f + part * 0.17f;
@@ -74,6 +70,7 @@ public sealed partial class Launch : Component
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
+        figures.Active = true;
         GameStart();
     }
 
@@ -92,6 +89,7 @@ public sealed partial class Launch : Component
     public void GameStart()
     {
         CameraFollow.Instance?.EnterGame();
+        MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
         IsPlaying = true;
     }
@@ -102,6 +100,7 @@ public sealed partial class Launch : Component
         App.TickEnds -= ReleaseWorker;
         App.Quits -= StopWorker;
         StopWorker();
+        Controls.Detach();
         IsPlaying = false;
         Match = null;
         Scene = null;

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// What a picture can be taken of.
-enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick }
+enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, HalfTime, End }
 
 /// Plays a match ahead without a picture until something happens. The same match then comes to the same moment.
 static class MomentFinder
@@ -69,6 +69,8 @@ static class MomentFinder
             MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
             MatchSignalKind.Goal => moment == MatchMoment.Goal,
             MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
+            MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,
+            MatchSignalKind.MatchEnds => moment == MatchMoment.End,
             _ => false,
         };
     }

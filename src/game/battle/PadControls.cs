@@ -8,7 +8,7 @@ static class PadControls
         ("Horizontal", "pad:LeftX -pad:Left pad:Right"), ("Vertical", "pad:LeftY -pad:Down pad:Up"),
         ("Pass", "pad:A"), ("Pressure", "pad:A"), ("Shoot", "pad:B"), ("Sliding", "pad:B"), ("LongPass", "pad:X"),
         ("Through", "pad:Y"), ("Keeper", "pad:Y"), ("Sprint", "pad:RB pad:RT"), ("Switch", "pad:LB"), ("Skill", "pad:LT"),
-        ("Pause", "key:Escape pad:Start"),
+        ("Pause", "key:Escape pad:Start"), ("AutoPlay", "key:Tab pad:Back"),
     ];
 
     public static void Bind()

@@ -20,11 +20,12 @@ static class PlayCommand
         public MatchSetup Setup { get; init; } = new();
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
+        public CameraMoveType View { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
-    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay] "
-        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--size WIDTHxHEIGHT]";
+    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end] "
+        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
 
     public static int Run(string[] arguments)
     {
@@ -38,6 +39,7 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
+        if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
         if (wishes.Moment != MatchMoment.None)
@@ -100,8 +102,8 @@ static class PlayCommand
         ulong moment;
         string? picture;
         bool report;
-        int ticks, ticksSince, series, taken;
-        double lastPicture;
+        int series, taken;
+        double now, since, lastPicture;
         List<(double Tick, double Picture)> times = [];
         List<(double Tick, double Picture)>? match;
 
@@ -110,6 +112,7 @@ static class PlayCommand
             this.series = series;
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
+            Launch.WatchesFrameRate = !report;
         }
 
         protected override void OnUpdate()
@@ -120,18 +123,18 @@ static class PlayCommand
                 if (Fails()) End();
                 return;
             }
-            double now = ++ticks * (double)App.Delta;
+            now += App.Delta;
             if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp) && App.PictureTime != lastPicture)
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
-                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && ticksSince++ * (double)App.Delta >= after;
+                : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
             if (!reached) return;
-            if (picture != null && !report) TakePicture(now);
-            else if (report) Measure(now);
+            if (picture != null && !report) TakePicture();
+            else if (report) Measure();
             else App.Quit();
         }
 
-        void TakePicture(double now)
+        void TakePicture()
         {
             bool last = ++taken >= series;
             Quality.Best();
@@ -140,7 +143,7 @@ static class PlayCommand
         }
 
         /// The same window again with nothing in it, to know what the match itself costs.
-        void Measure(double now)
+        void Measure()
         {
             if (match == null)
             {
@@ -208,6 +211,7 @@ static class PlayCommand
                 case "--side" when value is "0" or "1": 
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
+                case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):

@@ -43,6 +43,8 @@ public sealed class PlayerInput : IMatchInput
     internal void Attach(MatchSimulation match)
     {
         this.match = match;
+        // Who starts a match wants to play it.
+        SwitchMode(true);
         Input.Swiped += OnSwipe;
     }
 
@@ -62,8 +64,10 @@ public sealed class PlayerInput : IMatchInput
         ControlMode mode = match!.GetLocalTeam().ControlMode;
         foreach (LocalController device in devices) device.Sample(now, mode);
         pressed |= now.buttons;
+        if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
-        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0);
+        // Nobody is idle who looks where to send a free kick.
+        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped());
     }
 
     public void Take(FrameInput side0, FrameInput side1)
@@ -79,7 +83,8 @@ public sealed class PlayerInput : IMatchInput
         record.swipe = swipe;
         record.modeSwitch = modeSwitch;
         pressed = now.buttons;
-        modeSwitch = -1;
         swipe = SwipeDirection.None;
+        // Before the kick-off nobody reads it.
+        if (match?.IsInputEnabled() == true) modeSwitch = -1;
     }
 }

@@ -42,11 +42,11 @@ sealed record MatchReport
     public double BytesPerStep { get; set; }
     public string Checksum { get; set; } = "";
 
-    static readonly JsonSerializerOptions json = new()
+    internal static readonly JsonSerializerOptions Json = new()
     {
         PropertyNamingPolicy = JsonNamingPolicy.CamelCase,
         DefaultIgnoreCondition = JsonIgnoreCondition.Never,
     };
 
-    public string ToJson() => JsonSerializer.Serialize(this, json);
+    public string ToJson() => JsonSerializer.Serialize(this, Json);
 }

@@ -16,7 +16,13 @@ public sealed class KeyGuide
         defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch"),
             (e_ButtonFunction_Sprint, "Speed")],
         allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"), (e_ButtonFunction_Sliding, "Slide"),
-            (e_ButtonFunction_Switch, "Switch"), (e_ButtonFunction_KeeperRush, "Rush")];
+            (e_ButtonFunction_Switch, "Switch")];
+
+    // Buttons that no controller has one for all of.
+    const ButtonFunction stick = e_ButtonFunction_Up, pause = e_ButtonFunction_Size;
+
+    /// Whatever happens on the pitch.
+    public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"), (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
     readonly Widget row;
@@ -42,7 +48,8 @@ public sealed class KeyGuide
         float ahead = match.GetBall().CurrentPos().ToSceneVector().X * match.GetLocalTeam().GetDefendedSide();
         return kind switch
         {
-            SetPieceType.KickOff or SetPieceType.GoalKick => kickOff,
+            SetPieceType.KickOff => kickOff,
+            SetPieceType.GoalKick => goalKick,
             SetPieceType.FreeKick => ahead < ownHalf ? freeKick : corner,
             SetPieceType.Corner => corner,
             SetPieceType.ThrowIn => throwIn,
@@ -52,7 +59,8 @@ public sealed class KeyGuide
     }
 
     static readonly (ButtonFunction, string)[]
-        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], corner = [(e_ButtonFunction_ShortPass, "Pass")],
+        kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
+        corner = [(e_ButtonFunction_ShortPass, "Pass")],
         freeKick = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
         throwIn = [(e_ButtonFunction_ShortPass, "Throw")], penalty = [(e_ButtonFunction_Shot, "Shoot")];
 
@@ -74,7 +82,7 @@ public sealed class KeyGuide
     /// Everything, in three columns.
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [("← ↑ ↓ →", "Move"), (KeyFor(e_ButtonFunction_Sprint), "Speed"), (Input.HasPad ? "Start" : "Esc", "Pause")]);
+        Column(0, "Always", [.. Always.Select(one => (KeyFor(one.Button), one.Text)), (Input.HasPad ? "Back" : "Tab", "Coach1")]);
         Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
         Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
 
@@ -88,7 +96,12 @@ public sealed class KeyGuide
         }
     }
 
-    string KeyFor(ButtonFunction button) => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button);
+    string KeyFor(ButtonFunction button) => button switch
+    {
+        stick => Input.HasPad ? "L" : "← ↑ ↓ →",
+        pause => Input.HasPad ? "Start" : "Esc",
+        _ => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button),
+    };
 
     static Widget Make(Node parent, string key, string text, out float width)
     {
@@ -96,7 +109,7 @@ public sealed class KeyGuide
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
-        made.Size = new(Math.Max(cap, new Vector2(Measure(letter), 0).X + 16), cap);
+        made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
         label.Value = LTLocalization.GetText(text);
         width = made.Size.X + space + Measure(label);
         return made;

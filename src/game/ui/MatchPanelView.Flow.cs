@@ -73,7 +73,8 @@ public sealed partial class MatchPanelView
             panel.Need<Text>($"GoalList{side + 1}").Value = GoalList(match.GetTeam(side)!.GetTeamData());
         }
         int place = 0;
-        Row("Possession", statistics.GetTeamPossessionPercent, "%");
+        int possession = statistics.GetTeamPossessionPercent(0);
+        Row("Possession", side => side == 0 ? possession : 100 - possession, "%");
         Row("Shots", statistics.GetShots);
         Row("OnTarget", statistics.GetShotForGoal);
         Row("PassPercent", side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");

@@ -9,13 +9,15 @@ public sealed partial class MatchPanelView
     /// Play so near to the radar shines through it.
     const float nearSide = -20;
 
-    float radarAlpha = 1, liveSeconds;
+    float radarAlpha, boardAlpha, liveSeconds;
 
     protected override void OnLateUpdate()
     {
         if (match == null)
         {
+            loading.Node.Need<Image>("bar").Fill = launch.Progress;
             if (launch is not { IsPlaying: true, Match: { } made }) return;
+            Vanish(loading);
             Init(made);
         }
         if (match!.IsGameOver() || launch.IsPaused) return;
@@ -32,12 +34,15 @@ public sealed partial class MatchPanelView
 
     void PutUI(bool live)
     {
+        // The person begins; the computer takes over when he does nothing.
+        if (live && liveSeconds == 0) launch.Controls.SwitchMode(true);
         if (live) liveSeconds += App.Delta;
         PutRadar(live);
         names!.Show(live);
         if (live) playerHubMgr?.PutUI();
         else playerHubMgr?.HideUI();
         PutKeys(live);
+        scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
     }
 
@@ -64,10 +69,12 @@ public sealed partial class MatchPanelView
 
     void PutRadar(bool live)
     {
-        bool wanted = live && GameSettings.Instance.RadarMode;
+        // At a set piece seen from behind the ball it would lie over the aim.
+        bool covers = CameraFollow.Instance?.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview;
+        bool wanted = live && !covers && GameSettings.Instance.RadarMode;
         bool near = launch.Scene!.Ball.WorldPosition.Z < nearSide;
         float goal = !wanted ? 0 : near ? 0.35f : 1;
-        Approach(ref radarAlpha, goal, wanted ? radarFade : quickFade);
+        radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
         if (!radar.Visible) return;
         radarBall.At = OnRadar(match!.GetBall().PredictL(0));
@@ -94,16 +101,17 @@ public sealed partial class MatchPanelView
     {
         if (match!.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        bool wanted = live && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart);
-        Approach(ref keysAlpha, wanted ? 1 : 0, 3);
-        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        if (wanted) keyGuide.Show(KeyGuide.For(mode, match));
-
         bool computer = live && !match.GetLocalInputController().IsManualControl();
-        Approach(ref coachAlpha, computer ? 1 : 0, 3);
+        bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
+        bool wanted = begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart);
+        keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
+        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
+        if (wanted) keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+
+        coachAlpha = Approach(coachAlpha, computer ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 
-    static void Approach(ref float value, float goal, float speed) =>
-        value += Math.Clamp(goal - value, -speed * App.Delta, speed * App.Delta);
+    static float Approach(float value, float goal, float speed) =>
+        value + Math.Clamp(goal - value, -speed * App.Delta, speed * App.Delta);
 }

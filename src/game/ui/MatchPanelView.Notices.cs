@@ -8,12 +8,12 @@ public sealed partial class MatchPanelView
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
     /// So high an event waits above the score board, which hides it.
     const float waiting = -62, stripSpeed = 9;
-    const float boardTime = 3, logoTime = 2.4f;
+    const float boardTime = 3;
 
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;
     Widget subCom = null!, eventCom = null!, advantage = null!, matchEventCom = null!, scoreboardBig = null!, goal = null!,
-        matchMask = null!, keysRow = null!, coach = null!;
+        matchMask = null!, loading = null!, keysRow = null!, coach = null!;
     Text clock = null!;
     ulong preShowSubInfoTime;
     float keysAlpha, coachAlpha;
@@ -33,6 +33,7 @@ public sealed partial class MatchPanelView
         scoreboardBig = match.Need<Widget>("ScoreBoard_Big");
         goal = match.Need<Widget>("goal");
         matchMask = main.Node.Need<Widget>("MatchMask");
+        loading = main.Node.Need<Widget>("loading");
     }
 
     void Listen()
@@ -141,7 +142,7 @@ public sealed partial class MatchPanelView
     }
 
     internal static string GoalList(TeamData team) =>
-        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time}"));
+        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time.Replace('"', '\'')}"));
 
     // Between the periods
 
@@ -168,16 +169,12 @@ public sealed partial class MatchPanelView
             title.Visible = head != "";
             title.Node.Need<Text>("title").Value = head;
         }
-        for (int side = 0; side < 2; side++)
-            scoreboardBig.Node.Need<Text>($"GoalList{side + 1}").Value = "";
+        ScoreBoardController.Name = "hidden";
         if (!alreadyThere) ShowFor(scoreboardBig, seconds);
         After(seconds, ShowSmallBoard);
     }
 
-    void ShowSmallBoard()
-    {
-        ScoreBoardController.Name = "small";
-    }
+    void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
     /// A band in the colours of the side that has scored, or of the home side, covers the cut.
     void Sweep(bool alreadyCovered)
@@ -195,6 +192,8 @@ public sealed partial class MatchPanelView
                 (new(from + slant, 0), tint), (new(to, 0), tint), (new(to - slant, height), tint), (new(from, height), tint),
             ];
         ShowCrest(band.Need<Image>("crest"), looks[side]);
+        // As wide as the window.
+        matchMask.Node.Scale = new(main.Size.X / matchMask.Size.X);
         matchMask.Visible = true;
         matchMask.Node.Stop();
         matchMask.Node.Play(alreadyCovered ? "MaskTransOut_2" : "MaskTransOut").Ended = () => matchMask.Visible = false;
@@ -218,7 +217,7 @@ public sealed partial class MatchPanelView
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
             // A goal has its own panel first.
-            if (!goal.Visible && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            if (!goal.Visible && ScoreBoardController.Name == "small" && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);

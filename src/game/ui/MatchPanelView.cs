@@ -68,7 +68,7 @@ public sealed partial class MatchPanelView : Component
         Quality.Smoothing = 0;
         InitScoreBoard();
         InitRadar();
-        names = new(main.Node.Need<Widget>("MatchItem/names"), match, launch.Scene!, looks);
+        names = new(main.Node.Need<Widget>("names"), match, launch.Scene!, looks);
         if (match.GetUserSide() >= 0)
         {
             match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;

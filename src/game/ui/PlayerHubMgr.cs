@@ -10,7 +10,7 @@ public sealed class PlayerHubMgr : Component
     /// Metres that a full stick and the longest press reach at a corner.
     const float cornerReach = 80;
     static readonly Color attack = new(0.84f, 1, 0.36f, 1), defence = new(0.42f, 0.82f, 1, 1),
-        weak = new(0.3f, 0.95f, 0.35f, 1), strong = new(1, 0.22f, 0.16f, 1);
+        weak = new(0.35f, 1, 0.2f, 1), half = new(1, 0.95f, 0.3f, 1), full = new(1, 0.15f, 0.08f, 1);
 
     public static PlayerHubMgr? Instance { get; private set; }
 
@@ -56,6 +56,10 @@ public sealed class PlayerHubMgr : Component
         if (Instance == this) Instance = null;
     }
 
+    /// Whom the person steers, or would if he took over from the computer.
+    public static MatchPlayer Steered(MatchSimulation match) =>
+        match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer();
+
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
@@ -65,7 +69,7 @@ public sealed class PlayerHubMgr : Component
 
     public void PutUI()
     {
-        MatchPlayer player = match.GetLocalTeam().GetControlledPlayer();
+        MatchPlayer player = Steered(match);
         if (match.GetUserSide() < 0 || scene.Find(player) is not { } view)
         {
             HideUI();
@@ -126,8 +130,10 @@ public sealed class PlayerHubMgr : Component
         }
         Put(chargeBar);
         float part = Math.Clamp(ChargeValue / fullCharge, 0, 1);
-        (chargeFill.Fill, chargeFill.Color) = (part, Maths.Lerp(weak, strong, part));
+        (chargeFill.Fill, chargeFill.Color) = (part, Power(part));
     }
+
+    static Color Power(float part) => part < 0.5f ? Maths.Lerp(weak, half, part * 2) : Maths.Lerp(half, full, part * 2 - 1);
 
     void Aim(MatchPlayer player)
     {
@@ -137,7 +143,7 @@ public sealed class PlayerHubMgr : Component
         float charge = ChargeValue / fullCharge;
         float yaw = stick != default ? Yaw(stick) : player.GetTeam().GetDefendedSide() < 0 ? 90 : -90;
         placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
-        placeKickImage.Color = Maths.Lerp(weak, strong, charge);
+        placeKickImage.Color = Power(charge);
         directionRoot.Hide();
         chargeBar.Hide();
         if (match.GetSetPieceType() != SetPieceType.Corner || ChargeValue <= cornerThreshold)

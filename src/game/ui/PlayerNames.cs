@@ -13,8 +13,7 @@ public sealed class PlayerNames
     {
         readonly Widget root;
         readonly Text label;
-        readonly Image marker, stamina;
-        readonly Widget rim;
+        readonly Image marker;
         MatchPlayer? player;
 
         public Tag(Node parent)
@@ -22,8 +21,6 @@ public sealed class PlayerNames
             root = Assets.Make("ui://Match/Name", parent)!.Need<Widget>();
             label = root.Node.Need<Text>("label");
             marker = root.Node.Need<Image>("marker");
-            stamina = root.Node.Need<Image>("Bar_1");
-            rim = root.Node.Need<Widget>("Bar_2");
             root.Alpha = 0;
         }
 
@@ -67,10 +64,16 @@ public sealed class PlayerNames
         (other, steered) = (new(parent.Node), new(parent.Node));
     }
 
+    bool IsAtHisFeet(MatchPlayer player)
+    {
+        const float reach = 3;
+        return Vector3.Distance(player.GetPosition().ToSceneVector(), match.GetBall().CurrentPos().ToSceneVector()) < reach;
+    }
+
     public void Show(bool live)
     {
-        MatchPlayer? own = live && match.GetUserSide() >= 0 ? match.GetLocalTeam().GetControlledPlayer() : null;
-        if (match.GetHolder() is { } now) (holder, loose) = (now, 0);
+        MatchPlayer? own = live && match.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        if (match.GetPossessionPlayer() is { } now && IsAtHisFeet(now)) (holder, loose) = (now, 0);
         else if ((loose += App.Delta) > patience) holder = null;
         steered.Show(own, true, looks[Math.Max(0, match.GetUserSide())].Color, scene);
         other.Show(live && holder != own ? holder : null, false, default, scene);

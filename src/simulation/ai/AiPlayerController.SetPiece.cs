@@ -24,8 +24,10 @@ public sealed partial class AiPlayerController
 
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
-        long side = Team.GetDefendedSide();
-        var target = new FixVector3(match.Options.PitchWidth / 2 * -side, DrawMetres(5), 0);
+        // The foot pulls the ball back towards the middle: into a corner he has to aim far beyond its post.
+        const long beyond = 90000;
+        long side = Team.GetDefendedSide(), aside = DrawMetres(5);
+        var target = new FixVector3(match.Options.PitchWidth / 2 * -side, aside + beyond * SFixMath.SignLong(aside), 0);
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
         var kick = command.kickMotion;

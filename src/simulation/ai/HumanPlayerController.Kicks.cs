@@ -7,6 +7,8 @@ public sealed partial class HumanPlayerController
 {
     const int kThreeASide = 3;
 
+    FixVector3 KickAim => kickAim == default ? moveDirection : kickAim;
+
     void IssueBallCommand(PlayerCommandList commands)
     {
         if (WaitsForButton()) return;
@@ -68,7 +70,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
         command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, moveDirection, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
         return command;
@@ -79,7 +81,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
         command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
-        AimPass(command, moveDirection, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
+        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, false);
         return command;
     }
@@ -88,7 +90,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ChipPass;
-        AimPass(command, moveDirection, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix),
+        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix),
             GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
         return command;
     }
@@ -98,7 +100,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ThroughPass;
         command.specialMoves |= special;
-        AimPass(command, moveDirection, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
             GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
         return command;
     }
@@ -111,7 +113,7 @@ public sealed partial class HumanPlayerController
         command.specialMoves = special;
         // A cross goes to the middle; the stick only nudges it.
         var inwards = Player.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
-        AimPass(command, isCross ? (inwards * 10 + moveDirection) / 10 : moveDirection,
+        AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim,
             GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
             GameDefines.kDefaultHighPassAutoDirection, isCross ? SFix.kHalf : GameDefines.kDefaultHighPassAutoPower, true);
         ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
@@ -145,11 +147,14 @@ public sealed partial class HumanPlayerController
         command.specialMoves |= special;
         command.desiredVelocity = moveSpeed;
         var kick = command.kickMotion;
-        kick.aimDirection = moveDirection;
+        kick.aimDirection = KickAim;
         kick.autoDirection = GameDefines.kDefaultShotAutoDirection;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
         SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotSix;
-        kick.kickPower = GetPower(GetCharge(charge), 60, weakest, SFix.kOne);
+        // From eleven metres a full kick flies over the bar.
+        kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
+            ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour
+            : GetPower(GetCharge(charge), 60, weakest, SFix.kOne);
         command.isFree = false;
         return command;
     }

@@ -17,6 +17,7 @@ public sealed class HumanControllerSnapshot
     public bool firstIssuePending;
     public bool highPassAllowed;
     public FixVector3 lastInputDirection;
+    public FixVector3 kickAim;
     public bool passRouteShown;
     public bool pressRouteShown;
 }
@@ -40,6 +41,7 @@ public sealed partial class HumanPlayerController
         r.firstIssuePending = firstIssuePending;
         r.highPassAllowed = highPassAllowed;
         r.lastInputDirection = lastInputDirection;
+        r.kickAim = kickAim;
         r.passRouteShown = passRouteShown;
         r.pressRouteShown = pressRouteShown;
     }
@@ -67,6 +69,7 @@ public sealed partial class HumanPlayerController
         firstIssuePending = r.firstIssuePending;
         highPassAllowed = r.highPassAllowed;
         lastInputDirection = r.lastInputDirection;
+        kickAim = r.kickAim;
         passRouteShown = r.passRouteShown;
         pressRouteShown = r.pressRouteShown;
     }

@@ -129,7 +129,8 @@ public sealed partial class HumanPlayerController
         bool presses = leftToHim && press && !kicks && !heldByHands;
 
         bool chase = !leftToHim || presses;
-        bool keepOwnMove = presses && isSteered && !canPlayBall && SteersAwayFrom(toBall);
+        // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms.
+        bool keepOwnMove = heldByHands || chase && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
         if (!IsUserSide) return;

@@ -35,6 +35,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool firstIssuePending = true;
     bool highPassAllowed;
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
+    /// Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the ball.
+    FixVector3 kickAim;
     /// The view shows where his pass goes, or whom he presses.
     bool passRouteShown, pressRouteShown;
 
@@ -75,6 +77,7 @@ public sealed partial class HumanPlayerController : PlayerController
         lastInputDirection = FixVector3.NegUnitY;
         passReceiver = null;
         commandIssued = false;
+        kickAim = default;
     }
 
     public override void CancelUserCommand()
@@ -84,6 +87,7 @@ public sealed partial class HumanPlayerController : PlayerController
         crossIntent = -1;
         userSwipeDirection = SwipeDirection.None;
         passReceiver = null;
+        kickAim = default;
         firstIssuePending = true;
         owner?.SetSkillHold(true);
         HideRoute();
@@ -134,13 +138,17 @@ public sealed partial class HumanPlayerController : PlayerController
     public override void ProcessInput()
     {
         base.ProcessInput();
-        ReadStick(out lastInputDirection, out _);
+        bool isSteered = ReadStick(out lastInputDirection, out _);
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
         if (userCommandMode == UserCommandMode.Defence && IsDown(e_ButtonFunction_ShortPass)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
-        if (userCommandMode == UserCommandMode.Ball) TrackCharge();
+        if (userCommandMode == UserCommandMode.Ball)
+        {
+            TrackCharge();
+            if (isSteered) kickAim = lastInputDirection;
+        }
         if (IsDown(e_ButtonFunction_Switch) && canPlayBall) Team.GetPositioning().SetSpecialRolePlayer(null);
     }
 
@@ -214,6 +222,7 @@ public sealed partial class HumanPlayerController : PlayerController
         userCommandMode = UserCommandMode.Ball;
         userCommandButton = button;
         commandIssued = false;
+        kickAim = default;
         if (button != e_ButtonFunction_Shot) passReceiver = null;
         if (button != e_ButtonFunction_HighPass) userSwipeDirection = SwipeDirection.None;
     }

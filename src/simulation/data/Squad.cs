@@ -62,6 +62,8 @@ public sealed class Squad
             RightCornerPlayerDatabaseID = ID + corners[1],
         };
         team.SetTeamShirtPool(Shirts);
+        // Who runs with the ball keeps to his wing.
+        team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         for (int slot = 0; slot < chosen.Length; slot++)
         {
             team.SetFormationEntry(slot, formation[slot]);
@@ -91,12 +93,19 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(40, 100);
+    /// How far keepers reach: with all of it hardly a shot would go in.
+    static readonly SFix ReachShare = new(60, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
-    static readonly SFix ShotAngle = new(140, 100);
-    /// Metres that shots are aimed higher.
-    static readonly SFix ShotHeight = new(110, 100);
+    static readonly SFix ShotAngle = new(115, 100);
+    /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
+    static readonly SFix ShotHeight = new(160, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
     static readonly SFix ShotBias = new(15, 100);
+
+    /// Players on the wings ask for the ball: so much more a pass to them is worth.
+    static readonly SFix WingCall = SFix.kOne;
+    /// Forwards ask for crosses, the more the stronger they are in the air.
+    static readonly SFix CrossCall = new(40, 100);
 
     /// Abilities with the statistics that they stand for.
     static readonly (string Column, PlayerProperty[] White, PlayerGreenStat[] Green, int Points)[] abilities =
@@ -152,11 +161,18 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
+        white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
         // At 0 nobody would tire.
         white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
         white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
-        white[(int)PlayerProperty.SpecialShotHeight] = ShotHeight;
+        white[(int)PlayerProperty.SpecialShotHeight] =
+            ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
         if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
+        if (slot.role is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
+            white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
+                white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;
+        if (slot.role >= PlayerRole.LWF)
+            white[(int)PlayerProperty.SpecialCrossingTargetBias] = white[(int)PlayerProperty.TechHeader] * CrossCall;
         green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
 
         Config.PlayerRoleDefine role = tables.GetPlayerRoleByID((int)Role)!;

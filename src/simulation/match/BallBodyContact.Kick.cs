@@ -140,7 +140,8 @@ public static partial class BallBodyContact
         if (match.GetSetPieceType() == SetPieceType.Penalty && match.GetHistoryBaseTime() == match.GetMatchTimeMs())
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
-            return Between(aside * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
+            // Straight to the side means the corner, not the crowd.
+            return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
         }
         SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
         if (match.Random.Random(0, 1) < missChance)

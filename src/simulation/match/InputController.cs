@@ -93,7 +93,13 @@ public class InputController : ISnapshots
     public void SetSwipeDirection(SwipeDirection value) => swipeDirection = value;
     /// The person plays; otherwise the computer does and takes his buttons as wishes.
     public bool IsManualControl() => manualControl;
-    public void RequestManualMode(bool value) => manualRequested = value;
+    public void RequestManualMode(bool value)
+    {
+        manualRequested = value;
+        // Whatever time he spent idle before does not count.
+        if (value) autoCountdown = GameDefines.kAttackToAutoTime;
+    }
+
     public int GetAutoCountdown() => autoCountdown;
 
     public void SetMatch(MatchSimulation match) => this.match = match;

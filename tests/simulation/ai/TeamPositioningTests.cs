@@ -163,8 +163,9 @@ public class TeamPositioningTests
                 home.GetTactics().TacticParams.SetText(nameof(TeamTacticParam.DefenseWidthFactor), setting);
             });
             var team = match.GetTeam(0)!;
+            // The wings may stand on their line already.
             var places = team.GetPlayers().Select(player => team.GetPositioning().GetTargetPosition(player, false).y).ToList();
-            return places.Max() - places.Min();
+            return places.Sum(y => Math.Abs(y - (long)places.Average()));
         })];
         Assert.True(widths[0] + 50000 < widths[1] && widths[1] + 50000 < widths[2], string.Join(" ", widths));
     }

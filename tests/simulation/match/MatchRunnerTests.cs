@@ -136,4 +136,24 @@ public class MatchRunnerTests
         Assert.DoesNotContain(match.GetTeam(1)!.GetPlayers(), player => player.IsOnPitch());
         Assert.Equal(0, match.GetPossessionPlayer()!.GetTeamIndex());
     }
+
+    /// From a goal down in the last minutes, as often as it takes.
+    [Fact]
+    public void AStoryCanBePlayedAgain()
+    {
+        var match = TestMatch.New(o => o with
+        {
+            UserSide = 0, MatchTime = 60, MatchTimeNormal = 60,
+            MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1] },
+        });
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            Assert.InRange(match.GetMatchTimeMs(), 49000UL, 51000UL);
+            Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+            new MatchRunner(match).RunUntil(200000);
+            Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
+            Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            match.RestartMatch();
+        }
+    }
 }

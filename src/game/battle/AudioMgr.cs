@@ -1,0 +1,106 @@
+using Simulation;
+
+namespace Game;
+
+/// A match's sounds, in the order of the speakers in "Audio/Audios".
+enum AudioSlot
+{
+    AwayAttackFailed, AwayFoul, Header, Pass, Shot, GoalPost, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort, AwayGoal, HomeGoal,
+}
+
+/// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
+public sealed class AudioMgr : Component
+{
+    const float silence = -80;
+    /// The crowd rises when an attack comes so near to the goal, in metres, and calms down so many seconds after it.
+    const float danger = 27, breath = 2.5f;
+    const string attack = "attack";
+
+    // As the template sets them; the snapshots are those of "mixer.txt".
+    public Speaker[] audioSourceArray { get; set; } = [];
+    public string cheers { get; set; } = "cheers";
+    public string[] audianceArray { get; set; } = ["match"];
+    public float tranDur { get; set; } = 1;
+
+    readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
+    readonly Queue<AudioPhase> phaseQueue = new();
+    AudioPhase currentPhase;
+    bool gameStarted, muted, excited;
+    float calm;
+
+    public override int Order => 60;
+
+    static MatchSimulation? Match => Launch.Instance.Alive()?.Match;
+
+    public void GameStart()
+    {
+        Mixer.Blend(cheers, 3);
+        gameStarted = true;
+    }
+
+    internal void Request(AudioSlot slot, float volume = 1) => requests[(int)slot] = volume;
+
+    public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
+
+    protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
+
+    protected override void OnDestroy() => Mixer.Master = 0;
+
+    void ApplySwitch(bool mute)
+    {
+        muted = mute;
+        Mixer.Master = mute ? silence : 0;
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
+        if (muted)
+        {
+            // What nobody heard is not made up for.
+            Array.Clear(requests);
+            phaseQueue.Clear();
+            return;
+        }
+        if (!gameStarted || Match?.IsGameOver() == true) return;
+        while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
+        for (int i = 0; i < requests.Length; i++)
+        {
+            if (requests[i] is not { } volume) continue;
+            requests[i] = null;
+            if (i >= audioSourceArray.Length) continue;
+            audioSourceArray[i].Volume = volume;
+            audioSourceArray[i].Play();
+        }
+        if (currentPhase == AudioPhase.KickOff && Match is { } match) FollowPlay(match);
+    }
+
+    void Enter(AudioPhase phase)
+    {
+        switch (phase)
+        {
+            case AudioPhase.KickOff when currentPhase != AudioPhase.KickOff:
+                Mixer.Blend(audianceArray[0], tranDur);
+                currentPhase = phase;
+                break;
+            case AudioPhase.HomeGoal: Play(AudioSlot.HomeGoal); break;
+            case AudioPhase.AwayGoal: Play(AudioSlot.AwayGoal); break;
+        }
+
+        void Play(AudioSlot slot)
+        {
+            if ((int)slot < audioSourceArray.Length) audioSourceArray[(int)slot].Play();
+        }
+    }
+
+    void FollowPlay(MatchSimulation match)
+    {
+        float ball = match.GetBall().CurrentPos().ToSceneVector().X, goalLine = match.Defines.pitchHalfWL / 10000f;
+        int side = match.GetControlSide();
+        bool near = match.IsClockRunning() && side >= 0 && goalLine + ball * match.GetTeam(side)!.GetDefendedSide() < danger;
+        calm = near ? 0 : calm + App.Delta;
+        if (near == excited || !near && calm < breath) return;
+        excited = near;
+        Mixer.Blend(near ? attack : audianceArray[0], near ? 0.8f : 2);
+    }
+}

@@ -1,0 +1,61 @@
+using Simulation;
+
+namespace Game;
+
+/// Where the match asks for its sounds. Without an audio manager it plays in silence.
+public sealed class MatchAudioMgr : Component
+{
+    public static MatchAudioMgr? Instance { get; private set; }
+
+    AudioMgr? audioMgr;
+
+    AudioMgr? Audio => audioMgr.Alive();
+
+    protected override void OnCreate()
+    {
+        if (Instance.Alive() == null) Instance = this;
+    }
+
+    protected override void OnDestroy() => Clear();
+
+    /// Brings the sounds into the scene.
+    public void InitAuido() => audioMgr = Assets.Make("Audio/Audios", App.Scene)?.Find<AudioMgr>();
+
+    public void Clear()
+    {
+        if (Audio != null) audioMgr!.Node.Destroy();
+        audioMgr = null;
+        if (Instance == this) Instance = null;
+    }
+
+    internal void Listen(MatchSignalHub signals)
+    {
+        signals.On(MatchSignalKind.Whistle, this, signal =>
+        {
+            if (signal.A == 3) PlayWhistle3Short();
+            else PlayWhistleShort();
+        });
+        signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
+        signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
+        signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
+        {
+            if (signal.Side == 1) PlayAwayAtkFail();
+            else PlayHomeAtkFail();
+        });
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase((AudioPhase)signal.A));
+    }
+
+    public void GameStart() => Audio?.GameStart();
+    public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);
+    public void PlayWhistleLong() => Audio?.Request(AudioSlot.WhistleLong);
+    public void PlayWhistle3Short() => Audio?.Request(AudioSlot.Whistle3Short);
+    public void PlayPass(float volume) => Audio?.Request(AudioSlot.Pass, volume);
+    public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
+    public void PlayHeader() => Audio?.Request(AudioSlot.Header);
+    public void PlayGoalPost() => Audio?.Request(AudioSlot.GoalPost);
+    public void PlayHomeFoul() => Audio?.Request(AudioSlot.HomeFoul);
+    public void PlayAwayFoul() => Audio?.Request(AudioSlot.AwayFoul);
+    public void PlayHomeAtkFail() => Audio?.Request(AudioSlot.HomeAttackFailed);
+    public void PlayAwayAtkFail() => Audio?.Request(AudioSlot.AwayAttackFailed);
+    public void ChangeAudioPhase(AudioPhase phase) => Audio?.ChangeAudioPhase(phase);
+}

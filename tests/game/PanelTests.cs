@@ -1,0 +1,150 @@
+using Engine;
+using Simulation;
+
+// There is one clock and one tree.
+[assembly: CollectionBehavior(DisableTestParallelization = true)]
+
+namespace Game.Tests;
+
+/// The panels of a match without a window: everything they name has to be in their layouts and texts.
+public sealed class PanelTests : IDisposable
+{
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+
+    public PanelTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        PadControls.Bind();
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+    }
+
+    internal static void Open(MatchSetup setup)
+    {
+        MatchSetup.Next = setup;
+        BattleScene.Open();
+        for (int i = 0; i < 20000 && Launch.Instance is not { IsPlaying: true }; i++)
+        {
+            App.Tick();
+            Thread.Sleep(5);
+        }
+        App.Tick();
+    }
+
+    static void Tap(string control)
+    {
+        Input.Set(control, 1);
+        App.Tick();
+        App.Tick();
+        Input.Set(control, 0);
+        App.Tick();
+        App.Tick();
+    }
+
+    static void Send(MatchSignal signal)
+    {
+        Launch.Instance!.Signals.Show(signal);
+        App.Tick();
+    }
+
+    [Fact]
+    public void Everything_that_can_happen_finds_its_place_on_the_panels()
+    {
+        Open(new() { UserSide = 0, Seed = 2 });
+        MatchSimulation match = Launch.Instance!.Match!;
+        TeamData team = match.GetTeam(0)!.GetTeamData();
+        PlayerData player = team.GetPlayerData(9);
+        foreach (string notice in new[] { "Game1", "Game2", "Game5", "Game6", "Game7" })
+            Send(new(MatchSignalKind.Notice, A: 2, B: 1, Text: notice));
+        foreach (MatchPlayerEventKind kind in Enum.GetValues<MatchPlayerEventKind>())
+        {
+            Send(new(MatchSignalKind.Notification, Text: "PlayerEvent", Record: new MatchPlayerEventRecord(player, team, kind, 60000)));
+            for (int i = 0; i < 200; i++) App.Tick();
+        }
+        foreach (string name in new[] { "MatchAdvantageEvent", "MatchPhaseEvent", "ShowMatchMask" }) Send(new(MatchSignalKind.Notification, A: 1, Text: name));
+        Send(new(MatchSignalKind.Goal, 0, match.GetTeam(0)!.GetPlayerAt(9).GetPlayerIndex()));
+        Send(new(MatchSignalKind.Whistle, A: 3));
+        Send(new(MatchSignalKind.MatchEnds, A: (long)MatchEndType.MatchEnd));
+        for (int i = 0; i < 120; i++) App.Tick();
+        Assert.True(match.IsGameOver());
+        Assert.Empty(complaints);
+        Assert.DoesNotContain(App.Root.All<Text>(), text => text.Value.Contains("[NoDefine]"));
+    }
+
+    [Fact]
+    public void Escape_stops_the_match_and_lets_it_go_on()
+    {
+        Open(new() { UserSide = 0, Seed = 2 });
+        MatchSimulation match = Launch.Instance!.Match!;
+        Tap("key:Escape");
+        ulong stopped = match.GetMatchTimeMs();
+        for (int i = 0; i < 60; i++) App.Tick();
+        Assert.Equal(stopped, match.GetMatchTimeMs());
+        Tap("key:Enter");
+        for (int i = 0; i < 60; i++) App.Tick();
+        Assert.InRange(match.GetMatchTimeMs(), stopped + 900, stopped + 1100);
+    }
+}
+
+public class SettingsTests
+{
+    const string prefix = "Scripts/LuaFrameworkVORN_";
+
+    static void With(string[] stored, Action<GameSettings> test)
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        try
+        {
+            File.WriteAllLines(file, stored.Select(line => prefix + line));
+            Settings.File = file;
+            GameSettings settings = new();
+            settings.Init();
+            test(settings);
+        }
+        finally
+        {
+            Settings.File = null;
+            App.Rate = 60;
+            Quality.Level = 1;
+            File.Delete(file);
+        }
+    }
+
+    [Fact]
+    public void The_first_start_writes_what_the_second_one_reads() => With([], first =>
+    {
+        Assert.True(Settings.Has(prefix + "matchSetInited01"));
+        first.SetMatchDifficulty(4);
+        first.SetRadarMode(false);
+        GameSettings second = new();
+        second.Init();
+        Assert.Equal((4, false, true, 1), (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
+    });
+
+    [Fact]
+    public void Stored_nonsense_does_no_harm() => With(["matchSetInited01=1", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2", "MatchDifficulty=3"], settings =>
+    {
+        Assert.Equal((2, 60, 2, 3), (settings.JoystickRadiusType, App.Rate, settings.QualitySettings, settings.MatchDifficulty));
+        Assert.Equal("", settings.GetLoginUID());
+    });
+
+    [Fact]
+    public void The_day_of_another_month_is_another_day() => With([], settings =>
+    {
+        Assert.True(settings.ChampionShipDayFinishShowed());
+        Assert.False(settings.ChampionShipDayFinishShowed());
+        Settings.Set(prefix + "ChampionShipDayFinish", DateTime.Now.AddMonths(-1).ToString("yyyyMMdd"));
+        Assert.True(settings.ChampionShipDayFinishShowed());
+    });
+}

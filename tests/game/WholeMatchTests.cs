@@ -1,0 +1,69 @@
+using System.Text.Json;
+
+namespace Game.Tests;
+
+/// Whole matches between the two squads, as `./play simulate` plays them.
+public sealed class WholeMatchTests
+{
+    static List<MatchReport> Play(params string[] arguments)
+    {
+        TextWriter before = Console.Out;
+        var lines = new StringWriter();
+        Console.SetOut(lines);
+        try
+        {
+            Assert.Equal(0, SimulateCommand.Run([.. arguments, "--json"]));
+        }
+        finally
+        {
+            Console.SetOut(before);
+        }
+        return [.. lines.ToString().Split('\n', StringSplitOptions.RemoveEmptyEntries)
+            .Select(line => JsonSerializer.Deserialize<MatchReport>(line, MatchReport.Json)!)];
+    }
+
+    /// What may not happen in any match.
+    static void CheckLimits(MatchReport match)
+    {
+        string name = $"Match {match.Seed}";
+        // 22 players for as long as the ball is in play.
+        double playerSeconds = 22 * match.Steps / 100.0 * match.BallInPlay;
+        Assert.True(match is { Errors: 0, StuckRestarts: 0, Missing: [] }, name);
+        Assert.True(match.LongestUntouched < 6, $"{name}: nobody touches the ball for {match.LongestUntouched} s");
+        Assert.True(match.Frozen < playerSeconds / 100, $"{name}: players stand like posts for {match.Frozen} s");
+        Assert.True(match.Skating < playerSeconds / 100, $"{name}: players glide for {match.Skating} s");
+        Assert.True(match.BallInPlay > 0.5, $"{name}: in play for {match.BallInPlay:P0}");
+        Assert.True(match.Passes.Min() > 10 && match.Shots.Sum() > 2, $"{name}: hardly anybody plays");
+    }
+
+    /// Steps that are played ahead and taken back leave no trace: the same match, to the last bit.
+    [Fact]
+    public void A_match_is_the_same_with_and_without_undoing()
+    {
+        MatchReport plain = Play("--seed", "41")[0], undone = Play("--seed", "41", "--undo", "6")[0];
+        CheckLimits(plain);
+        CheckLimits(undone);
+        Assert.Equal(plain.Checksum, undone.Checksum);
+    }
+
+    /// The wide limits catch a match that has stopped being football, not an unlucky day.
+    [Fact, Trait("Speed", "slow")]
+    public void Sixteen_matches_look_like_football()
+    {
+        List<MatchReport> matches = Play("--seed", "500", "--matches", "16");
+        Assert.All(matches, CheckLimits);
+        double Mean(Func<MatchReport, int[]> pair) => matches.Average(m => pair(m).Sum());
+        Assert.InRange(Mean(m => m.Score), 1, 5);
+        Assert.InRange(Mean(m => m.Shots), 7, 24);
+        Assert.InRange(Mean(m => m.ShotsOnTarget) / Mean(m => m.Shots), 0.3, 0.7);
+        Assert.InRange(Mean(m => m.Passes), 50, 180);
+        Assert.InRange(Mean(m => m.PassesCompleted) / Mean(m => m.Passes), 0.65, 0.92);
+        Assert.InRange(matches.Average(m => m.Possession.Min()), 35, 50);
+        Assert.InRange(Mean(m => m.Fouls), 0.5, 8);
+        Assert.InRange(Mean(m => m.Corners), 0.7, 10);
+        Assert.InRange(Mean(m => m.ThrowIns), 2, 25);
+        foreach (Func<MatchReport, int[]> happens in (Func<MatchReport, int[]>[])
+            [m => m.Headers, m => m.Saves, m => m.Tackles, m => m.Offsides, m => m.FreeKicks, m => m.GoalKicks])
+            Assert.True(Mean(happens) > 0.3);
+    }
+}
