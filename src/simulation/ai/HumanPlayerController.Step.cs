@@ -48,7 +48,7 @@ public sealed partial class HumanPlayerController
         if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
         return Player.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
             && (userCommandReleaseMs > patience || Player.GetReachTime() > Player.GetPreviousReachTime() + outrun
-                || action == PlayerActionType.Interfere);
+                || action == PlayerActionType.Interfere || Team.ControlMode == ControlMode.Defence && !IsDown(userCommandButton));
     }
 
     bool WaitsForRestart()
