@@ -24,7 +24,7 @@ public class WindowTests
         File.WriteAllText(Path.Combine(folder, "shaders", "TestGround.glsl"), """
             uniform vec3 grass = vec3(0, 1, 0);
             #fragment
-            vec4 Paint() { return vec4(grass * Sunlight(), 1); }
+            vec4 Paint() { return vec4(grass, 1); }
             """);
         File.WriteAllText(Path.Combine(folder, "shaders", "TestShirt.glsl"), """
             each vec4 shirt = vec4(1);

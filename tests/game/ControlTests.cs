@@ -38,11 +38,88 @@ public sealed class ControlTests
         App.Stop();
     }
 
+    /// The computer brings the ball forward, a person takes over and shoots.
+    [Fact, Trait("Speed", "slow")]
+    public void Whoever_takes_over_before_the_goal_can_shoot()
+    {
+        const int near = 240000;
+        MatchSimulation match = Start();
+        MatchTeam team = match.GetLocalTeam();
+        match.GetLocalInputController().AutoMode = true;
+        Hold("AutoPlay", 2);
+        int shots = 0;
+        for (int tick = 0; tick < 60 * 280 && shots == 0 && !match.IsGameOver(); tick++)
+        {
+            MatchPlayer player = team.GetControlledPlayer();
+            FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
+            bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.CanPlayBall()
+                && FixVector3.Distance(goal, player.GetPosition()) < near;
+            if (!chance)
+            {
+                App.Tick();
+                continue;
+            }
+            Assert.False(match.GetLocalInputController().IsManualControl(), "The computer did not play.");
+            string way = team.GetAttackDirection() > 0 ? "key:Right" : "key:Left";
+            Input.Set(way, 1);
+            for (int i = 0; i < 6; i++) App.Tick();
+            Assert.True(match.GetLocalInputController().IsManualControl(), "The stick did not take over.");
+            Hold("key:D", 6);
+            for (int i = 0; i < 60 && shots == 0; i++)
+            {
+                App.Tick();
+                if (player.GetCurrentActionType() == PlayerActionType.Shot) shots++;
+            }
+            Input.Set(way, 0);
+            Hold("AutoPlay", 2);
+        }
+        App.Stop();
+        Assert.True(shots > 0, "Nobody shot in a whole match.");
+    }
+
+    /// Presses until the ball is won, with the key that passes it, too.
+    [Fact]
+    public void Defenders_are_switched_and_keep_the_ball_that_they_win()
+    {
+        MatchSimulation match = Start();
+        MatchTeam team = match.GetLocalTeam();
+        int switched = 0, won = 0;
+        for (int tick = 0; tick < 60 * 280 && (switched == 0 || won < 3) && !match.IsGameOver(); tick++)
+        {
+            if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence)
+            {
+                // Restarts are taken, and the ball is given away.
+                Hold("key:S", tick % 30 < 15 ? 1 : 0);
+                continue;
+            }
+            MatchPlayer before = Controlled(match);
+            Hold("key:Q", 3);
+            if (Controlled(match) != before) switched++;
+            Input.Set("key:Left", 1);
+            Input.Set("key:S", 1);
+            for (int i = 0; i < 600 && match.IsClockRunning() && team.ControlMode == ControlMode.Defence; i++) App.Tick();
+            if (match.IsClockRunning())
+            {
+                won++;
+                for (int i = 0; i < 20; i++) App.Tick();
+                Assert.Equal(0, team.GetActiveSlotPlayer()?.GetHumanController()?.ChargeMs ?? 0);
+            }
+            Input.Set("key:S", 0);
+            Input.Set("key:Left", 0);
+            App.Tick();
+        }
+        App.Stop();
+        Assert.True(switched > 0, "Nobody else could be taken.");
+        Assert.True(won > 0, "The ball was never won.");
+    }
+
     static MatchSimulation Start()
     {
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
         PadControls.Bind();
+        // What a test that failed still held.
+        foreach (string key in new[] { "Left", "Right", "S", "D", "Q" }) Input.Set("key:" + key, 0);
         GameSettings.Instance.Init();
         // The computer would play on where nobody presses anything.
         GameSettings.Instance.SetAutoMode(false);

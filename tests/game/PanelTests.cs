@@ -17,7 +17,7 @@ public sealed class PanelTests : IDisposable
         listen = entry => complaints.Add(entry.Text);
         Log.Written += listen;
         (App.Width, App.Height) = (1280, 720);
-        Assets.AddFolder(GameContent.FindFolder());
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
         PadControls.Bind();
         GameSettings.Instance.Init();
@@ -30,7 +30,7 @@ public sealed class PanelTests : IDisposable
         Log.Written -= listen;
     }
 
-    static void Open(MatchSetup setup)
+    internal static void Open(MatchSetup setup)
     {
         MatchSetup.Next = setup;
         BattleScene.Open();

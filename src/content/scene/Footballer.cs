@@ -160,7 +160,7 @@ sealed class Footballer
         all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f).Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
         Take(skin, farSkin, all, 110, 30, false);
 
-        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 684);
+        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
         Save(cloth, Path.Combine(folder, name + "_cloth"), true);
         Save(farCloth, Path.Combine(folder, name + "_cloth_far"), true);
         Save(skin, Path.Combine(folder, name + "_skin"), false);

@@ -11,7 +11,9 @@ static unsafe class Gl
     internal const int DepthTest = 0x0B71, CullFace = 0x0B44, Blend = 0x0BE2, ScissorTest = 0x0C11, Multisample = 0x809D;
     internal const int Texture2D = 0x0DE1, TextureBuffer = 0x8C2A, ArrayBuffer = 0x8892, ElementBuffer = 0x8893;
     internal const int Framebuffer = 0x8D40, ReadFramebuffer = 0x8CA8, DrawFramebuffer = 0x8CA9, Renderbuffer = 0x8D41;
-    internal const int ColorBit = 0x4000, DepthBit = 0x100;
+    internal const int ColorBit = 0x4000;
+    /// With the stencil, which shares its bytes: without it a clear has to read every pixel first.
+    internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
 
     internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, CullSide, FrontFace, ActiveTexture, GenerateMipmap;

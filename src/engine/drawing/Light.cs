@@ -11,9 +11,8 @@ public sealed class Light : Component
     public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
-    /// The plane that shadows fall on, and how dark they are.
+    /// The plane that shadows fall on.
     public float GroundHeight { get; set; }
-    public float Darkness { get; set; } = 0.5f;
 
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);

@@ -8,6 +8,8 @@ public enum Blend
     Cutout,
     /// Colours are multiplied by their alpha already, as those of loaded pictures are.
     Alpha,
+    /// Like Alpha, on something solid: print on cloth, a dark spot on grass. Equal ones are drawn at once.
+    Decal,
     Add,
 }
 

@@ -30,14 +30,12 @@ static unsafe class Renderer
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
     static readonly List<Item> solid = [], clear = [], casting = [];
     static readonly List<Batch> batches = [];
-    /// Where on the screen a shadow may lie, in pixels from the bottom left.
-    static readonly List<(int Left, int Bottom, int Width, int Height)> shaded = [];
     static readonly Mesh skyBox = SkyBox();
     static Vector4[] table = new Vector4[4096];
     static int used;
     static uint tableBuffer, tableTexture;
     static long view;
-    static GpuTexture? scene, shade;
+    static GpuTexture? scene;
     static ShaderProgram? current;
     static Light? sun;
     static Vector3 toSun = Vector3.UnitY;
@@ -49,7 +47,7 @@ static unsafe class Renderer
         tableTexture = Gl.New(Gl.GenTextures);
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
         Gl.BufferData(Gl.TextureBuffer, 16, null, 0x88E0);
-        Gl.ActiveTexture(0x84C0 + 2);
+        Gl.ActiveTexture(0x84C0 + 1);
         Gl.BindTexture(Gl.TextureBuffer, tableTexture);
         Gl.TexBuffer(Gl.TextureBuffer, Gl.Rgba32F, tableBuffer);
         Gl.ActiveTexture(0x84C0);
@@ -58,7 +56,8 @@ static unsafe class Renderer
 
     internal static void End()
     {
-        scene = shade = null;
+        scene = null;
+        GroundShadow.End();
         current = null;
         ShaderFile.Forget();
     }
@@ -75,7 +74,8 @@ static unsafe class Renderer
         Gl.Viewport(0, 0, App.Width, App.Height);
         Gl.Disable(Gl.ScissorTest);
         Gl.ClearColor(0, 0, 0, 1);
-        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+        // One whose picture fills the window clears it by itself.
+        if (Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1)) Gl.Clear(Gl.ColorBit | Gl.DepthBit);
         foreach (Camera camera in Camera.All.OrderBy(one => one.Target == null).ThenBy(one => one.Sorting).ThenBy(one => one.Age).ToArray())
             Draw(camera);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
@@ -121,6 +121,7 @@ static unsafe class Renderer
 
         Gl.ActiveTexture(0x84C0);
         Gl.Disable(Gl.ScissorTest);
+        Gl.FrontFace(camera.Target == null ? 0x0900 : 0x0901);
         if (shadows) Shade(sight, camera, width, height, shadowBatches);
 
         Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
@@ -133,27 +134,18 @@ static unsafe class Renderer
         Gl.DepthFunc(0x0203);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
-        Gl.FrontFace(camera.Target == null ? 0x0900 : 0x0901);
         Color back = camera.Background;
         Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
 
         view++;
-        View seen = new(sight, camera.Node.WorldPosition, shadows ? new(1f / width, 1f / height, Quality.Shadows == Shadows.Soft ? 2 : 1,
-            MathF.Max(1, height / 560f)) : default);
+        View seen = new(sight, camera.Node.WorldPosition);
         for (int i = shadowBatches; i < solidBatches; i++)
+            Draw(batches[i], seen);
+        if (shadows)
         {
-            Batch batch = batches[i];
-            Draw(batch, seen);
-            if (!shadows || !batch.First.File.Receives) continue;
-            // Once more where a shadow may lie: asking for it everywhere would cost more than all players.
-            batch.Use |= Use.Shaded;
-            foreach (var (x, y, w, h) in shaded)
-            {
-                Gl.Scissor(left + x, bottom + y, w, h);
-                Draw(batch, seen);
-            }
-            Gl.Scissor(left, bottom, width, height);
+            GroundShadow.Darken(sight, sun!, toSun);
+            current = null;
         }
         if (camera.Sky is { } sky)
         {
@@ -195,9 +187,9 @@ static unsafe class Renderer
         solid.Clear();
         clear.Clear();
         casting.Clear();
-        shaded.Clear();
+        GroundShadow.Begin(width, height);
         Vector3 eye = camera.Node.WorldPosition;
-        float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 160, _ => 90 };
+        float focal = camera.Focal, smallest = Quality.Level switch { 0 => 100000, 1 => 300, _ => 90 };
         foreach (Model model in Model.All)
         {
             if ((camera.Layers >> model.Node.Layer & 1) == 0 || camera.Only != null && !Below(model.Node, camera.Only)) continue;
@@ -221,12 +213,15 @@ static unsafe class Renderer
                     MathF.Max(new Vector3(place.M21, place.M22, place.M23).Length(), new Vector3(place.M31, place.M32, place.M33).Length()));
             }
             float distance = Vector3.Distance(middle, eye);
-            bool seen = Inside(sight, middle, radius);
+            // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
+            bool seen = Inside(sight, middle, radius) && (skinned
+                || Inside(place * sight, (min + max) / 2, (max - min) / 2 + new Vector3(0.5f)));
             bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
             if (model.Casts && distance < Quality.ShadowReach)
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / MathF.Max(toSun.Y, 0.05f);
-                if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach)) && Spot(sight, middle, radius, width, height))
+                if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
+                    && GroundShadow.Mark(sight, focal * height / camera.Pixels.Y, model.Bones, middle, radius, sun, toSun))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
             }
             if (seen) Add(solid, small ? mesh.Far ?? mesh : mesh, model, place, distance, camera, false);
@@ -236,30 +231,7 @@ static unsafe class Renderer
                 Add(with, mesh, 0, null, at, Vector3.Distance(at.Translation, eye), camera);
         solid.Sort(BySort);
         casting.Sort(BySort);
-        clear.Sort(static (a, b) => a.Material.Queue != b.Material.Queue
-            ? a.Material.Queue.CompareTo(b.Material.Queue) : b.Distance.CompareTo(a.Distance));
-    }
-
-    /// Marks where the shadow of a ball of this size may be seen.
-    static bool Spot(in Matrix4x4 sight, Vector3 middle, float radius, int width, int height)
-    {
-        float ground = sun?.GroundHeight ?? 0;
-        Vector2 min = new(float.MaxValue), max = new(float.MinValue);
-        for (int corner = 0; corner < 8; corner++)
-        {
-            Vector3 at = middle + radius * new Vector3((corner & 1) * 2 - 1, (corner >> 1 & 1) * 2 - 1, (corner >> 2) * 2 - 1);
-            at -= toSun * ((MathF.Max(at.Y, ground) - ground) / MathF.Max(toSun.Y, 0.05f));
-            Vector4 clip = Vector4.Transform(at with { Y = ground }, sight);
-            if (clip.W < 0.01f) { (min, max) = (new(-1), new(1)); break; }
-            Vector2 seen = new Vector2(clip.X, clip.Y) / clip.W;
-            (min, max) = (Vector2.Min(min, seen), Vector2.Max(max, seen));
-        }
-        const int blur = 4;
-        int left = Math.Max(0, (int)((min.X + 1) / 2 * width) - blur), right = Math.Min(width, (int)((max.X + 1) / 2 * width) + blur + 1);
-        int bottom = Math.Max(0, (int)((min.Y + 1) / 2 * height) - blur), top = Math.Min(height, (int)((max.Y + 1) / 2 * height) + blur + 1);
-        if (right <= left || top <= bottom) return false;
-        shaded.Add((left, bottom, right - left, top - bottom));
-        return true;
+        clear.Sort(FromBehind);
     }
 
     static readonly Comparison<Item> BySort = static (a, b) =>
@@ -268,6 +240,14 @@ static unsafe class Renderer
         if (order == 0) order = a.Group.CompareTo(b.Group);
         if (order == 0) order = a.MeshId.CompareTo(b.MeshId);
         return order != 0 ? order : a.Distance.CompareTo(b.Distance);
+    };
+
+    /// Decals come first and in any order: what they lie on hides them from each other.
+    static readonly Comparison<Item> FromBehind = static (a, b) =>
+    {
+        int order = a.Material.Queue.CompareTo(b.Material.Queue);
+        if (order == 0) order = (b.Material.Blend == Blend.Decal).CompareTo(a.Material.Blend == Blend.Decal);
+        return order != 0 ? order : a.Material.Blend == Blend.Decal ? BySort(a, b) : b.Distance.CompareTo(a.Distance);
     };
 
     static void Add(List<Item> to, Mesh mesh, Model model, in Matrix4x4 place, float distance, Camera camera, bool shadow)
@@ -287,7 +267,7 @@ static unsafe class Renderer
     static void Add(Material with, Mesh mesh, int part, Model? model, in Matrix4x4 place, float distance, Camera camera)
     {
         ShaderFile file = ShaderFile.Find(camera.Shader ?? with.Shader);
-        (with.Blend is Blend.Alpha or Blend.Add ? clear : solid).Add(new()
+        (with.Blend is Blend.Alpha or Blend.Decal or Blend.Add ? clear : solid).Add(new()
         {
             Mesh = mesh, Material = with, File = file, Model = model, Place = place, Part = mesh.Parts.Length > 1 ? part : -1,
             MeshId = Id(mesh) * 64 + part + 1, Group = with.Group(file), Distance = distance,
@@ -303,14 +283,20 @@ static unsafe class Renderer
         return false;
     }
 
-    /// Whether a ball is in sight, from the six sides of the view.
-    static bool Inside(in Matrix4x4 m, Vector3 middle, float radius)
+    /// Whether a ball, or a box of this half size, is in sight, from the six sides of the view.
+    static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
+
+    static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)
     {
         Vector4 x = new(m.M11, m.M21, m.M31, m.M41), y = new(m.M12, m.M22, m.M32, m.M42), z = new(m.M13, m.M23, m.M33, m.M43),
             w = new(m.M14, m.M24, m.M34, m.M44), at = new(middle, 1);
         return Side(w + x) && Side(w - x) && Side(w + y) && Side(w - y) && Side(w + z) && Side(w - z);
 
-        bool Side(Vector4 side) => Vector4.Dot(side, at) >= -radius * new Vector3(side.X, side.Y, side.Z).Length();
+        bool Side(Vector4 side)
+        {
+            Vector3 way = new(side.X, side.Y, side.Z);
+            return Vector4.Dot(side, at) >= -radius * way.Length() - Vector3.Dot(Vector3.Abs(way), half);
+        }
     }
 
     /// Joins equal neighbours and writes their rows into the table.
@@ -391,27 +377,15 @@ static unsafe class Renderer
         fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, 0x88E0);
     }
 
-    readonly record struct View(Matrix4x4 Sight, Vector3 Eye, Vector4 ShadeStep);
+    readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
 
-    /// Models are flattened onto the ground and drawn white into a small picture of the same view: the ground looks there
-    /// whether it lies in the sun. Overlaps never darken twice, and the blur costs nothing where no ground is.
+    /// Models are flattened onto the ground and drawn white into a small picture of the same view.
     static void Shade(in Matrix4x4 sight, Camera camera, int width, int height, int count)
     {
-        int part = Quality.Shadows == Shadows.Soft && Quality.Level < 2 ? 2 : 1;
-        int w = Math.Max(1, width / part), h = Math.Max(1, height / part);
-        if (shade == null || shade.Width != w || shade.Height != h) shade = GpuTexture.Target(w, h, Gl.R8, depth: false);
-        Gl.BindFramebuffer(Gl.Framebuffer, shade.Frame);
-        Gl.Viewport(0, 0, w, h);
-        Gl.ClearColor(0, 0, 0, 0);
-        Gl.Clear(Gl.ColorBit);
-        Gl.Disable(Gl.DepthTest);
-        Gl.Disable(Gl.Blend);
+        GroundShadow.Open(width, height);
         view++;
-        View seen = new(sight, camera.Node.WorldPosition, default);
+        View seen = new(sight, camera.Node.WorldPosition);
         for (int i = 0; i < count; i++) Draw(batches[i], seen);
-        Gl.ActiveTexture(0x84C0 + 1);
-        Gl.BindTexture(Gl.Texture2D, shade.Id);
-        Gl.ActiveTexture(0x84C0);
     }
 
     static void Draw(in Batch batch, in View seen)
@@ -432,8 +406,7 @@ static unsafe class Renderer
         }
         foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
         if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
-        bool sides = with.TwoSided || batch.Use.HasFlag(Use.Shadow);
-        Gl.Set(Gl.CullFace, !sides);
+        Gl.Set(Gl.CullFace, !with.TwoSided);
         if (with.Blend == Blend.Add) Gl.BlendFunc(1, 1);
 
         Mesh mesh = item.Mesh;
@@ -460,8 +433,6 @@ static unsafe class Renderer
         Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
         Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)));
         Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));
-        Vector4 step = seen.ShadeStep;
-        Gl.Uniform4(program.ShadeStep, 1, &step.X);
 
         static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);

@@ -13,11 +13,11 @@ namespace Engine;
 ///     #fragment
 ///     vec4 Paint() { .. }              // knows world, normal, uv, tint, color, picture, time, eye and the functions below
 ///
-/// Both parts may be left out. Lit(albedo, normal) is the colour in the light and its shadow; Sunlight() the shadow alone;
-/// Sample() the material's picture times its color and tint. Alpha is multiplied into the colours already.
+/// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards; Sample()
+/// the material's picture times its color and tint. Alpha is multiplied into the colours already.
 sealed partial class ShaderFile
 {
-    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8, Shaded = 16 }
+    internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
 
     internal readonly record struct Value(string Name, string Type, int Count, Vector4 Usual, bool Each);
 
@@ -30,8 +30,6 @@ sealed partial class ShaderFile
     internal readonly int Id = ++count;
     /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
     internal readonly int Rows;
-    /// It is the ground that shadows fall on.
-    internal readonly bool Receives;
 
     ShaderFile(string name, string text)
     {
@@ -61,7 +59,6 @@ sealed partial class ShaderFile
         common = end < 0 ? text : text[..end];
         vertex = v < 0 ? "" : text[(v + 7)..(f > v ? f : text.Length)];
         fragment = f < 0 ? "" : text[(f + 9)..(v > f ? v : text.Length)];
-        Receives = text.Contains("Sunlight(");
     }
 
     [GeneratedRegex(@"^[ \t]*(uniform|each)\s+(\w+)\s+(\w+)\s*(?:\[\s*(\d+)\s*\])?\s*(?:=\s*([^;]+))?;", RegexOptions.Multiline)]
@@ -189,25 +186,11 @@ sealed partial class ShaderFile
             in vec2 uv;
             in vec4 tint;
             uniform sampler2D picture;
-            uniform sampler2D shade;
-            uniform vec4 shade_step;
             out vec4 result;
 
-            vec3 Lit(vec3 albedo, vec3 normal, float sunlight)
+            vec3 Lit(vec3 albedo, vec3 normal)
             {
-                return albedo * (mix(ground_color, sky_color, normal.y * 0.5 + 0.5) + sun_color * (max(dot(normal, sun), 0.0) * sunlight));
-            }
-
-            vec3 Lit(vec3 albedo, vec3 normal) { return Lit(albedo, normal, 1.0); }
-
-            """);
-        text.Append(!use.HasFlag(Use.Shaded) ? "float Sunlight() { return 1.0; }\n" : """
-            float Sunlight()
-            {
-                vec2 at = gl_FragCoord.xy * shade_step.xy, step = shade_step.xy * shade_step.w;
-                if (shade_step.z < 1.5) return 1.0 - texture(shade, at).r;
-                return 1.0 - (texture(shade, at).r * 2 + texture(shade, at + step * vec2(1, 0.4)).r + texture(shade, at + step * vec2(-0.4, 1)).r
-                    + texture(shade, at - step * vec2(1, 0.4)).r + texture(shade, at - step * vec2(-0.4, 1)).r) / 6;
+                return albedo * (mix(ground_color, sky_color, normal.y * 0.5 + 0.5) + sun_color * max(dot(normal, sun), 0.0));
             }
 
             """);
@@ -233,7 +216,7 @@ sealed partial class ShaderFile
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
-    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, ShadeStep;
+    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// The camera's view for which its common values were set last.
     internal long View;
@@ -244,12 +227,11 @@ sealed unsafe class ShaderProgram
         int At(string name) => Gl.Uniform(id, name);
         (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
         (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"), At("ground_color"));
-        (Ground, ShadeStep) = (At("ground"), At("shade_step"));
+        Ground = At("ground");
         Gl.UseProgram(id);
         Gl.Uniform1I(At("picture"), 0);
-        Gl.Uniform1I(At("shade"), 1);
-        Gl.Uniform1I(At("table"), 2);
-        int slot = 3;
+        Gl.Uniform1I(At("table"), 1);
+        int slot = 2;
         bool many = use.HasFlag(ShaderFile.Use.Many);
         List<(ShaderFile.Value, int, int)> own = [];
         foreach (ShaderFile.Value value in file.Values)

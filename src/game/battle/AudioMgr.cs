@@ -44,6 +44,8 @@ public sealed class AudioMgr : Component
 
     protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
 
+    protected override void OnDestroy() => Mixer.Master = 0;
+
     void ApplySwitch(bool mute)
     {
         muted = mute;

@@ -113,7 +113,7 @@ sealed class ClipViewer : Component
         }
         pose.Apply(new(clip, currentFrame * 10, default));
         camera.Position = rig.Node.Position with { Y = 0 } + fromPlayer;
-        ball.Active = currentFrame == ballFrame || paused && ballFrame >= 0;
+        ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
         if (paused) return;
         scrub.Value = currentFrame / (float)frames;

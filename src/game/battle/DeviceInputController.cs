@@ -29,7 +29,8 @@ public sealed class DeviceInputController : LocalController
 
     public override void Sample(FrameInput record, ControlMode mode)
     {
-        foreach ((string name, ButtonFunction button) in buttons) Press(record, button, Input.Held(name));
+        foreach ((string name, ButtonFunction button) in buttons)
+            Press(record, button, Counts(button, mode) && Input.Held(name));
         Vector2 stick = new(Input.Axis("Horizontal"), Input.Axis("Vertical"));
         if (stick == default) return;
         stick = Vector2.Normalize(stick);

@@ -48,8 +48,22 @@ public sealed class GoalReplay
     /// One effect for each player and picture is enough.
     public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
 
+    /// Somebody who went in goal meanwhile has another model.
+    void FollowNewModels()
+    {
+        for (int i = 0; i < scene.Players.Count; i++)
+        {
+            SHumanoidInfo rig = scene.Players[i].Rig;
+            int first = i * SHumanoidInfo.BoneCount;
+            if (tracks[first].Player == rig) continue;
+            tracks[first].Player = rig;
+            for (int bone = 0; bone < SHumanoidInfo.BoneCount; bone++) tracks[first + bone].Target = rig.Bones[bone];
+        }
+    }
+
     internal void RecordReplayFrame(ulong time, bool ballInNet)
     {
+        FollowNewModels();
         foreach (ReplayTrack track in tracks)
         {
             PlayerTagItem? tag = null;
@@ -75,6 +89,7 @@ public sealed class GoalReplay
         (Position, IsShowing, IsPaused, viewShown) = (First, true, false, false);
         view = CameraFollow.GetRandomViewType();
         scene.Ball.Scale = GameDefines.kBallCloseScale;
+        FollowNewModels();
         foreach (ReplayTrack track in tracks)
         {
             track.wasActive = track.Target.Active;

@@ -39,7 +39,8 @@ public sealed class HeadLookController : Component
 
     public override int Order => 20;
 
-    protected override void OnStart()
+    // The model still stands straight then; at its first update it may already run.
+    protected override void OnCreate()
     {
         Node root = rootNode ?? Node;
         foreach (BendingSegment one in segments)

@@ -30,14 +30,8 @@ public sealed class KeyboardInputController : LocalController
         record.buttons = 0;
         for (var button = ButtonFunction.e_ButtonFunction_Up; button < ButtonFunction.e_ButtonFunction_Size; button++)
         {
-            bool wanted = button switch
-            {
-                >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
-                >= ButtonFunction.e_ButtonFunction_Sliding and <= ButtonFunction.e_ButtonFunction_TeamPressure => !Attacks(mode),
-                _ => true,
-            };
             string key = keyTable[(int)button];
-            Press(record, button, wanted && key != "" && Input.Held(key));
+            Press(record, button, Counts(button, mode) && key != "" && Input.Held(key));
         }
         SetStick(record,
             Way(record, ButtonFunction.e_ButtonFunction_Right) - Way(record, ButtonFunction.e_ButtonFunction_Left),

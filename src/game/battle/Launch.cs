@@ -100,6 +100,7 @@ public sealed partial class Launch : Component
         App.TickEnds -= ReleaseWorker;
         App.Quits -= StopWorker;
         StopWorker();
+        Controls.Detach();
         IsPlaying = false;
         Match = null;
         Scene = null;

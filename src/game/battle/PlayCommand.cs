@@ -104,8 +104,8 @@ static class PlayCommand
         bool report;
         int series, taken;
         double now, since, lastPicture;
-        List<double> times = [];
-        List<double>? match;
+        List<(double Tick, double Picture)> times = [];
+        List<(double Tick, double Picture)>? match;
 
         public void Begin(double seconds, ulong moment, double after, string? picture, int series, bool report)
         {
@@ -125,7 +125,7 @@ static class PlayCommand
             }
             now += App.Delta;
             if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp) && App.PictureTime != lastPicture)
-                times.Add(((lastPicture = App.PictureTime) + App.TickTime) * 1000);
+                times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
             if (!reached) return;
@@ -171,9 +171,13 @@ static class PlayCommand
             App.Quit();
         }
 
-        static void Print(string name, List<double> times) => Console.WriteLine(times.Count == 0
+        static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
             ? $"{name}: no frame was drawn in time to be measured, give it more --seconds" : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average():0.0} ms a frame on average, {times.Max():0.0} at worst, {times.Count} frames"));
+            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, {times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
+            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for the picture"));
+
+        static double Half(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
+            times.Select(part).Order().ElementAt(times.Count / 2);
 
         void End()
         {

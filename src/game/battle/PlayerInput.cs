@@ -8,7 +8,18 @@ public abstract class LocalController
     /// Adds what is held now. The mode says which buttons the situation asks for.
     public abstract void Sample(FrameInput record, ControlMode mode);
 
-    protected static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
+    public static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
+
+    /// Those that `Counts` chooses from: 4 to 8 with the ball, 10 to 12 without it.
+    public const int SharedButtons = 0b1_1101_1111_0000;
+
+    /// A key that passes with the ball may press without it: only one of the two counts.
+    protected static bool Counts(ButtonFunction button, ControlMode mode) => button switch
+    {
+        >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
+        >= ButtonFunction.e_ButtonFunction_Sliding and <= ButtonFunction.e_ButtonFunction_TeamPressure => !Attacks(mode),
+        _ => true,
+    };
 
     protected static void Press(FrameInput record, ButtonFunction button, bool held)
     {
@@ -30,6 +41,9 @@ public sealed class PlayerInput : IMatchInput
     readonly FrameInput now = new();
     /// Pressed since the match fetched last: a short press must not get lost.
     int pressed;
+    /// Held since the key meant something else.
+    int stale;
+    bool attacked = true;
     int modeSwitch = -1;
     SwipeDirection swipe;
     MatchSimulation? match;
@@ -63,11 +77,24 @@ public sealed class PlayerInput : IMatchInput
         now.Reset();
         ControlMode mode = match!.GetLocalTeam().ControlMode;
         foreach (LocalController device in devices) device.Sample(now, mode);
+        ForgetOldMeanings(LocalController.Attacks(mode));
         pressed |= now.buttons;
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
         Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped());
+    }
+
+    /// What is held now must not begin anything, like the button that ended the pause.
+    internal void ForgetKeys() => stale = LocalController.SharedButtons;
+
+    /// Who wins the ball while he presses must not pass it away with the same key: it has to be let go first.
+    void ForgetOldMeanings(bool attacks)
+    {
+        stale &= now.buttons;
+        if (attacks != attacked) stale |= now.buttons & LocalController.SharedButtons;
+        attacked = attacks;
+        now.buttons &= ~stale;
     }
 
     public void Take(FrameInput side0, FrameInput side1)

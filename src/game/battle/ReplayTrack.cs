@@ -56,13 +56,13 @@ public sealed class TransformSample : ITransformSample<PlayerTagItem>
 /// The recorded way of one node: the ball, a player, or a bone of his.
 public sealed class ReplayTrack(Node target, int capacity)
 {
-    public Node Target => target;
+    public Node Target { get; set; } = target;
     public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
     /// Effects that the replay shows on him now.
     public readonly List<PlayerTagItem> tags = [];
 
     /// A player's model; his bones follow in tracks of their own.
-    public SHumanoidInfo? Player { get; init; }
+    public SHumanoidInfo? Player { get; set; }
     public bool IsBall { get; init; }
     public string Key => Player == null ? "" : $"{Player.DataBaseID}{Player.TeamID}";
 
@@ -72,12 +72,12 @@ public sealed class ReplayTrack(Node target, int capacity)
     public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
 
     /// Bones turn within their model, so only ball and players have a place.
-    public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, target.Position, target.Rotation, tag);
+    public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Target.Position, Target.Rotation, tag);
 
     public void Show(int frame, float part)
     {
         TransformSample from = samples.GetValue(frame), to = samples.GetValue(Math.Min(frame + 1, Count - 1));
-        if (Player != null || IsBall) target.Position = Vector3.Lerp(from.position, to.position, part);
-        if (Player == null) target.Rotation = Quaternion.Slerp(from.rotation, to.rotation, part);
+        if (Player != null || IsBall) Target.Position = Vector3.Lerp(from.position, to.position, part);
+        if (Player == null) Target.Rotation = Quaternion.Slerp(from.rotation, to.rotation, part);
     }
 }

@@ -42,7 +42,11 @@ public sealed partial class SHumanoidInfo : Component
         Bones[0] = Node;
         foreach (HumanoidNodeRef bone in GameContent.Instance.Rig.Nodes.Skip(1)) MakeBone(bone);
         Bind(Node);
-        headLook = Node.Find<HeadLookController>();
+        headLook = Node.Find<HeadLookController>() ?? Node.Add<HeadLookController>(look =>
+        {
+            look.segments = [new() { firstTransform = Bones[Neck], lastTransform = Bones[Neck], maxBendingAngle = 65 }];
+            look.effect = 0;
+        });
         ReplayEffectRoot = new(new Node("ReplayRoot", Node));
     }
 

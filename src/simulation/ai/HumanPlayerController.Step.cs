@@ -24,6 +24,8 @@ public sealed partial class HumanPlayerController
 
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
+        // A keeper throws and kicks out of his hands from a stand.
+        if (userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner) moveSpeed = default;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands, isSteered);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
@@ -48,7 +50,7 @@ public sealed partial class HumanPlayerController
         if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
         return Player.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
             && (userCommandReleaseMs > patience || Player.GetReachTime() > Player.GetPreviousReachTime() + outrun
-                || action == PlayerActionType.Interfere);
+                || action == PlayerActionType.Interfere || Team.ControlMode == ControlMode.Defence && !IsDown(userCommandButton));
     }
 
     bool WaitsForRestart()

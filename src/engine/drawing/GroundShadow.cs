@@ -1,0 +1,168 @@
+namespace Engine;
+
+/// Takes the sun from the ground where figures stand in its way. Their shadows lie in a picture of the same view; only
+/// squares of the screen that may hold some are darkened, each once, so overlaps are never darker.
+static unsafe class GroundShadow
+{
+    const int Side = 8;
+
+    static GpuTexture? mask;
+    static bool[] marked = [];
+    static Vector2[] corners = new Vector2[256];
+    static int across, up, width, height;
+    static uint program, array, buffer;
+    static int window, planeAt, stepAt, leftAt;
+
+    const string Vertex = """
+        #version 330 core
+        layout(location = 0) in vec2 point;
+        uniform vec4 plane;
+        out vec2 at;
+        void main()
+        {
+            at = point * 0.5 + 0.5;
+            gl_Position = vec4(point, -(dot(plane.xy, point) + plane.w) / plane.z, 1);
+        }
+        """;
+
+    const string Fragment = """
+        #version 330 core
+        in vec2 at;
+        uniform sampler2D mask;
+        uniform vec2 blur;
+        uniform vec3 left;
+        out vec4 result;
+        void main()
+        {
+            float shadow = texture(mask, at).r;
+            if (blur.x > 0.0)
+                shadow = (shadow * 2.0 + texture(mask, at + blur * vec2(1, 0.4)).r + texture(mask, at + blur * vec2(-0.4, 1)).r
+                    + texture(mask, at - blur * vec2(1, 0.4)).r + texture(mask, at - blur * vec2(-0.4, 1)).r) / 6.0;
+            result = vec4(mix(vec3(1), left, shadow), 1);
+        }
+        """;
+
+    internal static void End() => mask = null;
+
+    internal static void Begin(int width, int height)
+    {
+        (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + Side - 1) / Side, (height + Side - 1) / Side);
+        if (marked.Length != across * up) marked = new bool[across * up];
+        else Array.Clear(marked);
+    }
+
+    /// Marks where the shadow of a model may be seen. False if nowhere.
+    internal static bool Mark(in Matrix4x4 sight, float focal, Node[] bones, Vector3 middle, float radius, Light? sun, Vector3 toSun)
+    {
+        if (bones.Length == 0) return Mark(sight, focal, middle, radius, sun, toSun);
+        bool seen = false;
+        // Half an upper arm or shin around each joint.
+        foreach (Node bone in bones) seen |= Mark(sight, focal, bone.WorldPosition, 0.27f, sun, toSun);
+        return seen;
+    }
+
+    static bool Mark(in Matrix4x4 sight, float focal, Vector3 at, float radius, Light? sun, Vector3 toSun)
+    {
+        float ground = sun?.GroundHeight ?? 0, slant = MathF.Max(toSun.Y, 0.05f);
+        at -= toSun * ((MathF.Max(at.Y, ground) - ground) / slant);
+        Vector4 clip = Vector4.Transform(at with { Y = ground }, sight);
+        const float blur = 4;
+        Vector2 from = default, to = new(across, up);
+        if (clip.W > 2 * radius)
+        {
+            Vector2 seen = (new Vector2(clip.X, clip.Y) / clip.W + Vector2.One) * new Vector2(width, height) / 2;
+            Vector2 reach = new(radius / slant * focal / clip.W + blur);
+            from = Vector2.Clamp((seen - reach) / Side, default, to);
+            to = Vector2.Clamp((seen + reach) / Side, default, to);
+        }
+        else if (clip.W < -2 * radius / slant) return false;
+        int left = (int)from.X, right = (int)MathF.Ceiling(to.X), bottom = (int)from.Y, top = (int)MathF.Ceiling(to.Y);
+        if (right <= left || top <= bottom) return false;
+        for (int y = bottom; y < top; y++) marked.AsSpan(y * across + left, right - left).Fill(true);
+        return true;
+    }
+
+    /// What is drawn next is the mask.
+    internal static void Open(int width, int height)
+    {
+        int part = Quality.Shadows == Shadows.Soft && Quality.Level < 2 ? 2 : 1;
+        int w = Math.Max(1, width / part), h = Math.Max(1, height / part);
+        if (mask == null || mask.Width != w || mask.Height != h) mask = GpuTexture.Target(w, h, Gl.R8, depth: false);
+        Gl.BindFramebuffer(Gl.Framebuffer, mask.Frame);
+        Gl.Viewport(0, 0, w, h);
+        Gl.ClearColor(0, 0, 0, 0);
+        Gl.Clear(Gl.ColorBit);
+        Gl.Disable(Gl.DepthTest);
+        Gl.Disable(Gl.Blend);
+    }
+
+    /// Whatever stands before the ground is in the depth already and stays as it is.
+    internal static void Darken(in Matrix4x4 sight, Light sun, Vector3 toSun)
+    {
+        int count = Squares();
+        if (count == 0 || !Matrix4x4.Invert(sight, out Matrix4x4 back)) return;
+        // The ground as the screen has it, a centimetre higher: a plane stays one there.
+        Vector4 ground = new(0, 1, 0, -sun.GroundHeight - 0.01f);
+        Vector4 plane = new(Vector4.Dot(Row(back, 0), ground), Vector4.Dot(Row(back, 1), ground), Vector4.Dot(Row(back, 2), ground),
+            Vector4.Dot(Row(back, 3), ground));
+        if (plane.Z == 0) return;
+        if (window != Gl.Window) Prepare();
+        Gl.UseProgram(program);
+        Gl.Uniform4(planeAt, 1, &plane.X);
+        Vector2 blur = Quality.Shadows == Shadows.Soft ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
+        Gl.Uniform2(stepAt, 1, &blur.X);
+        // Grass catches a little more sun than a flat floor does.
+        Vector4 sky = sun.Sky, all = sky + sun.Color * (toSun.Y * 1.36f), left = sky / Vector4.Max(all, new(0.001f));
+        Gl.Uniform3(leftAt, 1, &left.X);
+        Gl.BindTexture(Gl.Texture2D, mask!.Id);
+        Gl.BindVertexArray(array);
+        Gl.BindBuffer(Gl.ArrayBuffer, buffer);
+        fixed (Vector2* start = corners) Gl.BufferData(Gl.ArrayBuffer, count * sizeof(Vector2), start, 0x88E0);
+        Gl.Disable(Gl.CullFace);
+        Gl.Enable(Gl.Blend);
+        Gl.BlendFunc(0, 0x0300);
+        Gl.DepthMask(0);
+        Gl.DrawArrays(Gl.Triangles, 0, count);
+        Gl.DepthMask(1);
+        Gl.Disable(Gl.Blend);
+        Gl.BindVertexArray(0);
+
+        static Vector4 Row(in Matrix4x4 m, int i) => new(m[i, 0], m[i, 1], m[i, 2], m[i, 3]);
+    }
+
+    /// Neighbours in a row are one piece.
+    static int Squares()
+    {
+        int count = 0;
+        Vector2 unit = new(2f * Side / width, 2f * Side / height);
+        for (int y = 0; y < up; y++)
+            for (int x = 0; x < across; x++)
+            {
+                if (!marked[y * across + x]) continue;
+                int from = x;
+                while (x < across && marked[y * across + x]) x++;
+                if (count + 6 > corners.Length) Array.Resize(ref corners, corners.Length * 2);
+                Vector2 a = new Vector2(from, y) * unit - Vector2.One, b = new Vector2(x, y + 1) * unit - Vector2.One;
+                corners[count++] = a;
+                corners[count++] = new(b.X, a.Y);
+                corners[count++] = b;
+                corners[count++] = a;
+                corners[count++] = b;
+                corners[count++] = new(a.X, b.Y);
+            }
+        return count;
+    }
+
+    static void Prepare()
+    {
+        window = Gl.Window;
+        program = Gl.Compile("shadows", Vertex, Fragment);
+        (planeAt, stepAt, leftAt) = (Gl.Uniform(program, "plane"), Gl.Uniform(program, "blur"), Gl.Uniform(program, "left"));
+        array = Gl.New(Gl.GenVertexArrays);
+        buffer = Gl.New(Gl.GenBuffers);
+        Gl.BindVertexArray(array);
+        Gl.BindBuffer(Gl.ArrayBuffer, buffer);
+        Gl.EnableAttribute(0);
+        Gl.AttributePointer(0, 2, Gl.Float, 0, sizeof(Vector2), 0);
+    }
+}

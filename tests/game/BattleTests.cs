@@ -1,0 +1,141 @@
+using System.Runtime.CompilerServices;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// The match in its scene, without a window.
+public sealed class BattleTests : IDisposable
+{
+    readonly List<string> errors = [];
+    readonly Action<LogEntry> listen;
+
+    public BattleTests()
+    {
+        listen = entry =>
+        {
+            if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
+        };
+        Log.Written += listen;
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+    }
+
+    /// Looks at the match for a while, as panels, scripts and cameras do.
+    sealed class Onlooker : Component
+    {
+        public int Moved;
+
+        public override int Order => 2000;
+        protected override void OnUpdate() => Look();
+        protected override void OnLateUpdate() => Look();
+
+        void Look()
+        {
+            if (Launch.Instance?.Match is not { } match) return;
+            ulong time = match.GetMatchTimeMs();
+            Thread.Sleep(1);
+            if (match.GetMatchTimeMs() != time) Moved++;
+        }
+    }
+
+    [Fact]
+    public void The_match_rests_while_others_look_and_ends_with_its_scene()
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+        MatchSimulation match = Launch.Instance!.Match!;
+        Onlooker onlooker = new Node("onlooker").Add<Onlooker>();
+        ulong begun = match.GetMatchTimeMs();
+        for (int i = 0; i < 60; i++) App.Tick();
+        Assert.True(match.GetMatchTimeMs() > begun + 500);
+        Assert.Equal(0, onlooker.Moved);
+
+        for (int i = 0; i < 5; i++)
+        {
+            App.Tick();
+            // The next steps have begun by now.
+            Launch.Instance!.Node.Destroy();
+            Assert.Null(Launch.Instance);
+            ulong left = match.GetMatchTimeMs();
+            Thread.Sleep(20);
+            Assert.Equal(left, match.GetMatchTimeMs());
+            if (i == 4) break;
+            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+            match = Launch.Instance!.Match!;
+        }
+        Assert.Empty(errors);
+    }
+
+    /// Whoever plays one match after another must not run out of memory.
+    [Fact]
+    public void A_match_is_forgotten_when_the_next_one_begins()
+    {
+        WeakReference first = Play();
+        Play();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        Assert.False(first.IsAlive);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static WeakReference Play()
+        {
+            PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+            for (int i = 0; i < 30; i++) App.Tick();
+            return new(Launch.Instance!.Match);
+        }
+    }
+
+    [Fact]
+    public void Who_goes_in_goal_gets_a_keepers_model_in_place_of_his_own_also_in_replays()
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        MatchTeam team = launch.Match!.GetTeam(0)!;
+        SHumanoidInfo[] before = [.. launch.Scene!.Players.Select(view => view.Rig)];
+        launch.Queue(_ => team.GetPlayers().First(player => player.IsGoalkeeper()).SendOff());
+        for (int i = 0; i < 30; i++) App.Tick();
+
+        MatchPlayerView keeper = launch.Scene.Players.Single(view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
+        SHumanoidInfo old = before[launch.Scene.Players.ToList().IndexOf(keeper)];
+        Assert.NotSame(old, keeper.Rig);
+        Assert.False(old.IsAlive);
+        Assert.Same(keeper.Rig, Assert.Single(keeper.Node.All<SHumanoidInfo>()));
+
+        launch.Scene.Replay!.Begin();
+        launch.Scene.Replay.Position = 3;
+        launch.Scene.Replay.Process();
+        var shown = keeper.Rig.Node.Position;
+        keeper.Rig.Node.Position = default;
+        launch.Scene.Replay.IsPaused = true;
+        launch.Scene.Replay.Process();
+        Assert.Equal(shown, keeper.Rig.Node.Position);
+        Assert.Empty(errors);
+    }
+
+    [Fact]
+    public void Without_a_player_to_film_the_camera_keeps_its_view()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+        CameraFollow camera = CameraFollow.Instance!;
+        camera.ChangeViewType(CameraMoveType.TV, true);
+        camera.TargetPlayerID = 99;
+        Assert.True(GameSettings.Instance.CursorModeEx);
+        foreach (CameraMoveType view in new[] { CameraMoveType.followview, CameraMoveType.closeview, CameraMoveType.goalview })
+        {
+            camera.ChangeViewType(view, false);
+            Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
+            App.Tick();
+        }
+        // Names over heads would hide the goal from here.
+        camera.ChangeViewType(CameraMoveType.Penaltyview, false);
+        Assert.False(GameSettings.Instance.CursorModeEx);
+        Assert.Empty(errors);
+    }
+}

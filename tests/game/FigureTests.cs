@@ -1,0 +1,74 @@
+using System.Numerics;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// A footballer's model without a match.
+public sealed class FigureTests : IDisposable
+{
+    readonly SHumanoidInfo rig;
+
+    public FigureTests()
+    {
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        rig = new Node("player").Add<SHumanoidInfo>();
+    }
+
+    public void Dispose() => App.Stop();
+
+    /// His neck carries the head; faces look along -z while nothing is turned.
+    Vector3 Face => Vector3.Transform(-Vector3.UnitZ, rig.Bones[SHumanoidInfo.Neck].WorldRotation);
+
+    [Theory]
+    [InlineData(0)]
+    [InlineData(130)]
+    public void He_turns_his_head_to_the_ball_wherever_he_runs(float heading)
+    {
+        Quaternion body = Maths.FromAngles(new(0, heading, 0));
+        Vector3 ball = Vector3.Transform(new(-8, 0.1f, -8), body);
+        for (int i = 0; i < 120; i++)
+        {
+            rig.Bones[SHumanoidInfo.Body].Rotation = body;
+            rig.Bones[SHumanoidInfo.Neck].Rotation = Quaternion.Identity;
+            rig.SetLookTarget(ball, 1);
+            App.Tick();
+        }
+        Vector3 toBall = Vector3.Normalize(ball - rig.Bones[SHumanoidInfo.Neck].WorldPosition);
+        Assert.True(Vector3.Dot(Face, toBall) > 0.93f, $"He looks to {Face}, the ball is at {toBall}.");
+    }
+
+    /// In a pause nobody poses him anew, and what leads his foot to the ball would do so again and again.
+    [Fact]
+    public void A_leg_stays_where_it_is_while_the_match_is_stopped()
+    {
+        Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle];
+        Vector3 posed = ankle.WorldPosition;
+        rig.PlantsFeet = false;
+        rig.SetTouchIK(IKSide.Left, new(0, 0.05f, -0.1f));
+        rig.PoseIsFresh();
+        App.Tick();
+        Vector3 led = ankle.WorldPosition;
+        Assert.InRange(Vector3.Distance(posed, led), 0.08f, 0.13f);
+        for (int i = 0; i < 30; i++) App.Tick();
+        Assert.Equal(led, ankle.WorldPosition);
+    }
+
+    /// Another clip begins where the last one was, not as high again above it.
+    [Fact]
+    public void Nobody_jumps_when_a_clip_begins_in_the_air()
+    {
+        const float height = 0.7f;
+        AnimClip clip = GameContent.Instance.Animations.GetClip(0);
+        BodyPose pose = new();
+        pose.Attach(rig);
+        pose.Apply(new(clip, 50, new(0, height, 0), true));
+        float before = pose.Presented.Y;
+        BodyPose.Request next = new(clip, 0, new(0, height, 0), true, Passed: 10);
+        pose.Restart(next);
+        pose.Apply(next);
+        Assert.Equal(before, pose.Presented.Y, 0.03f);
+        Assert.InRange(before, height - 0.2f, height + 0.2f);
+    }
+}

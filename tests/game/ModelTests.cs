@@ -1,0 +1,48 @@
+using System.Numerics;
+using Engine;
+
+namespace Game.Tests;
+
+public sealed class ModelTests
+{
+    /// Each part of a combined player keeps to its own bones.
+    [Fact]
+    public void Combined_parts_bring_their_own_block_of_bones()
+    {
+        Mesh combined = SkinnedMeshCombiner.Merge([Part(3, 2), Part(4, 3)]);
+
+        Assert.Equal(7, combined.Points.Length);
+        Assert.Equal(5, combined.BindPoses.Length);
+        Assert.Equal([0, 3], combined.Parts);
+        Assert.Equal([0, 1, 2, 3, 4, 5], combined.Triangles);
+        Assert.Equal((1, 0, 0, 0), combined.Bones[2]);
+        Assert.Equal((4, 2, 2, 2), combined.Bones[6]);
+
+        static Mesh Part(int points, int bones) => new()
+        {
+            Points = new Vector3[points], Triangles = [0, 1, 2], Weights = new Vector4[points],
+            Bones = [.. Enumerable.Repeat(((byte)(bones - 1), (byte)0, (byte)0, (byte)0), points)],
+            BindPoses = new Matrix4x4[bones], BoneNames = [.. Enumerable.Repeat("neck", bones)],
+        };
+    }
+
+    [Fact]
+    public void A_leg_reaches_for_its_target_as_far_as_it_can_and_keeps_the_foot_turned()
+    {
+        App.Start(false);
+        SHumanoidInfo rig = new Node("player").Add<SHumanoidInfo>();
+        Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle];
+        rig.Bones[SHumanoidInfo.LeftKnee].Angles = new(-40, 0, 0);
+        Quaternion turn = ankle.WorldRotation;
+
+        Vector3 near = ankle.WorldPosition + new Vector3(0.05f, 0.1f, -0.1f);
+        rig.SolveLegIK(IKSide.Left, near);
+        Assert.True(Vector3.Distance(near, ankle.WorldPosition) < 0.02f, $"{near} was missed by {near - ankle.WorldPosition}.");
+
+        Vector3 hip = rig.Bones[SHumanoidInfo.LeftThigh].WorldPosition, far = hip + new Vector3(0, -1, -2);
+        rig.SolveLegIK(IKSide.Left, far);
+        Assert.InRange(Vector3.Distance(hip, ankle.WorldPosition), 0.8f, 0.83f);
+        Assert.True(Math.Abs(Quaternion.Dot(turn, ankle.WorldRotation)) > 0.9999f, "The foot turned.");
+        rig.Node.Destroy();
+    }
+}
