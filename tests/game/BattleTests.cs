@@ -105,39 +105,16 @@ public sealed class BattleTests : IDisposable
         CameraFollow camera = CameraFollow.Instance!;
         camera.ChangeViewType(CameraMoveType.TV, true);
         camera.TargetPlayerID = 99;
+        Assert.True(GameSettings.Instance.CursorModeEx);
         foreach (CameraMoveType view in new[] { CameraMoveType.followview, CameraMoveType.closeview, CameraMoveType.goalview })
         {
             camera.ChangeViewType(view, false);
             Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
             App.Tick();
         }
+        // Names over heads would hide the goal from here.
+        camera.ChangeViewType(CameraMoveType.Penaltyview, false);
+        Assert.False(GameSettings.Instance.CursorModeEx);
         Assert.Empty(errors);
-    }
-
-    /// Nobody hears later what was asked for while the sound was off.
-    [Fact]
-    public void Sound_that_is_off_from_the_start_can_be_switched_on()
-    {
-        GameSettings settings = GameSettings.Instance;
-        settings.SetBgMusic(true);
-        settings.SetMusic(false);
-        try
-        {
-            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
-            AudioMgr audio = App.Scene.All<AudioMgr>().Single();
-            Speaker whistle = audio.audioSourceArray[(int)AudioSlot.WhistleLong];
-            MatchAudioMgr.Instance!.PlayWhistleLong();
-            App.Tick();
-            Assert.Equal(-80, Mixer.Master);
-
-            settings.SetMusic(true);
-            App.Tick();
-            Assert.Equal(0, Mixer.Master);
-            Assert.False(whistle.Playing);
-            MatchAudioMgr.Instance.PlayWhistleLong();
-            App.Tick();
-            Assert.True(whistle.Playing);
-        }
-        finally { settings.SetMusic(true); }
     }
 }

@@ -109,8 +109,10 @@ public sealed partial class CameraFollow : Component
     };
 
     /// From the stand nothing near has to be seen: the near stand and its boards are cut away.
+    /// From behind a player or the ball no name may hide the goal.
     void ApplyClipPlanes()
     {
+        GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (CameraMoveType.follow or CameraMoveType.Penaltyview));
         bool stand = CameraMoveType == CameraMoveType.classic;
         (viewCamera.Near, viewCamera.Far) = stand ? (27, 125) : (1, 200);
     }

@@ -18,7 +18,11 @@ public sealed partial class Launch
         BallAverage.Ins?.Process();
         if (!IsPlaying || runner == null || Match!.IsGameOver()) return;
         WatchFrameRate();
-        if (IsPaused) return;
+        if (IsPaused)
+        {
+            Controls.ForgetKeys();
+            return;
+        }
         Controls.Read();
         runner.BeginTick();
         Scene!.Present();

@@ -77,7 +77,7 @@ public sealed class PlayerInput : IMatchInput
         now.Reset();
         ControlMode mode = match!.GetLocalTeam().ControlMode;
         foreach (LocalController device in devices) device.Sample(now, mode);
-        ForgetOldKeys(LocalController.Attacks(mode));
+        ForgetOldMeanings(LocalController.Attacks(mode));
         pressed |= now.buttons;
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
@@ -85,11 +85,14 @@ public sealed class PlayerInput : IMatchInput
         Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped());
     }
 
+    /// What is held now must not begin anything, like the button that ended the pause.
+    internal void ForgetKeys() => stale = LocalController.SharedButtons;
+
     /// Who wins the ball while he presses must not pass it away with the same key: it has to be let go first.
-    void ForgetOldKeys(bool attacks)
+    void ForgetOldMeanings(bool attacks)
     {
         stale &= now.buttons;
-        if (attacks != attacked) stale = now.buttons & LocalController.SharedButtons;
+        if (attacks != attacked) stale |= now.buttons & LocalController.SharedButtons;
         attacked = attacks;
         now.buttons &= ~stale;
     }

@@ -38,7 +38,7 @@ public sealed partial class MatchPanelView
         if (live && liveSeconds == 0) launch.Controls.SwitchMode(true);
         if (live) liveSeconds += App.Delta;
         PutRadar(live);
-        names!.Show(live);
+        names!.Show(live && GameSettings.Instance.IsCursorMode);
         if (live) playerHubMgr?.PutUI();
         else playerHubMgr?.HideUI();
         PutKeys(live);

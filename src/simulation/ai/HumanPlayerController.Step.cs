@@ -24,6 +24,8 @@ public sealed partial class HumanPlayerController
 
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
+        // A keeper throws and kicks out of his hands from a stand.
+        if (userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner) moveSpeed = default;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands, isSteered);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
