@@ -1,3 +1,4 @@
+using System.Runtime.CompilerServices;
 using Engine;
 using Simulation;
 
@@ -69,6 +70,26 @@ public sealed class BattleTests : IDisposable
             match = Launch.Instance!.Match!;
         }
         Assert.Empty(errors);
+    }
+
+    /// Whoever plays one match after another must not run out of memory.
+    [Fact]
+    public void A_match_is_forgotten_when_the_next_one_begins()
+    {
+        WeakReference first = Play();
+        Play();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        Assert.False(first.IsAlive);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static WeakReference Play()
+        {
+            PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+            for (int i = 0; i < 30; i++) App.Tick();
+            return new(Launch.Instance!.Match);
+        }
     }
 
     [Fact]

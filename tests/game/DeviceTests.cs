@@ -1,0 +1,64 @@
+using Engine;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game.Tests;
+
+/// What a device says while something is held on it.
+public sealed class DeviceTests : IDisposable
+{
+    readonly List<string> held = [];
+
+    public DeviceTests()
+    {
+        App.Start(false);
+        PadControls.Bind();
+    }
+
+    public void Dispose()
+    {
+        foreach (string name in held) Input.Set(name, 0);
+        App.Tick();
+        App.Stop();
+    }
+
+    FrameInput Sample(LocalController device, ControlMode mode, params (string Name, float Value)[] controls)
+    {
+        foreach (var (name, value) in controls)
+        {
+            held.Add(name);
+            Input.Set(name, value);
+        }
+        App.Tick();
+        FrameInput record = new();
+        device.Sample(record, mode);
+        return record;
+    }
+
+    /// One key passes with the ball and presses without it, never both.
+    [Theory]
+    [InlineData("key:S", ControlMode.Attack, e_ButtonFunction_ShortPass)]
+    [InlineData("key:S", ControlMode.OwnRestart, e_ButtonFunction_ShortPass)]
+    [InlineData("key:S", ControlMode.Defence, e_ButtonFunction_Pressure)]
+    [InlineData("key:A", ControlMode.AttackFromOwnHalf, e_ButtonFunction_HighPass)]
+    [InlineData("key:A", ControlMode.Defence, e_ButtonFunction_Sliding)]
+    [InlineData("key:D", ControlMode.Attack, e_ButtonFunction_Shot)]
+    [InlineData("key:D", ControlMode.OpponentKickOff, null)]
+    [InlineData("key:E", ControlMode.Defence, e_ButtonFunction_Sprint)]
+    public void A_key_does_what_the_situation_asks_for(string key, ControlMode mode, ButtonFunction? button)
+    {
+        FrameInput record = Sample(new KeyboardInputController(), mode, (key, 1));
+        Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
+    }
+
+    [Theory]
+    [InlineData(0.2f, 0.1f, 8944, 0)]
+    [InlineData(-0.1f, -0.9f, 0, -9938)]
+    [InlineData(0.5f, 0.5f, 7071, 7071)]
+    public void A_stick_nearly_along_an_axis_is_meant_to_be_that_axis(float x, float y, int wantedX, int wantedY)
+    {
+        FrameInput record = Sample(new DeviceInputController(), ControlMode.Attack, ("Horizontal", x), ("Vertical", y));
+        Assert.InRange(record.joystickX, wantedX - 1, wantedX + 1);
+        Assert.InRange(record.joystickY, wantedY - 1, wantedY + 1);
+    }
+}
