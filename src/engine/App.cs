@@ -79,6 +79,8 @@ public static class App
     public static bool Start(bool window)
     {
         CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
+        // Fonts and pictures need a library that wakes up slowly.
+        if (window) Task.Run(Glyphs.Wake);
         if (window && !HasWindow) HasWindow = Window.Open(Title, Width, Height);
         Input.Begin();
         return HasWindow || !window;

@@ -16,7 +16,7 @@ static unsafe class Gl
     internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
 
-    internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, CullSide, FrontFace, ActiveTexture, GenerateMipmap;
+    internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, CullSide, FrontFace, ActiveTexture;
     internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
@@ -74,7 +74,6 @@ static unsafe class Gl
         CullSide = (delegate* unmanaged<int, void>)At("CullFace");
         FrontFace = (delegate* unmanaged<int, void>)At("FrontFace");
         ActiveTexture = (delegate* unmanaged<int, void>)At("ActiveTexture");
-        GenerateMipmap = (delegate* unmanaged<int, void>)At("GenerateMipmap");
         ClearColor = (delegate* unmanaged<float, float, float, float, void>)At("ClearColor");
         Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
         Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");

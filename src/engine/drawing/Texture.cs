@@ -1,3 +1,4 @@
+using System.Runtime.InteropServices;
 using SkiaSharp;
 
 namespace Engine;
@@ -9,6 +10,8 @@ public sealed class Texture
     static Texture? white;
 
     readonly Func<byte[]>? source;
+    /// A picture file is read while others are: itself and its smaller copies.
+    Task<byte[][]>? coming;
     byte[]? pixels;
     bool dirty = true;
     GpuTexture? gpu;
@@ -34,7 +37,7 @@ public sealed class Texture
     /// Call Changed after writing.
     public byte[] Pixels => pixels ??= source?.Invoke() ?? new byte[Width * Height * 4];
 
-    public void Changed() => dirty = true;
+    public void Changed() => (dirty, coming) = (true, null);
 
     internal static Texture White
     {
@@ -53,18 +56,49 @@ public sealed class Texture
         using SKCodec? codec = SKCodec.Create(new SKMemoryStream(file));
         if (codec == null) return null;
         int width = codec.Info.Width, height = codec.Info.Height;
-        return new(width, height, () =>
+        Texture made = new(width, height, Decode);
+        if (App.HasWindow) made.coming = Task.Run(() => Sizes(Decode(), width, height));
+        return made;
+
+        byte[] Decode()
         {
             using SKBitmap? bitmap = SKBitmap.Decode(file, new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
             return bitmap?.GetPixelSpan().ToArray() ?? new byte[width * height * 4];
-        });
+        }
+    }
+
+    /// The picture and its copies, each half as large, down to a single point.
+    static byte[][] Sizes(byte[] largest, int width, int height)
+    {
+        List<byte[]> all = [largest];
+        while (width > 1 || height > 1)
+        {
+            int wide = Math.Max(1, width / 2), high = Math.Max(1, height / 2);
+            byte[] smaller = new byte[wide * high * 4];
+            Span<uint> from = MemoryMarshal.Cast<byte, uint>(all[^1].AsSpan()), to = MemoryMarshal.Cast<byte, uint>(smaller.AsSpan());
+            int right = width > 1 ? 1 : 0, below = height > 1 ? width : 0;
+            for (int y = 0; y < high; y++)
+                for (int x = 0; x < wide; x++)
+                {
+                    int at = (y * width + x) * 2;
+                    uint a = from[at], b = from[at + right], c = from[at + below], d = from[at + below + right];
+                    // Two of the four parts at a time, with room for their sums.
+                    const uint two = 0x00ff00ff, half = 0x00020002;
+                    uint even = (a & two) + (b & two) + (c & two) + (d & two) + half;
+                    uint odd = (a >> 8 & two) + (b >> 8 & two) + (c >> 8 & two) + (d >> 8 & two) + half;
+                    to[y * wide + x] = even >> 2 & two | (odd >> 2 & two) << 8;
+                }
+            all.Add(smaller);
+            (width, height) = (wide, high);
+        }
+        return [.. all];
     }
 
     /// As a PNG file.
     public void Save(string file)
     {
         using SKBitmap bitmap = new(new SKImageInfo(Width, Height, SKColorType.Rgba8888, SKAlphaType.Premul));
-        System.Runtime.InteropServices.Marshal.Copy(Pixels, 0, bitmap.GetPixels(), Pixels.Length);
+        Marshal.Copy(Pixels, 0, bitmap.GetPixels(), Pixels.Length);
         if (Path.GetDirectoryName(Path.GetFullPath(file)) is { } folder) Directory.CreateDirectory(folder);
         using FileStream stream = File.Create(file);
         bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
@@ -83,11 +117,16 @@ public sealed class Texture
         {
             dirty = false;
             Gl.PixelStore(0x0CF5, 1);
-            fixed (byte* start = Pixels)
-                if (fresh) Gl.TexImage(Gl.Texture2D, 0, Gl.Rgba8, Width, Height, 0, Gl.Rgba, Gl.UnsignedByte, start);
-                else Gl.TexSubImage(Gl.Texture2D, 0, 0, 0, Width, Height, Gl.Rgba, Gl.UnsignedByte, start);
+            byte[][] sizes = coming?.Result ?? (Mips ? Sizes(Pixels, Width, Height) : [Pixels]);
+            for (int size = 0; size < (Mips ? sizes.Length : 1); size++)
+            {
+                int width = Math.Max(1, Width >> size), height = Math.Max(1, Height >> size);
+                fixed (byte* start = sizes[size])
+                    if (fresh) Gl.TexImage(Gl.Texture2D, size, Gl.Rgba8, width, height, 0, Gl.Rgba, Gl.UnsignedByte, start);
+                    else Gl.TexSubImage(Gl.Texture2D, size, 0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
+            }
+            coming = null;
             if (source != null) pixels = null;
-            if (Mips) Gl.GenerateMipmap(Gl.Texture2D);
         }
         int edge = Repeats ? 0x2901 : 0x812F;
         Gl.TexParameter(Gl.Texture2D, 0x2802, edge);

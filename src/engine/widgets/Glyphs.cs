@@ -41,6 +41,8 @@ static class Glyphs
         return found;
     }
 
+    internal static void Wake() => _ = SKTypeface.Default;
+
     static SKTypeface[] Faces(bool bold)
     {
         if (faces.TryGetValue(bold, out SKTypeface[]? known)) return known;
