@@ -40,6 +40,8 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
+    /// In percent of how two computers play each other: the usual 80 can be beaten by somebody who has just learnt the keys.
+    public int AILevel => Math.Min(40 + 20 * MatchDifficulty, 120);
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
 

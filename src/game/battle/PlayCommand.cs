@@ -40,6 +40,7 @@ static class PlayCommand
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
+        if (!alone) setup = setup with { AILevel = GameSettings.Instance.AILevel };
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = 0;
         if (wishes.Moment != MatchMoment.None)

@@ -131,8 +131,10 @@ public sealed partial class HumanPlayerController
         bool presses = leftToHim && press && !kicks && !heldByHands;
 
         bool chase = !leftToHim || presses;
-        // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms.
-        bool keepOwnMove = heldByHands || chase && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
+        // Near the ball he goes for it by himself, but never against the stick, nor into a keeper's arms. A ball that he lost
+        // and nobody took he fetches.
+        bool othersHaveIt = presses || match.GetPossessionPlayer() != owner;
+        bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
         if (!IsUserSide) return;

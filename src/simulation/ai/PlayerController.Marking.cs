@@ -47,8 +47,13 @@ public partial class PlayerController
             pathSegmentA.SetPoint(1, goal);
             pathSegmentB.SetPoint(0, new FixVector3(line, -width, 0));
             pathSegmentB.SetPoint(1, new FixVector3(line, width, 0));
-            mark = pathSegmentA.IntersectLines(pathSegmentB);
-            reach = (mark - ahead).Magnitude();
+            FixVector3 onLine = pathSegmentA.IntersectLines(pathSegmentB);
+            // From beside the goal his way runs along the goal line and meets the other line nowhere near the pitch.
+            if (Math.Abs(onLine.y) <= 2 * width)
+            {
+                mark = onLine;
+                reach = (mark - ahead).Magnitude();
+            }
         }
 
         FixVector3 wanted = target;
