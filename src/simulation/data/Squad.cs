@@ -94,7 +94,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(40, 100);
     /// How far keepers reach: with all of it hardly a shot would go in.
-    static readonly SFix ReachShare = new(60, 100);
+    static readonly SFix ReachShare = new(45, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(115, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
