@@ -32,7 +32,7 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
     /// Nobody runs to a place beyond the lines: he stops short of them, since a sprinter needs a few steps.
     protected void RunTo(FixVector3 target, FixVector3 position, out FixVector3 direction, out long speed)
     {
-        const long stop = 15000;
+        const long stop = 10000;
         GameDefines pitch = match.Defines;
         long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
         FixVector3 way = new FixVector3(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z) - position;
