@@ -86,7 +86,9 @@ public sealed class ControlTests
         int switched = 0, won = 0;
         for (int tick = 0; tick < 60 * 280 && (switched == 0 || won < 3) && !match.IsGameOver(); tick++)
         {
-            if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence)
+            // A pass that he had begun when he lost the ball goes on when he has it back at once.
+            bool begun = Controlled(match).GetHumanController()?.ChargeMs > 0;
+            if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence || begun)
             {
                 // Restarts are taken, and the ball is given away.
                 Hold("key:S", tick % 30 < 15 ? 1 : 0);

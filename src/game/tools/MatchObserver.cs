@@ -76,7 +76,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         if (standingClip && legs < 0.3 && speed > 1 && speed < 15) report.Skating += seconds;
 
         // Whoever goes for the ball may run around it, or has just thrown it in.
-        if (player.GetTeam().GetControlledPlayer() == player) return;
+        if (player.GetTeam().GetControlledPlayer() == player || FixVector3.Distance(position, ball.FlattenZ()) < 5 * metre) return;
         GameDefines pitch = match.Defines;
         if (Math.Abs(position.x) > pitch.pitchHalfWL + 2 * metre || Math.Abs(position.y) > pitch.pitchHalfHL + 2 * metre)
             report.Outside += seconds;
