@@ -151,26 +151,6 @@ public sealed partial class AiPlayerController
     void ShowWish(string effect) =>
         Me.GetSkillHub()?.Effects.AddEffect(effect, 1000);
 
-    /// It has begun, it was taken back, or its moment has passed.
-    bool IsUserCommandOver()
-    {
-        const int defencePatience = 1000, ballPatience = 2000;
-        const uint outrun = 700;
-        var action = Me.GetCurrentActionType();
-        bool hasBegun = !Me.IsPlannedTouchAhead();
-        if (userCommandMode == UserCommandMode.Defence)
-            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || userCommandReleaseMs > defencePatience;
-        if (userCommandMode != UserCommandMode.Ball) return false;
-        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
-            return true;
-        if (match.IsPlayStopped()) return false;
-        if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
-        return Me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (userCommandReleaseMs > ballPatience || Me.GetPreviousReachTime() + outrun < Me.GetReachTime()
-                || action == PlayerActionType.Interfere);
-    }
-
     public override void CancelUserCommand()
     {
         userCommandMode = UserCommandMode.None;

@@ -92,7 +92,7 @@ public sealed partial class AiPlayerController : PlayerController
         Me.BrainMark = false;
         RefreshReachInfo();
         UpdateBallSituation();
-        if (InputController != null && IsUserCommandOver()) CancelUserCommand();
+        if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input)) CancelUserCommand();
 
         var heading = Me.GetFacing();
         var decision = new Decision { direction = heading, keeperDirection = heading };

@@ -12,7 +12,8 @@ public sealed partial class HumanPlayerController
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        if (IsCommandOver()) CancelUserCommand();
+        bool isLetGo = Team.ControlMode == ControlMode.Defence && !IsDown(userCommandButton);
+        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, isLetGo)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 
@@ -30,27 +31,6 @@ public sealed partial class HumanPlayerController
         IssueMovement(commands, isSteered);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);
         moveDirection = wanted;
-    }
-
-    /// It has begun, it was taken back, or its moment has passed.
-    bool IsCommandOver()
-    {
-        const int patience = 2000, shortPatience = 1000;
-        const uint outrun = 700;
-        var action = Player.GetCurrentActionType();
-        bool hasBegun = !Player.IsPlannedTouchAhead();
-        if (userCommandMode == UserCommandMode.Defence)
-            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere
-                || userCommandReleaseMs > shortPatience;
-        if (userCommandMode != UserCommandMode.Ball) return false;
-        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
-            return true;
-        if (match.IsPlayStopped()) return false;
-        if (userCommandButton is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && IsDown(e_ButtonFunction_ShortPass)) return true;
-        return Player.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (userCommandReleaseMs > patience || Player.GetReachTime() > Player.GetPreviousReachTime() + outrun
-                || action == PlayerActionType.Interfere || Team.ControlMode == ControlMode.Defence && !IsDown(userCommandButton));
     }
 
     bool WaitsForRestart()

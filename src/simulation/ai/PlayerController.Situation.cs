@@ -1,3 +1,5 @@
+using static Simulation.ButtonFunction;
+
 namespace Simulation;
 
 // How the race for the ball stands.
@@ -33,5 +35,26 @@ public partial class PlayerController
             controlFactor = controlFactor * far + rawControlRatio * (SFix.kOne - far);
         }
         winsBall = canPlayBall && reachAdvantage >= SFix.kOne;
+    }
+
+    /// A person's order has begun, was taken back, or its moment has passed.
+    protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input, bool isLetGo = false)
+    {
+        const int defencePatience = 1000, ballPatience = 2000;
+        const uint outrun = 700;
+        MatchPlayer me = Me;
+        var action = me.GetCurrentActionType();
+        bool hasBegun = !me.IsPlannedTouchAhead();
+        if (mode == UserCommandMode.Defence)
+            return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defencePatience;
+        if (mode != UserCommandMode.Ball) return false;
+        if (hasBegun && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
+            return true;
+        if (match.IsPlayStopped()) return false;
+        if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass)) return true;
+        return me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
+            && (releasedMs > ballPatience || me.GetPreviousReachTime() + outrun < me.GetReachTime()
+                || action == PlayerActionType.Interfere || isLetGo);
     }
 }
