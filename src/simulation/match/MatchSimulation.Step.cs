@@ -223,7 +223,8 @@ public sealed partial class MatchSimulation
 
     void NotifyMinuteMarks()
     {
-        if (!Options.IsOnline && !Options.IsChallenge) return;
+        // While the clock stands at a mark, it has been reported.
+        if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = matchClock == minute30Time ? 1 : matchClock == minute60Time ? 2 : 0;
         if (mark != 0) QueueLuaCall("Network", "MatchEventNotify", 13, 0, 0, (uint)stepClock, mark);
     }

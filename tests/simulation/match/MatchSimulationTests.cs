@@ -192,6 +192,29 @@ public class MatchSimulationTests
         Assert.True(FixVector3.Distance(a.GetPosition(), b.GetPosition()) > before);
     }
 
+    [Fact]
+    public void AMinuteMarkIsReportedOnceHoweverLongTheClockStandsAtIt()
+    {
+        // Minute 30 is shown after 6.66 s.
+        var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
+        for (int i = 0; i < 2000 && match.GetPeriodStartTime() < 6660; i++) match.Step(1);
+        match.ClearHoldFlag();
+        match.Step(3);
+        Assert.Single(match.TakeSignals(), signal => signal.Record is object[] { Length: 5 } notice && notice[0].Equals(13));
+    }
+
+    [Fact]
+    public void ALostStoryIsEasierTheNextTimeAndStaysSo()
+    {
+        var match = TestMatch.New(o => o with
+        {
+            UserSide = 0, IsRolePlay = true, AILevel = 90, MatchBG = new() { StartRestartType = 1, ReduceDifficulty = true, BecomeEasy = true },
+        });
+        match.RestartMatch();
+        match.Step(1);
+        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.GetPracticeAILevel());
+    }
+
     [Theory]
     [InlineData(90, false, "0.9000")]
     [InlineData(1, false, "1.0000")]
