@@ -40,7 +40,7 @@ public sealed partial class MatchSimulation
     {
         ballHolder = null;
         goalScored = ballInGoal = false;
-        while (evaluatorHistory.Count > 0) SpareOldestEvaluator();
+        while (evaluatorHistory.Count > 0) SpareEvaluator(^1);
         Array.Fill(lastTouchSide, -1);
         possessionSide = controlSide = previousOwnerId = attackingSide = -1;
         lastPasser = scorer = null;

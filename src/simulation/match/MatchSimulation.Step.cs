@@ -73,8 +73,6 @@ public sealed partial class MatchSimulation
 
     void Play()
     {
-        teams[0].ClearSkillHolds();
-        teams[1].ClearSkillHolds();
         Events.Step();
         teams[0].StepPlayers();
         teams[1].StepPlayers();
@@ -116,7 +114,7 @@ public sealed partial class MatchSimulation
             evaluator = evaluatorHistory[^1];
             evaluatorHistory.RemoveAt(evaluatorHistory.Count - 1);
         }
-        else if (evaluatorSpares.Count > parkedEvaluators)
+        else if (evaluatorSpares.Count > 0)
         {
             evaluator = evaluatorSpares[^1];
             evaluatorSpares.RemoveAt(evaluatorSpares.Count - 1);
