@@ -87,7 +87,15 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Equal((60, "Routine1101"), ((int)routine.power, routine.name));
         Assert.Equal([15, 30, 45, 0], routine.energies.Select(energy => (int)energy));
         Assert.Equal(match.GetTeam(0)!.GetPlayerAt(9).GetPlayerData().LastName, routine.names[3]);
-        Assert.Equal(4, signals.Count(signal => signal.Kind == MatchSignalKind.PlayerEffect && signal.Text == "Fx"));
+
+        // Each of them glows for a moment.
+        for (int i = 0; i < 6; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.Step();
+        }
+        Activated(match);
+        Assert.Equal(4, signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
 
         // It begins with nothing again.
         Play(match, 6, 10, SkillPlayKind.Shot);
