@@ -115,6 +115,24 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Null(Activated(match));
     }
 
+    /// A keeper holds the ball step after step.
+    [Fact]
+    public void TheViewHearsOfAnAttackOnceThereIsOne()
+    {
+        var match = Match();
+        var team = match.GetTeam(0)!;
+        for (int i = 0; i < 5; i++)
+        {
+            team.TakeBall(team.GetPlayerAt(0), null, BallTouchKind.IntentionalNonkicked);
+            Work(match);
+        }
+        Play(match, 6, 10);
+        Play(match, 7, 10);
+        Work(match);
+        Activated(match);
+        Assert.Single(signals, signal => signal.Kind == MatchSignalKind.RoutineChain);
+    }
+
     [Theory]
     [InlineData(0, 3)]
     [InlineData(1, 4)]
