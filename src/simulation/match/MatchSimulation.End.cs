@@ -59,9 +59,10 @@ public sealed partial class MatchSimulation
             if (Options.IsRolePlay && story.ReduceDifficulty)
                 aiLevel = SFix.Max(aiLevel - new SFix(GetConstant("rp_defeat_down_value"), 100), new SFix(GetConstant("rp_defeat_lower_limit"), 100));
             referee.BeginStoryRestart(story);
-            ApplyStoryGoals(story, notify: false);
         }
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
+        // Only now: the players have just forgotten what they did.
+        if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
     }
 }
