@@ -122,7 +122,7 @@ public abstract partial class SkillSystem : ISnapshots
     {
         ulong now = match.GetMatchClock();
         if (cooldownEnd <= now) return 0;
-        return (cooldownEnd - now) / (now <= initialCooldownMs ? (float)initialCooldownMs : cooldownMs);
+        return (cooldownEnd - now) / (now < initialCooldownMs ? (float)initialCooldownMs : cooldownMs);
     }
 
     /// For the panels: its button lights up, and a hint shows.

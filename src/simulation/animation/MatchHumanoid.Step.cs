@@ -134,6 +134,21 @@ public partial class MatchHumanoid
             interruptCooldown = interruptionCooldownSteps;
     }
 
+    protected override void LogRefusedCommands()
+    {
+        MatchDebugLog.Log("body: no clip fits any request");
+        MatchDebugLog.Log("body: current action: {0}", currentAnim.actionType);
+        MatchDebugLog.Log("body: current clip: {0}", currentAnim.anim.GetName());
+        foreach (var command in commands.commands)
+        {
+            if (command.isFree) continue;
+            MatchDebugLog.Log("body: requested action: {0}", command.actionType);
+            MatchDebugLog.Log("body: requested speed: {0}", command.desiredVelocity);
+            var direction = command.desiredDirection;
+            MatchDebugLog.Log("body: requested direction: {0}, {1}, {2}", direction.x, direction.y, direction.z);
+        }
+    }
+
     PlayerCommand? StartFirstPossibleClip()
     {
         bool kickRequested = false;

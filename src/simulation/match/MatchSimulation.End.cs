@@ -64,9 +64,10 @@ public sealed partial class MatchSimulation
                 baseAiLevel = SFix.Max(baseAiLevel - down, limit);
             }
             referee.BeginStoryRestart(story);
-            ApplyStoryGoals(story, notify: false);
         }
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
+        // Only now: the players have just forgotten what they did.
+        if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
     }
 }

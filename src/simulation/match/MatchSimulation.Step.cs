@@ -34,6 +34,7 @@ public sealed partial class MatchSimulation
             exitStoppedPrediction = false;
         }
 
+        stepBegan = true;
         if (ballInPlay) ResolveAccidentalBallContact();
         CheckGoal();
         UpdatePairEvent(null, SetPieceType.None);
@@ -55,7 +56,8 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback)
         {
-            if (timeBudget <= stepClock) return;
+            if (timeBudget <= stepClock && !stepBegan) return;
+            stepBegan = false;
             Play();
         }
         if (goalCelebrationTime == kCelebration && RecorderState != RecorderState.Playing && !Options.IsTraining)

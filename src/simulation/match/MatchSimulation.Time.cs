@@ -10,6 +10,9 @@ public sealed partial class MatchSimulation
     [Scratch] ulong slowMotionEndTime;
     [Scratch] bool slowMotionKind;
 
+    /// The first half of a step has run. Then the second follows, even if a slow motion has begun in between.
+    [Scratch] bool stepBegan;
+
     [Scratch] bool predicting;
     [Scratch] bool predictionAllowed;
     [Scratch] bool exitStoppedPrediction;

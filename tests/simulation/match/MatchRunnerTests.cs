@@ -168,12 +168,14 @@ public class MatchRunnerTests
         var match = TestMatch.New(o => o with
         {
             UserSide = 0, MatchTime = 60, MatchTimeNormal = 60,
-            MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1] },
+            MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1], NPCGoalScorer = [10, 0] },
         });
         for (int attempt = 0; attempt < 2; attempt++)
         {
             Assert.InRange(match.GetMatchTimeMs(), 49000UL, 51000UL);
             Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+            Assert.Equal(1, match.GetTeam(1)!.GetPlayerAt(9).GetPlayerData().GoalCount);
+            Assert.Equal(1, match.GetTeam(0)!.GetPlayerAt(0).GetPlayerData().LoseGoalCount);
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
             Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);

@@ -40,6 +40,21 @@ public class MatchSimulationTests
         Assert.True(match.AdvanceTimeBudget());
     }
 
+    /// Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on twice.
+    [Fact]
+    public void AStepThatHasBegunIsPlayedToItsEnd()
+    {
+        var match = TestMatch.New();
+        match.Step(10);
+        Assert.True(match.AdvanceTimeBudget());
+        match.ApplyFrameInput();
+        match.StartSlowMotion(900, SFix.kHalf, false);
+        match.Step();
+        Assert.Equal(110UL, match.GetMatchTimeMs());
+        match.Step();
+        Assert.Equal(110UL, match.GetMatchTimeMs());
+    }
+
     [Theory]
     [InlineData(null)]
     [InlineData("fast")]
