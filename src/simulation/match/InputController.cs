@@ -100,8 +100,6 @@ public class InputController : ISnapshots
         if (value) autoCountdown = GameDefines.kAttackToAutoTime;
     }
 
-    public int GetAutoCountdown() => autoCountdown;
-
     public void SetMatch(MatchSimulation match) => this.match = match;
 
     /// When a restart begins.
@@ -326,37 +324,23 @@ public class InputController : ISnapshots
 
     // Undo
 
-    void CopyTo(InputSnapshot s)
+    public void TakeSnapshot()
     {
+        var s = snapshots.Push();
         s.manualControl = manualControl;
+        s.appliedManualControl = AppliedManualControl;
         s.inputClock = inputClock;
         holdTime.CopyTo(s.holdTime, 0);
         doubleTap.CopyTo(s.doubleTap, 0);
         lastHeldTime.CopyTo(s.lastHeldTime, 0);
         buttons.CopyTo(s.buttons, 0);
+        prevButtons.CopyTo(s.prevButtons, 0);
         s.autoCountdown = autoCountdown;
         s.swipeDirection = swipeDirection;
         s.joystick = joystick;
         s.hasRawDirection = hasRawDirection;
         s.isMoving = IsMoving;
         s.manualRequested = manualRequested;
-    }
-
-    public void TakeSnapshot()
-    {
-        var s = snapshots.Push();
-        CopyTo(s);
-        s.appliedManualControl = AppliedManualControl;
-        prevButtons.CopyTo(s.prevButtons, 0);
-    }
-
-    /// Puts today's state in place of what was recorded at position `n` from the oldest.
-    public void RewriteSnapshot(int n)
-    {
-        var s = snapshots.GetAt(n);
-        CopyTo(s);
-        s.appliedManualControl = AppliedManualControl;
-        prevButtons.CopyTo(s.prevButtons, 0);
     }
 
     public void RestoreSnapshot(bool oldest)
