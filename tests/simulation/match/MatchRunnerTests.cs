@@ -179,6 +179,8 @@ public class MatchRunnerTests
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
             Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // Also while somebody is about to take a free kick.
+            match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();
         }
     }
