@@ -138,4 +138,18 @@ public sealed class BattleTests : IDisposable
         Assert.False(GameSettings.Instance.CursorModeEx);
         Assert.Empty(errors);
     }
+
+    [Fact]
+    public void The_classic_view_does_not_depend_on_the_one_that_a_match_began_with()
+    {
+        GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+        PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+        CameraFollow camera = CameraFollow.Instance!;
+        for (int i = 0; i < 45; i++) App.Tick();
+        Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
+        GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.classic);
+        App.Tick();
+        Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
+        Assert.Empty(errors);
+    }
 }

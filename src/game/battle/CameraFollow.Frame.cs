@@ -43,7 +43,7 @@ public sealed partial class CameraFollow
         }
         Node.Position = broadcastPosition = classicBasePosition + new Vector3(x, 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
 
-        float half = (float)GameDefines.pitchHalfH_Eleven, turn = classicBaseRotation.X, fovZ = classicBaseFov;
+        float half = (float)GameDefines.pitchHalfH_Eleven, turn = classicTurn.X, fovZ = classicBaseFov;
         if (at.Z < -1)
         {
             float t = Math.Min((-1 - at.Z) / (half - 6), 1);

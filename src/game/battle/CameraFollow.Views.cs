@@ -19,8 +19,9 @@ public sealed partial class CameraFollow
     Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
     float currentFov = 17, backviewFov = 12;
     Vector3 classicBasePosition = enterPoint;
-    Quaternion classicBaseRotation = classicTurn;
     float classicBaseFov = 17;
+
+    Vector3 ClassicPlace => Match?.Options.IsSmallPitch == true ? new(0, 18, -55) : enterPoint;
 
     /// Flies in before the kick-off.
     public void EnterGame()
@@ -30,7 +31,7 @@ public sealed partial class CameraFollow
         {
             CameraMoveType.TV => (tvBasePosition, tvTurn),
             CameraMoveType.dynamic => (dynamicPosition, dynamicTurn),
-            _ => (Match?.Options.IsSmallPitch == true ? new Vector3(0, 18, -55) : enterPoint, classicTurn),
+            _ => (ClassicPlace, classicTurn),
         };
         enterPath.Clear();
         // Slowly at first: three of the four points of the curve are the same.
@@ -55,8 +56,9 @@ public sealed partial class CameraFollow
 
     void FinishEntering()
     {
-        classicBasePosition = enterPath[^1];
-        classicBaseRotation = broadcastRotation = enterEnd;
+        // Wherever the flight ended: a replay may be shown from the classic place in any match.
+        classicBasePosition = ClassicPlace;
+        broadcastRotation = enterEnd;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
         if (CameraMoveType == CameraMoveType.follow) viewCamera.Fov = followFov;
@@ -81,8 +83,8 @@ public sealed partial class CameraFollow
         switch (type)
         {
             case CameraMoveType.classic:
-                Node.Rotation = enterEnd;
-                viewCamera.Fov = 17;
+                Node.Rotation = broadcastRotation = classicTurn;
+                viewCamera.Fov = currentFov = 17;
                 break;
             case CameraMoveType.TV:
                 Node.Rotation = tvTurn;

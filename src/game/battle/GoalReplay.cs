@@ -8,7 +8,9 @@ public sealed class GoalReplay
 {
     const int seconds = 10;
     /// The last pictures show only celebration.
-    const float shownPart = 0.95f;
+    static readonly SFix shownPart = new(95, 100);
+    /// Here the bar counts as full.
+    const float end = 0.99f;
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
@@ -79,7 +81,7 @@ public sealed class GoalReplay
 
     internal void Begin()
     {
-        Last = (int)((FrameCount - 1) * shownPart);
+        Last = (int)(shownPart * (FrameCount - 1));
         if (FrameCount < 2)
         {
             Log.Error("回放错误 CaptureReplayCount = " + FrameCount);
@@ -109,7 +111,7 @@ public sealed class GoalReplay
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
             Position = Math.Min(Position + 1, Last);
-            if (Position >= Last) Close();
+            if (Position - First >= (Last - First) * end) Close();
         }
         ApplyReplayFrame(Position);
     }

@@ -183,19 +183,14 @@ public sealed class BuffManager : ISnapshots
         var data = owner.GetPlayerData();
         for (int i = 0; i < buff.propertyIds.Count; i++)
         {
-            int stat = buff.propertyNums[i], value = buff.propertyValues[i];
-            if (buff.propertyIds[i] < GameDefines.KGreenPropStartID)
-            {
-                SFix amount = buff.propertyTypes[i] == flat ? new SFix(value, 100) : data.GetStat(stat) * new SFix(value, 10000);
-                data.SetStat(stat, data.GetWhiteAddStat(stat) + amount * buff.stackCount);
-            }
-            else
-            {
-                bool share = (PlayerGreenStat)stat is >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat;
-                SFix amount = buff.propertyTypes[i] == flat
-                    ? new SFix(value, share ? 10000 : 100) : data.GetGreenStat(stat, true) * new SFix(value, 10000);
-                data.SetGreenStat(stat, data.GetGreenAddStat(stat) + amount * buff.stackCount);
-            }
+            int id = buff.propertyIds[i], stat = buff.propertyNums[i], value = buff.propertyValues[i];
+            bool white = id < GameDefines.KGreenPropStartID;
+            SFix amount = buff.propertyTypes[i] == flat
+                ? PlayerData.GetFlatChange(id, stat, value)
+                : (white ? data.GetStat(stat) : data.GetGreenStat(stat, true)) * new SFix(value, 10000);
+            amount *= buff.stackCount;
+            if (white) data.SetStat(stat, data.GetWhiteAddStat(stat) + amount);
+            else data.SetGreenStat(stat, data.GetGreenAddStat(stat) + amount);
         }
     }
 

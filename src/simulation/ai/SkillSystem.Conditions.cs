@@ -69,7 +69,7 @@ public abstract partial class SkillSystem
             case SkillConditionType.HalfTime:
                 return values is [var period, ..] && period == (int)match.GetPeriod();
             case SkillConditionType.CheckRoutineType:
-                return values is [var whose, var group, var member] && arguments.Routine is { } activated
+                return values is [var whose, var group, var member, ..] && arguments.Routine is { } activated
                     && (whose != 0 || activated.TeamIndex == team.GetIndex()) && (whose != 1 || activated.TeamIndex != team.GetIndex())
                     && IsRoutine(activated.GroupCode, group, member);
             case SkillConditionType.CheckRoutineBehavior:
@@ -300,7 +300,7 @@ public abstract partial class SkillSystem
     /// Stamina is called rage where it pays for skills.
     public bool IsRageEnough()
     {
-        if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to]) return false;
+        if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
         SFix points = player.GetStaminaPercent(), max = player.GetFatigueFactorInvMax();
         return least <= points && from * max <= points && points <= to * max;
     }

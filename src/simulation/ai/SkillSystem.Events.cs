@@ -18,14 +18,10 @@ public abstract partial class SkillSystem
             if (e.PreEvent != 0) e.Reset();
     }
 
-    /// Some kinds come from other events of the skill, or listen all the time.
-    bool Hears(SkillDefine e) => (MatchEventKind)e.ID switch
-    {
-        MatchEventKind.PreActive or MatchEventKind.Active or MatchEventKind.EventEnd or MatchEventKind.PerfectPreActive
-            or MatchEventKind.PerfectActive or MatchEventKind.ClickButton or MatchEventKind.AtkDefState
-            or MatchEventKind.RageInspect or MatchEventKind.LineCollision => true,
-        var kind => (activePhase || !BelongsToActivePhase(e)) && (e.PreEvent != 0 || kind == MatchEventKind.BallOwnerInDistance),
-    };
+    /// Whether the match reaches it now. Some kinds listen all the time.
+    bool Hears(SkillDefine e) =>
+        (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect or MatchEventKind.LineCollision
+        || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
     /// One handler for each kind of match event, from the loading of the file until the skill is released.
     void Listen(bool on)
@@ -140,7 +136,7 @@ public abstract partial class SkillSystem
         const int everybodysTechnique = 998;
         if (released || arguments.Other is not { } other || arguments.Player is not { } own || own != player) return;
         var e = FindEvent(MatchEventKind.BodyCollisionSP);
-        if (e == null || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments)) return;
+        if (e == null || !Hears(e) || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments)) return;
         if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique && (own.IsGoalkeeper() || other.IsGoalkeeper())) return;
         Run(e, other, own, SpecialMoveCommand.None, default);
     }
@@ -162,14 +158,15 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Fires the events of one kind whose conditions hold, in the order of the file.
+    /// Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the skill leads there,
+    /// whatever they hear.
     void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
-        PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default)
+        PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default, bool called = false)
     {
         if (released) return;
         foreach (var e in events)
         {
-            if (e.ID != (int)kind || !e.Enabled || !Hears(e) || !CheckConditions(e, other, move, action, arguments)) continue;
+            if (e.ID != (int)kind || !e.Enabled || !called && !Hears(e) || !CheckConditions(e, other, move, action, arguments)) continue;
             e.DoCount++;
             Stamp(e);
             if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;
@@ -210,16 +207,16 @@ public abstract partial class SkillSystem
     {
         switch ((MatchEventKind)e.OutEvent)
         {
-            case MatchEventKind.PreActive: DoEvent(MatchEventKind.PreActive, null); break;
+            case MatchEventKind.PreActive: DoEvent(MatchEventKind.PreActive, null, called: true); break;
             case MatchEventKind.Active: OnActive(); break;
             case MatchEventKind.EventEnd:
-                DoEvent(MatchEventKind.EventEnd, null);
+                DoEvent(MatchEventKind.EventEnd, null, called: true);
                 Clear();
                 break;
-            case MatchEventKind.BallOwnerInDistance: OnBallOwnerInDistance(other); break;
+            case MatchEventKind.BallOwnerInDistance: DoEvent(MatchEventKind.BallOwnerInDistance, other, called: true); break;
             case MatchEventKind.AtkDefState: OnAtkDefState(); break;
-            case MatchEventKind.PerfectPreActive: DoEvent(MatchEventKind.PerfectPreActive, player); break;
-            case MatchEventKind.PerfectActive: DoEvent(MatchEventKind.PerfectActive, other, move); break;
+            case MatchEventKind.PerfectPreActive: DoEvent(MatchEventKind.PerfectPreActive, player, called: true); break;
+            case MatchEventKind.PerfectActive: DoEvent(MatchEventKind.PerfectActive, other, move, called: true); break;
             case MatchEventKind.RageInspect: OnRageInspect(); break;
         }
     }

@@ -118,8 +118,7 @@ public sealed partial class TeamPositioning
         }
         else
         {
-            bool isWide = role is PlayerRole.LWF or PlayerRole.RWF or PlayerRole.LM or PlayerRole.RM;
-            SFix towardsBall = isWide ? SFix.FromInt(ball.y) * SFix.kDotOne : SFix.kZero;
+            SFix towardsBall = IsWinger(role) ? SFix.FromInt(ball.y) * SFix.kDotOne : SFix.kZero;
             band.back = Part(own, new SFix(95, 100));
             band.front = Part(own, role == PlayerRole.CF ? SFix.kDotThree : SFix.kHalf);
             band.low = (long)(SFix.FromInt(-HalfWidth) * SFix.kDotFour + towardsBall);

@@ -36,13 +36,14 @@ public sealed partial class TeamPositioning
 
         var candidate = PickRunCandidate();
         if (candidate == null) return;
-        bool isWide = candidate.GetFormationEntry().role is PlayerRole.RM or PlayerRole.LM or PlayerRole.RWF or PlayerRole.LWF;
-        if (RateRun(candidate) < (isWide ? new SFix(5, 100) : SFix.kHalf)) return;
+        if (RateRun(candidate) < (IsWinger(candidate.GetFormationEntry().role) ? new SFix(5, 100) : SFix.kHalf)) return;
         SetSpecialRolePlayer(candidate);
         runCooldown = pause;
         if (runBudget == kMaxRuns) runRefillTimer = kRunRefill;
         runBudget--;
     }
+
+    static bool IsWinger(PlayerRole role) => role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF;
 
     /// Near the ball, with room ahead of him.
     SFix RateRun(MatchPlayer player)
@@ -77,7 +78,7 @@ public sealed partial class TeamPositioning
         {
             if (player.IsLockActive()) continue;
             candidate = player;
-            if (player.GetFormationEntry().role is PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF) return player;
+            if (IsWinger(player.GetFormationEntry().role)) return player;
         }
         return candidate ?? DribbleEvaluator.FindNearestTeamPlayer(team, position - new FixVector3(DefendedSide * farAhead, 0, 0), true, controlled);
     }

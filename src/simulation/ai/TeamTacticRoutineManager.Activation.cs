@@ -87,8 +87,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            if (player != null)
-                match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, team.GetIndex(), player.GetPlayerIndex(), A: effectTime, Text: row.EffectPrefab));
+            player?.GetSkillHub()?.Effects.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }

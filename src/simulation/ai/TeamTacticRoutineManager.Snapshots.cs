@@ -21,6 +21,7 @@ public sealed class TacticRoutineSnapshot
     public int buffStepBonus;
     public int availableLevel;
     public bool viewChanged;
+    public bool isShown;
 }
 
 public sealed partial class TeamTacticRoutineManager
@@ -78,6 +79,7 @@ public sealed partial class TeamTacticRoutineManager
         r.buffStepBonus = buffStepBonus;
         r.availableLevel = availableLevel;
         r.viewChanged = viewChanged;
+        r.isShown = isShown;
         foreach (var (_, skill) in strategySkills) skill.TakeSnapshot();
     }
 
@@ -95,6 +97,7 @@ public sealed partial class TeamTacticRoutineManager
         buffStepBonus = r.buffStepBonus;
         availableLevel = r.availableLevel;
         viewChanged = r.viewChanged;
+        isShown = r.isShown;
         foreach (var (_, skill) in strategySkills) skill.RestoreSnapshot(oldest);
     }
 

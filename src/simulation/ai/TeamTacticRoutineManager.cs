@@ -25,6 +25,8 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
     /// Level of the routines that may start where the controlled player stands; 0: none.
     int availableLevel;
     bool viewChanged;
+    /// The view shows something of the attack.
+    bool isShown;
 
     [Scratch] readonly List<MatchPlayer> nearbyOpponents = new(11);
 
@@ -83,7 +85,7 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
     /// The attack is over.
     void ResetChain()
     {
-        viewChanged |= chain.Count > 0 || availableLevel != 0;
+        viewChanged = true;
         chain.Clear();
         pendingStep = null;
         dribbleCounted = false;
@@ -94,10 +96,12 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
 
     void ShowChain()
     {
-        if (!viewChanged) return;
+        if (!viewChanged || Routines.Count == 0) return;
         viewChanged = false;
-        if (Routines.Count > 0)
+        bool shows = chain.Count > 0 || availableLevel > 0;
+        if (shows || isShown)
             match.View.Show(new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
+        isShown = shows;
     }
 
     /// Before a match that begins anew.
@@ -116,7 +120,7 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
 
     void ForgetAttack()
     {
-        viewChanged |= chain.Count > 0 || availableLevel != 0;
+        viewChanged = true;
         chain.Clear();
         pendingStep = null;
         tacticBuffs.Clear();

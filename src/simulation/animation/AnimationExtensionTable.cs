@@ -43,7 +43,7 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
     {
         for (int group = 2; group < items.Length; group += 4)
         {
-            if (!int.TryParse(items[group], NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int frame))
+            if (!int.TryParse(items[group], NumberStyles.Integer, CultureInfo.InvariantCulture, out int frame))
                 MatchDebugLog.Log("wrong animation extension key: " + items[group]);
             var position = FixVector3.FromSFix(
                 Coordinate(items, group + 1), Coordinate(items, group + 2), Coordinate(items, group + 3));

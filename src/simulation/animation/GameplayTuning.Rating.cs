@@ -42,7 +42,7 @@ public static partial class GameplayTuning
 
     static readonly Config.MatchStatisticsDefine missingRow = new();
 
-    /// A row that is missing weighs nothing.
+    /// A row that is missing is reported and weighs nothing.
     static Config.MatchStatisticsDefine Row(Config.Table tables, RatingRow row) =>
-        tables.GetMatchStatisticsByID((int)row, missingRow) ?? missingRow;
+        tables.GetMatchStatisticsByID((int)row) ?? missingRow;
 }

@@ -68,7 +68,7 @@ public partial class HumanoidBase
         }
     }
 
-    protected void LogRefusedCommands()
+    protected virtual void LogRefusedCommands()
     {
         MatchDebugLog.Log("no clip fits any request");
         foreach (var command in commands.commands)

@@ -42,8 +42,6 @@ public partial class MatchHumanoid
         if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
         {
             StrikeBall();
-            // A late input from another device must not be worked in over a touch.
-            footballer.SetSkillHold(true);
             // The clock waited so that the touch falls on its frame. The body runs on, or it would seem to have stopped dead.
             if (ownPace) currentAnim.time += currentAnim.rate * 10;
         }
@@ -134,6 +132,21 @@ public partial class MatchHumanoid
         exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
         if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
             interruptCooldown = interruptionCooldownSteps;
+    }
+
+    protected override void LogRefusedCommands()
+    {
+        MatchDebugLog.Log("body: no clip fits any request");
+        MatchDebugLog.Log("body: current action: {0}", currentAnim.actionType);
+        MatchDebugLog.Log("body: current clip: {0}", currentAnim.anim.GetName());
+        foreach (var command in commands.commands)
+        {
+            if (command.isFree) continue;
+            MatchDebugLog.Log("body: requested action: {0}", command.actionType);
+            MatchDebugLog.Log("body: requested speed: {0}", command.desiredVelocity);
+            var direction = command.desiredDirection;
+            MatchDebugLog.Log("body: requested direction: {0}, {1}, {2}", direction.x, direction.y, direction.z);
+        }
     }
 
     PlayerCommand? StartFirstPossibleClip()

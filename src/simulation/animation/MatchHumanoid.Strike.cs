@@ -147,7 +147,8 @@ public partial class MatchHumanoid
             velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, owner, kick.receiver);
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
 
-        if (match.GetHolder() != owner) match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity)));
+        if (match.GetHolder() != owner)
+            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotSeven)));
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
         if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
@@ -174,7 +175,7 @@ public partial class MatchHumanoid
             {
                 long teamPower = team.GetTeamData().TeamPower;
                 basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
-                if (teamPower > 309999) basePower += new SFix(5, 100) * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
+                if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
             }
             result = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
             if (ballNow.z > 15000) result = Damp(result, SFix.kDotSeven);
@@ -218,7 +219,7 @@ public partial class MatchHumanoid
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
 
         NotifySkill();
-        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity)));
+        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotNine)));
         if (match.GetPossessionTeamLeadPlayer() == owner) owner.CompleteDribble();
         team.TakeBall(owner, currentAnim, IntentOfClip());
         match.GetStatistics().AddShot(team.GetIndex());
@@ -270,7 +271,8 @@ public partial class MatchHumanoid
         if (!parries && match.GetHolder() == null && clip.Info.outgoingRetainState != "")
         {
             match.SetBallHolder(owner);
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, team.GetIndex(), owner.GetPlayerIndex()));
+            // Side 0 is the crowd's own: what its keeper catches was an attack of the visitors.
+            match.View.Show(new(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 1 : 0, owner.GetPlayerIndex()));
             team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
             return;
         }
@@ -336,6 +338,7 @@ public partial class MatchHumanoid
 
     BallTouchKind IntentOfClip() => BallBodyContact.GetTouchIntentForNode(currentAnim.anim.Info.contactNode);
 
-    /// 0 to 100; only a speaker hears it.
-    static long Loudness(FixVector3 velocity) => (long)(SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40) * 100);
+    /// 0 to 100; only a speaker hears it. The lower the exponent, the louder a soft kick.
+    static long Loudness(FixVector3 velocity, SFix exponent) =>
+        (long)(SFix.Pow(SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 4, 40), exponent) * 100);
 }

@@ -5,9 +5,6 @@ namespace Simulation;
 /// White statistics are read as they are. Green ones are kept times 100, shares of one times 10000, and read scaled down.
 public partial class PlayerData
 {
-    /// Ids in the property list: white statistics up to here, green ones behind.
-    const int LastWhitePropertyID = 200;
-
     /// What he can do now, with buffs and the help of his slot.
     public SFix GetStat(int stat, bool origValue = false) =>
         whiteAddStats[stat] * BuffFactor + (whiteStats[stat] + whiteAddFormationStats[stat]);
@@ -70,19 +67,23 @@ public partial class PlayerData
                 MatchDebugLog.LogError("PropertyList 表不包含 id = " + id.ToString(CultureInfo.InvariantCulture));
                 continue;
             }
-            bool white = id <= LastWhitePropertyID;
+            bool white = id < GameDefines.KGreenPropStartID;
             int stat = property.PropertyNum;
             int value = entry.addPropValue![i];
             SFix bonus = property.PropertyType == 1
-                ? new SFix(value, !white && IsCombatShare(stat) ? 10000 : 100)
+                ? GetFlatChange(id, stat, value)
                 : (white ? whiteStats[stat] : GetGreenBase(stat)) * new SFix(value, 10000);
             (white ? whiteAddFormationStats : greenAddFormationStats)[stat] += bonus;
         }
     }
 
-    /// These three are given in ten-thousandths where all others are given in hundredths.
-    static bool IsCombatShare(int greenStat) =>
-        (PlayerGreenStat)greenStat is >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat;
+    /// What a property changes by when it is given as a value: in hundredths, three green ones in ten-thousandths.
+    public static SFix GetFlatChange(int propertyID, int stat, int value)
+    {
+        bool fine = propertyID >= GameDefines.KGreenPropStartID
+            && (PlayerGreenStat)stat is >= PlayerGreenStat.CapacityAtk_combat and <= PlayerGreenStat.HealMulti_combat;
+        return new SFix(value, fine ? 10000 : 100);
+    }
 
     /// Playing for the supported club, or at least in its league, makes him stronger.
     public void ActiveAddSupportClubValue(int supportClubID)

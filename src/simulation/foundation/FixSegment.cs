@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// A line from one point to another, with what the match asks about it on the ground. Lengths count the height too.
-/// Segments for a moment come from the match's pool; hand them back with Reset.
+/// Whoever asks in a step keeps one and sets its points anew.
 public sealed class FixSegment : ResettableItem
 {
     /// Lines whose cross product stays below this count as parallel.

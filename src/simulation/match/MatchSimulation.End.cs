@@ -48,8 +48,7 @@ public sealed partial class MatchSimulation
     /// The same line-ups again, from the start.
     public void RestartMatch()
     {
-        ballInPlay = false;
-        gameOver = false;
+        ballInPlay = playStopped = gameOver = false;
         AnnouncedEnd = MatchEndType.None;
         View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
         storyDirector?.Reset();
@@ -57,11 +56,17 @@ public sealed partial class MatchSimulation
         if (Options.MatchBG is { } story)
         {
             if (Options.IsRolePlay && story.ReduceDifficulty)
-                aiLevel = SFix.Max(aiLevel - new SFix(GetConstant("rp_defeat_down_value"), 100), new SFix(GetConstant("rp_defeat_lower_limit"), 100));
+            {
+                SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100), limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
+                aiLevel = SFix.Max(aiLevel - down, limit);
+                // Or the next step would bring the old level back.
+                baseAiLevel = SFix.Max(baseAiLevel - down, limit);
+            }
             referee.BeginStoryRestart(story);
-            ApplyStoryGoals(story, notify: false);
         }
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
+        // Only now: the players have just forgotten what they did.
+        if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
     }
 }

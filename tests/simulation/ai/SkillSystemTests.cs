@@ -121,6 +121,16 @@ public class SkillSystemTests
         Assert.Equal(["always"], s.Said());
     }
 
+    /// The phase begins for match events only once that is done.
+    [Fact]
+    public void AnActivationCanLeadToAnEventOfItsOwnPhase()
+    {
+        var s = new SkillSituation(Event(GoalEvent, leadsTo: Active) + Event(Active, leadsTo: BallOwnerInDistance)
+            + Event(BallOwnerInDistance, If(SkillConditionType.IsActive) + Say("near")));
+        s.Match.Events.Raise(GoalEvent);
+        Assert.Equal(["near"], s.Said());
+    }
+
     [Fact]
     public void TheEndOfThePhaseIsSeenByWhoLooksEveryThirdStep()
     {

@@ -87,7 +87,15 @@ public class TeamTacticRoutineTests : IMatchView
         Assert.Equal((60, "Routine1101"), ((int)routine.power, routine.name));
         Assert.Equal([15, 30, 45, 0], routine.energies.Select(energy => (int)energy));
         Assert.Equal(match.GetTeam(0)!.GetPlayerAt(9).GetPlayerData().LastName, routine.names[3]);
-        Assert.Equal(4, signals.Count(signal => signal.Kind == MatchSignalKind.PlayerEffect && signal.Text == "Fx"));
+
+        // Each of them glows for a moment.
+        for (int i = 0; i < 6; i++)
+        {
+            while (!match.AdvanceTimeBudget()) { }
+            match.Step();
+        }
+        Activated(match);
+        Assert.Equal(4, signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
 
         // It begins with nothing again.
         Play(match, 6, 10, SkillPlayKind.Shot);
@@ -105,6 +113,24 @@ public class TeamTacticRoutineTests : IMatchView
         Play(match, 9, 10, SkillPlayKind.Shot);
         Work(match);
         Assert.Null(Activated(match));
+    }
+
+    /// A keeper holds the ball step after step.
+    [Fact]
+    public void TheViewHearsOfAnAttackOnceThereIsOne()
+    {
+        var match = Match();
+        var team = match.GetTeam(0)!;
+        for (int i = 0; i < 5; i++)
+        {
+            team.TakeBall(team.GetPlayerAt(0), null, BallTouchKind.IntentionalNonkicked);
+            Work(match);
+        }
+        Play(match, 6, 10);
+        Play(match, 7, 10);
+        Work(match);
+        Activated(match);
+        Assert.Single(signals, signal => signal.Kind == MatchSignalKind.RoutineChain);
     }
 
     [Theory]
