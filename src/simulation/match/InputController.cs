@@ -8,9 +8,7 @@ public readonly record struct InputContext(
     /// A page of a lesson covers the pitch: time for reading does not count as idle.
     bool IsPageOpen = false,
     /// A recording steers.
-    bool IsRecorderOn = false,
-    /// Reads come every 15 ms in place of every 30.
-    bool IsHalfSample = false);
+    bool IsRecorderOn = false);
 
 /// A controller's state at one step.
 public sealed class InputSnapshot
@@ -32,7 +30,7 @@ public sealed class InputSnapshot
 }
 
 /// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
-/// the computer. Times in ms; a sample stands for 30.
+/// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
 public class InputController : ISnapshots
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
@@ -153,7 +151,7 @@ public class InputController : ISnapshots
         HoldForcedButtons();
         ForgetOldSwipe();
         UpdateAutoMode(context);
-        UpdateButtonTimers(context.IsHalfSample ? kSampleMs / 2 : kSampleMs);
+        UpdateButtonTimers();
         UpdateJoystick(context);
     }
 
@@ -215,8 +213,7 @@ public class InputController : ISnapshots
         if (autoCountdown >= 1)
         {
             if (!manualControl) return;
-            bool counts = !context.IsPageOpen && (!context.IsHalfSample || inputClock % kSampleMs == 0);
-            if (counts) autoCountdown--;
+            if (!context.IsPageOpen) autoCountdown--;
             if (autoCountdown > 0) return;
         }
         if (IsAutoModeAllowed()) manualControl = manualRequested = false;
@@ -229,7 +226,7 @@ public class InputController : ISnapshots
         return false;
     }
 
-    public void UpdateButtonTimers(int ms = kSampleMs)
+    protected void UpdateButtonTimers()
     {
         const ulong shortestGap = 41, longestGap = 250;
         for (int i = 0; i < kButtons; i++)
@@ -240,12 +237,12 @@ public class InputController : ISnapshots
                 doubleTap[i] = false;
                 continue;
             }
-            holdTime[i] = prevButtons[i] ? holdTime[i] + ms : ms;
+            holdTime[i] = prevButtons[i] ? holdTime[i] + kSampleMs : kSampleMs;
             ulong gap = inputClock - lastHeldTime[i];
             doubleTap[i] = lastHeldTime[i] != 0 && gap is >= shortestGap and <= longestGap;
             lastHeldTime[i] = inputClock;
         }
-        inputClock += (ulong)ms;
+        inputClock += kSampleMs;
     }
 
     void UpdateJoystick(in InputContext context)

@@ -48,8 +48,7 @@ public sealed partial class MatchSimulation
     /// The same line-ups again, from the start.
     public void RestartMatch()
     {
-        ballInPlay = false;
-        gameOver = false;
+        ballInPlay = playStopped = gameOver = false;
         AnnouncedEnd = MatchEndType.None;
         View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
         storyDirector?.Reset();

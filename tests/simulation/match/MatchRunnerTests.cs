@@ -35,7 +35,11 @@ public class MatchRunnerTests
     sealed class Stick(int x, int y) : IMatchInput
     {
         public int Ready => 1;
-        public void Take(FrameInput side0, FrameInput side1) => (side0.joystickX, side0.joystickY) = (x, y);
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            (side0.joystickX, side0.joystickY) = (x, y);
+            side0.Press(ButtonFunction.e_ButtonFunction_Sprint);
+        }
     }
 
     [Theory]
@@ -49,6 +53,7 @@ public class MatchRunnerTests
         var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
         Assert.Equal(900UL, match.GetMatchTimeMs());
+        Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
@@ -179,6 +184,8 @@ public class MatchRunnerTests
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
             Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // Also while somebody is about to take a free kick.
+            match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();
         }
     }
