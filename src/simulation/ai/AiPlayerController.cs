@@ -61,6 +61,7 @@ public sealed partial class AiPlayerController : PlayerController
         userCommandReleaseMs = 0;
         lastMoveDirection = default;
         lastMoveSpeed = 0;
+        runPlace = default;
         ForgetLastAction();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
     }
