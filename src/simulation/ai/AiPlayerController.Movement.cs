@@ -39,55 +39,6 @@ public sealed partial class AiPlayerController
         BuildMovementCommand(commands, sprint, press, false);
     }
 
-    /// Where he last wanted to be.
-    FixVector3 runPlace;
-
-    /// The way to a place without the ball, and how much of it is worth a run. Places shift all the time: who followed every
-    /// change would start, stop and turn several times a second. The further the ball, the calmer he is.
-    public FixVector3 GetWayTo(FixVector3 place, out long distance)
-    {
-        const long near = 80000, far = 250000, mostSlack = 15000, nearStart = 20000, farStart = 40000;
-        const long jog = 10000;
-        const int stopping = 20;
-        var position = Me.GetPosition();
-        SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
-        var before = runPlace;
-        runPlace = place + (runPlace - place).ClampedMagnitude((long)(calm * mostSlack));
-
-        var way = runPlace - position;
-        var velocity = Me.GetVelocity();
-        long speed = velocity.Magnitude(), approach = FixVector3.Dot(way.NormalizedOr(default), velocity);
-        distance = way.Magnitude();
-        if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
-        {
-            // For a few steps he does not set off, and does not turn back.
-            if (distance < nearStart + (long)(calm * (farStart - nearStart))) distance = 0;
-        }
-        else
-        {
-            // He brakes before he is there, unless the place moves on.
-            distance = Math.Max(FixVector3.Dot(runPlace - before, way) > 0 ? jog : 0, distance - approach * stopping / 100);
-        }
-        distance = Math.Max(Math.Min(distance, jog), (long)(SFix.FromInt(distance) * (SFix.kOne - calm / 2)));
-        if (distance >= jog || speed < GameDefines.kWalkSprintSwitchL) return way;
-        // Nobody stops dead from a sprint.
-        distance = jog;
-        return velocity;
-    }
-
-    /// A little more or less of a hurry is no reason to change the gait.
-    public long KeepPace(long speed)
-    {
-        var (slowest, fastest) = Me.GetMoveState() switch
-        {
-            Gait.Dribble => (GameDefines.kIdleDribbleSwitchL, GameDefines.kDribbleWalkSwitchL),
-            Gait.Walk => (GameDefines.kDribbleWalkSwitchL, GameDefines.kWalkSprintSwitchL),
-            Gait.Sprint => (GameDefines.kWalkSprintSwitchL, GameDefines.kSprintVelocityL),
-            _ => (0L, 0L),
-        };
-        return speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10 ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
-    }
-
     /// The one nearest to the opponent on the ball steps between him and the goal.
     void CutTowardsGoal(MatchPlayer opponent)
     {

@@ -7,6 +7,7 @@ public sealed partial class AiPlayerController
         public FixVector3 lastMoveDirection;
         public long lastMoveSpeed;
         public FixVector3 runPlace;
+        public ulong restUntil;
         public PlayerActionType lastActionType;
         public FixVector3 lastActionTarget;
 
@@ -33,6 +34,7 @@ public sealed partial class AiPlayerController
         r.lastMoveDirection = lastMoveDirection;
         r.lastMoveSpeed = lastMoveSpeed;
         r.runPlace = runPlace;
+        r.restUntil = restUntil;
         r.lastActionType = lastActionType;
         r.lastActionTarget = lastActionTarget;
         r.userCommandMode = userCommandMode;
@@ -55,6 +57,7 @@ public sealed partial class AiPlayerController
         lastMoveDirection = r.lastMoveDirection;
         lastMoveSpeed = r.lastMoveSpeed;
         runPlace = r.runPlace;
+        restUntil = r.restUntil;
         lastActionType = r.lastActionType;
         lastActionTarget = r.lastActionTarget;
         userCommandMode = r.userCommandMode;

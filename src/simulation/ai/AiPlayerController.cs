@@ -62,6 +62,7 @@ public sealed partial class AiPlayerController : PlayerController
         lastMoveDirection = default;
         lastMoveSpeed = 0;
         runPlace = default;
+        restUntil = 0;
         ForgetLastAction();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
     }
