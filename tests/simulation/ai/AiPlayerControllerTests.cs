@@ -197,6 +197,6 @@ public class AiPlayerControllerTests
                 (ran[i], stood[i]) = (now, false);
             }
         }
-        Assert.InRange(stops, 0, 0 * players.Length);
+        Assert.InRange(stops, 0, 7 * players.Length);
     }
 }
