@@ -75,7 +75,7 @@ public sealed class MatchPlayerView : BodyView
         if (part > 0)
         {
             // What the body does not make up for itself.
-            Vector3 missing = (playback.fitOffset - playback.contactCorrection).ToSceneVector();
+            Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
             Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, missing * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
         else Rig.SetTouchIK(IKSide.None, default);

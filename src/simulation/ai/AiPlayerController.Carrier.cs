@@ -275,7 +275,7 @@ public sealed partial class AiPlayerController
         if (Me.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
-            Clearance(commands);
+            Clear(commands, SFix.kDotSeven);
     }
 
     MatchPlayer? FindNearestAhead()
@@ -298,29 +298,6 @@ public sealed partial class AiPlayerController
             best = distance;
         }
         return nearest;
-    }
-
-    /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
-    void Clearance(PlayerCommandList commands)
-    {
-        var facing = Me.GetFacing();
-        var ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
-        long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
-        var away = (ahead + new FixVector3(Team.GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
-        var direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);
-        AddClearance(PlayerActionType.HighPass, SFix.kDotSeven);
-        AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
-
-        void AddClearance(PlayerActionType kind, SFix power)
-        {
-            var command = commands.AcquireCommand();
-            command.actionType = kind;
-            var kick = command.kickMotion;
-            kick.Reset();
-            kick.aimDirection = kick.kickDirection = direction;
-            kick.power = kick.kickPower = power;
-            command.isFree = false;
-        }
     }
 
     void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)

@@ -139,7 +139,7 @@ public sealed partial class HumanPlayerController
         const long inside = 10000;
         if (match.GetBall().PredictL(0).x * Team.GetDefendedSide() >= inside)
         {
-            BuildClearance(commands);
+            Clear(commands, SFix.kHalf);
             return null;
         }
         var command = commands.AcquireCommand();
@@ -157,27 +157,5 @@ public sealed partial class HumanPlayerController
             : GetPower(GetCharge(charge), 60, weakest, SFix.kOne);
         command.isFree = false;
         return command;
-    }
-
-    /// Away from the own goal and to the side he looks to, high or, if no clip fits, low.
-    void BuildClearance(PlayerCommandList commands)
-    {
-        var heading = Player.GetFacing();
-        var ahead = new FixVector3(heading.x / 2, heading.y * 3 / 10, 0).NormalizedOr(default)
-            * match.Random.Random(default, SFix.kHalf);
-        long sideways = (long)(match.Random.Random(default, SFix.kDotThree) * (10000 * SFixMath.SignLong(heading.y)));
-        var direction = (ahead + new FixVector3(Team.GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
-        direction = (direction + new FixVector3(0, 0, 3000)).NormalizedOr(heading);
-        AddClearance(commands, PlayerActionType.HighPass, direction, SFix.kHalf);
-        AddClearance(commands, PlayerActionType.ThroughPass, direction, SFix.kDotEight);
-    }
-
-    static void AddClearance(PlayerCommandList commands, PlayerActionType action, FixVector3 direction, SFix power)
-    {
-        var command = commands.AcquireCommand();
-        command.actionType = action;
-        command.kickMotion.aimDirection = command.kickMotion.kickDirection = direction;
-        command.kickMotion.power = command.kickMotion.kickPower = power;
-        command.isFree = false;
     }
 }

@@ -103,4 +103,26 @@ public partial class PlayerController
         command.desiredLookAt = me.GetPosition() + me.GetVelocity() * 3 / 10 + command.desiredDirection * 10;
         command.isFree = false;
     }
+
+    /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
+    protected void Clear(PlayerCommandList commands, SFix highPower)
+    {
+        FixVector3 facing = Me.GetFacing();
+        FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
+        long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
+        FixVector3 away = (ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
+        FixVector3 direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);
+        AddClearance(PlayerActionType.HighPass, highPower);
+        AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
+
+        void AddClearance(PlayerActionType kind, SFix power)
+        {
+            PlayerCommand command = commands.AcquireCommand();
+            command.actionType = kind;
+            PlayerPairMotion kick = command.kickMotion;
+            kick.aimDirection = kick.kickDirection = direction;
+            kick.power = kick.kickPower = power;
+            command.isFree = false;
+        }
+    }
 }

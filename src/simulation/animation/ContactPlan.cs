@@ -35,7 +35,6 @@ public struct ContactCandidate
     public FixVector3 ballVelAtContact;
     public FixVector3 ballVelAtPlayTime;
     public FixVector3 contactPoint;
-    public FixVector3 contactFromStart;
     public FixVector3 rootAtContact;
     public FixVector3 rootTravelToContact;
     public int contactFrame;

@@ -227,7 +227,6 @@ public partial class MatchHumanoid
         plan.entryFrame = entry;
         plan.fitValue = 1000;
         plan.timeScaled = search.playFaster;
-        touchOnFixedPath = missed;
         if (missed)
         {
             bestTouchPath.CopyInto(fittedPoints);
@@ -376,7 +375,6 @@ public partial class MatchHumanoid
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
 
-        rejectedTouchCount++;
         if (clip.GetActionType() == AnimActionType.ballcontrol && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk
             && name.Contains("close") && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
             return 1;
@@ -449,7 +447,6 @@ public partial class MatchHumanoid
                 ballPosAtPlayTime = BallFromBody(playMs, out FixVector3 earlyVelocity),
                 ballVelAtPlayTime = earlyVelocity,
                 contactPoint = contactPoint,
-                contactFromStart = travel + limb,
                 rootAtContact = root.FlattenZ() * pace,
                 rootTravelToContact = travel,
                 contactFrame = frame,

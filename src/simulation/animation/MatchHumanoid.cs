@@ -17,9 +17,6 @@ public partial class MatchHumanoid : HumanoidBase
     [Scratch] protected readonly MatchPlayer footballer;
     [Scratch] protected readonly MatchTeam team;
 
-    // Of the choice of clips that touch the ball.
-    [Scratch] protected int rejectedTouchCount;
-    protected bool touchOnFixedPath;
     /// Both ankles at the current frame, sampled at most once in a step.
     [Scratch] protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
     [Scratch] protected bool ankleSampleValid;
@@ -43,10 +40,6 @@ public partial class MatchHumanoid : HumanoidBase
     /// The running clip has yet to touch the ball.
     public bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
-    /// -1: none
-    public int GetContactFrame() => currentAnim.contactFrame;
-    /// Where the running clip is to meet the ball.
-    public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
     public bool IsStandingMovementClip() =>
         currentAnim.actionType == PlayerActionType.Movement &&
@@ -69,7 +62,6 @@ public sealed class MatchHumanoidSnapshot
 {
     public ulong lastSameFootTouchTime;
     public FootSide lastTouchFoot;
-    public bool touchOnFixedPath;
     public bool hasPerception;
 }
 
@@ -81,7 +73,6 @@ public partial class MatchHumanoid
         var record = stepHistory.Push();
         record.lastSameFootTouchTime = lastSameFootTouchTime;
         record.lastTouchFoot = lastTouchFoot;
-        record.touchOnFixedPath = touchOnFixedPath;
         record.hasPerception = hasPerception;
     }
 
@@ -91,7 +82,6 @@ public partial class MatchHumanoid
         var record = stepHistory.Peek(oldest);
         lastSameFootTouchTime = record.lastSameFootTouchTime;
         lastTouchFoot = record.lastTouchFoot;
-        touchOnFixedPath = record.touchOnFixedPath;
         hasPerception = record.hasPerception;
     }
 
