@@ -23,6 +23,7 @@ public sealed partial class AiPlayerController
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
         var before = runPlace;
+        if (calm > SFix.kZero) place += StepAside(position);
         runPlace = place + (runPlace - place).ClampedMagnitude((long)(calm * mostSlack));
         var way = runPlace - position;
         distance = way.Magnitude();
@@ -48,6 +49,15 @@ public sealed partial class AiPlayerController
         // Nobody stops dead from a sprint.
         distance = kJogWay;
         return velocity;
+    }
+
+    /// Two whose places fall together do not run in each other's shadow.
+    FixVector3 StepAside(FixVector3 position)
+    {
+        const long room = 30000;
+        if (DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me) is not { } mate) return default;
+        var apart = position - mate.GetPosition();
+        return apart.SqrMagnitude() < room * room ? apart.NormalizedOr(default) * room / 10000 : default;
     }
 
     /// A little more or less of a hurry is no reason to change the gait.
