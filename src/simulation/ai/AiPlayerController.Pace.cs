@@ -43,7 +43,6 @@ public sealed partial class AiPlayerController
             bool movesOn = FixVector3.Dot(runPlace - before, way) > 0;
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
-        if (distance > kJogWay) distance = Math.Max(kJogWay, (long)(SFix.FromInt(distance) * (SFix.kOne - calm / 2)));
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
         if (distance >= kJogWay || speed < GameDefines.kWalkSprintSwitchL) return way;
         // Nobody stops dead from a sprint.
