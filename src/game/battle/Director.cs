@@ -119,7 +119,7 @@ public sealed class Director : Component
     {
         float side = match.GetPeriod() == MatchPeriod.FirstHalf ? -1 : 1;
         Leave();
-        Node.Position = new(side * (44 + 3 * left), 17 + left, -37);
+        Node.Position = new(side * (42 + 2 * left), 17 + left, -35);
         Node.Rotation = Maths.Look(new Vector3(side * -14, 5, 16) - Node.Position);
         (camera.Fov, camera.Near, camera.Far) = (50, 1, 400);
     }
