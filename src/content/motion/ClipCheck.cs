@@ -328,6 +328,7 @@ sealed class ClipCheck
         {
             ClipFile clip = clips[plan.Name];
             double reach = 0;
+            Point way = Point.Heading(plan.Turn);
             for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
             {
                 Pose pose = clip.At(f);
@@ -336,7 +337,7 @@ sealed class ClipCheck
                     ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
                 {
                     Point from = at[joint] - pose.Root;
-                    reach = Math.Max(reach, plan.Type == "sliding" ? -from.Y : Math.Abs(from.X));
+                    reach = Math.Max(reach, plan.Type == "sliding" ? from.X * way.X + from.Y * way.Y : Math.Abs(from.X));
                 }
             }
             double needed = plan.Type == "sliding" ? 0.7 : 0.2;

@@ -65,6 +65,20 @@ sealed partial class ClipTrials
                         if (outcome == BallTouchOutcome.Miss || left > 2.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome} beaten, {left} aside"),
                                 t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
+        // A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
+        foreach (double speed in new[] { 0.0, 5, 7 })
+            foreach (double left in new[] { -70.0, -35, 0, 35, 70 })
+                foreach (double further in new[] { -0.2, 0, 0.2 })
+                {
+                    // A sprinter cannot turn so far.
+                    if (speed == 7 && Math.Abs(left) > 35) continue;
+                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180, run = speed * 0.1;
+                    (double Ahead, double Left, double) ball =
+                        (run * Math.Cos(way / 2) + reach * Math.Cos(way), run * Math.Sin(way / 2) + reach * Math.Sin(way), 0.16);
+                    cases.Add(new(FormattableString.Invariant($"Sliding at {speed}, {left} to the left"),
+                        t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
+                        FormattableString.Invariant($"reaching {reach:0.00} m")));
+                }
         return cases;
     }
 
