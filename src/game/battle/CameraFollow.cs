@@ -41,7 +41,7 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, dynamicState = true;
+    bool stopped, dynamicState = true, cut;
 
     public override int Order => 50;
 
@@ -75,6 +75,9 @@ public sealed partial class CameraFollow : Component
         if (signal.A < 0) ChangeViewType(StoredView, true);
         else if (Match?.GetUserSide() >= 0) ChangeViewType((CameraMoveType)signal.A, false);
     }
+
+    /// Everything has been put somewhere else: the next picture does not ease towards it.
+    internal void Cut() => cut = true;
 
     /// Freezes the camera where it is.
     public void SetStop(bool value) => stopped = value;
@@ -113,8 +116,12 @@ public sealed partial class CameraFollow : Component
     void ApplyClipPlanes()
     {
         GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (CameraMoveType.follow or CameraMoveType.Penaltyview));
-        bool stand = CameraMoveType == CameraMoveType.classic;
-        (viewCamera.Near, viewCamera.Far) = stand ? (27, 125) : (1, 200);
+        (viewCamera.Near, viewCamera.Far) = CameraMoveType switch
+        {
+            CameraMoveType.classic => (27, 125),
+            CameraMoveType.TV => (27, 260),
+            _ => (1, 200),
+        };
     }
 
     // What it looks at
