@@ -48,12 +48,13 @@ public abstract class BodyView : Component
         float ahead = playback.stamp - now;
         BodyPose.Request next = new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
             playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
-        if (!playback.isNewClip || passed is < 0 or > 500)
+        bool changes = clip != playback.anim || clipStart != playback.clipStart;
+        if (changes && !playback.isNewClip || passed is < 0 or > 500)
         {
             pose.Forget();
             Rig.ForgetFeet();
         }
-        else if (clip != playback.anim || clipStart != playback.clipStart) pose.Restart(next);
+        else if (changes) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.Apply(next);
         Rig.PoseSeconds = passed / 1000;

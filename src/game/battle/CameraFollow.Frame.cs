@@ -14,7 +14,7 @@ public sealed partial class CameraFollow
     /// Above 1 the camera is ahead of a ball that runs on.
     const float anticipation = 1.5f;
     Vector3 trail;
-    float easedRoom;
+    float easedRoom, goalmouth;
 
     protected override void OnLateUpdate()
     {
@@ -46,7 +46,12 @@ public sealed partial class CameraFollow
         trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), 2.2f * delta);
         float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
         easedRoom = Maths.Lerp(easedRoom, attack * room, delta);
-        return target.Position + trail * anticipation + new Vector3(easedRoom, 0, 0);
+        // A corner is aimed at the men before the goal.
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool corner = restart.active && restart.kind == SetPieceType.Corner;
+        goalmouth = Maths.Lerp(goalmouth, corner ? 0.65f : 0, (corner ? 3 : 0.9f) * delta);
+        Vector3 at = target.Position + trail * anticipation;
+        return new(at.X + easedRoom, 0, at.Z * (1 - goalmouth));
     }
 
     void FollowClassic(MatchSimulation match, float delta)
@@ -101,8 +106,9 @@ public sealed partial class CameraFollow
         at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, -24, 15));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
         // Restarts from the goal and the centre spot go far.
-        bool far = match.IsPlayStopped() && match.GetSetPieceType() is SetPieceType.GoalKick or SetPieceType.KickOff;
-        tvSpread = Maths.Lerp(tvSpread, far ? 31 : 21 - 3 * Math.Abs(tvAim.X) / tvEnd, (far ? 4 : 0.8f) * delta);
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool far = restart.active && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
+        tvSpread = Maths.Lerp(tvSpread, far ? 29 : 21 - 3 * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
         Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
         Node.Rotation = Maths.Look(way);

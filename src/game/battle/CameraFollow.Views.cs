@@ -75,6 +75,7 @@ public sealed partial class CameraFollow
         if (type is not (CameraMoveType.none or CameraMoveType.entergame or CameraMoveType.max)) CameraMoveType = type;
         bool forPlay = type is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
         if (makeDefault && forPlay) CameraDefaultType = type;
+        if (forPlay) Cut();
         ApplyClipPlanes();
     }
 
@@ -86,9 +87,6 @@ public sealed partial class CameraFollow
             case CameraMoveType.classic:
                 Node.Rotation = broadcastRotation = classicTurn;
                 viewCamera.Fov = currentFov = 17;
-                break;
-            case CameraMoveType.TV:
-                Cut();
                 break;
             case CameraMoveType.dynamic:
                 ball = targetball.WorldPosition;

@@ -72,7 +72,11 @@ public sealed partial class CameraFollow : Component
     /// The referee asks for a view of a set piece of the user's side, or, with -1, for the usual one.
     void ShowView(MatchSignal signal)
     {
-        if (signal.A < 0) ChangeViewType(StoredView, true);
+        if (signal.A < 0)
+        {
+            // Who only watches has it all the time.
+            if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
+        }
         else if (Match?.GetUserSide() >= 0) ChangeViewType((CameraMoveType)signal.A, false);
     }
 
