@@ -15,17 +15,17 @@ public sealed partial class AiPlayerController
     /// The way to a place, and how much of it is worth a run.
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
-        const long mostSlack = 15000, longestWait = 40000;
+        const long longestWait = 40000;
         const int brakingMs = 200;
         const ulong rest = 1200;
         var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (80000, 250000, 20000);
         var position = Me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
-        var before = runPlace;
         if (calm > SFix.kZero) place += StepAside(position);
-        runPlace = place + (runPlace - place).ClampedMagnitude((long)(calm * mostSlack));
-        var way = runPlace - position;
+        var way = place - position;
+        bool movesOn = FixVector3.Dot(place - runPlace, way) > 0;
+        runPlace = place;
         distance = way.Magnitude();
 
         var velocity = Me.GetVelocity();
@@ -40,7 +40,6 @@ public sealed partial class AiPlayerController
         else
         {
             // He brakes before he is there, unless the place moves on.
-            bool movesOn = FixVector3.Dot(runPlace - before, way) > 0;
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
