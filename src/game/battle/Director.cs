@@ -21,14 +21,14 @@ public sealed class Director : Component
     /// Boards, banners and people on the stands.
     Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
+    ulong whistle;
     int scorer = -1;
     readonly int[] lastScorers = [-1, -1];
-    ulong whistle;
 
     MatchPlayerView? shown;
     float until, height, sunk;
     Vector3 place, aim;
-    bool fresh, panorama;
+    bool fresh, panorama, ended;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -45,10 +45,17 @@ public sealed class Director : Component
         camera = Node.Need<Camera>();
         behind = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Crowd")
             .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
-        Launch.Instance!.Signals.On(MatchSignalKind.Goal, this, signal => (goalTime, scorer) = (signal.Time, signal.C == 1 ? -1 : signal.Player));
-        Launch.Instance.Signals.On(MatchSignalKind.Goal, this, signal => lastScorers[Math.Clamp(signal.Side, 0, 1)] = signal.C == 1 ? -1 : signal.Player);
-        Launch.Instance.Signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
-        Launch.Instance.Signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
+        MatchSignalHub signals = Launch.Instance!.Signals;
+        signals.On(MatchSignalKind.Goal, this, signal =>
+        {
+            goalTime = signal.Time;
+            // Nobody cheers for an own goal.
+            scorer = signal.C == 1 ? -1 : signal.Player;
+            if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
+        });
+        signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
+        signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
+        signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
     }
 
     protected override void OnUpdate()
@@ -85,7 +92,7 @@ public sealed class Director : Component
     void Direct()
     {
         if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
-        if (view.GetStop() || match.IsGameOver())
+        if (ended || view.GetStop() || match.IsGameOver())
         {
             // The result stands over the last picture.
             if (shown != null) Film();
@@ -175,7 +182,7 @@ public sealed class Director : Component
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         // The ball that he is about to play belongs into the picture.
-        if (ball.Length() < 3.5f) body += ball * 0.45f;
+        if (match.GetReferee().GetRestartState().taker == shown.Player && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
