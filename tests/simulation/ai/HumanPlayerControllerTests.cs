@@ -109,6 +109,18 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
     }
 
+    /// Who wins the ball and passes at once still ends his tackle.
+    [Fact]
+    public void APassAskedForDuringATackleIsPlayedAfterIt()
+    {
+        Hold(null, 400);
+        player.GetPlayback().actionType = PlayerActionType.Interfere;
+        player.GetPlayback().startClock = match.GetMatchTimeMs() - 100;
+        Hold(e_ButtonFunction_ShortPass, 100);
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+    }
+
     [Theory]
     [InlineData(null, 5000)]
     [InlineData(e_ButtonFunction_Sprint, 8000)]
