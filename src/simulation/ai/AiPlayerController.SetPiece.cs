@@ -84,11 +84,11 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case not SetPieceType.Corner when match.GetHolder() == owner:
-                long y = DrawBetween(-height / 2, height / 2);
-                receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me);
+                var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), DrawBetween(-height / 2, height / 2), 0);
+                receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
                 if (WaitsWithBall(receiver)) return false;
-                Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), y);
+                Choose(PlayerActionType.HighPass, place.x, place.y);
                 return true;
         }
         SFix depth = new SFix(99, 100) - match.Random.Random(SFix.kZero, new SFix(12, 100));
