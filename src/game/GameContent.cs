@@ -34,24 +34,10 @@ sealed class GameContent
     }
 
     /// The match that the menus' first row describes, between two computer sides.
-    public MatchOptions Options(uint seed) => new()
+    public MatchOptions Options(uint seed) => new MatchOptions
     {
         Tables = Tables, Animations = Animations, Rig = Rig, SkillFiles = SkillFiles, Seed = seed, UserSide = -1, TickRate = 30,
-        MatchRule = GetRules(Tables.GetMatchDefineByID(1)!),
-    };
-
-    static MatchRuleFlags GetRules(Config.MatchDefineDefine row)
-    {
-        (bool Holds, MatchRuleFlags Rule)[] rules =
-        [
-            (row.ThrowIn > 0, MatchRuleFlags.ThrowIn), (row.Corner, MatchRuleFlags.Corner), (row.Offside, MatchRuleFlags.Offside),
-            (row.Penalty, MatchRuleFlags.Penalty), (row.HalfCourt, MatchRuleFlags.HalfCourt), (row.FoulCard, MatchRuleFlags.FoulCard),
-            (row.Hurt, MatchRuleFlags.Hurt), (row.Stamina, MatchRuleFlags.Stamina), (row.Tired, MatchRuleFlags.Tired),
-            (row.Overtime, MatchRuleFlags.Overtime), (row.Shoot_out, MatchRuleFlags.ShootOut),
-            (row.PauseRule > 0, MatchRuleFlags.PauseRule),
-        ];
-        return rules.Where(r => r.Holds).Aggregate(MatchRuleFlags.None, (all, r) => all | r.Rule);
-    }
+    }.WithMatchDefine(1);
 
     /// By name without ending, in an order that is the same on every machine: it decides which clip comes first.
     IEnumerable<KeyValuePair<string, string>> Texts(string folder) =>

@@ -156,7 +156,6 @@ public sealed partial class AiPlayerController
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
         crossIntent = -1;
-        owner?.SetSkillHold(true);
         userSwipeDirection = SwipeDirection.None;
         ClearWishes();
     }

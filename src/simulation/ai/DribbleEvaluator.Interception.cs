@@ -81,14 +81,16 @@ public static partial class DribbleEvaluator
             var point = evaluator.GetPredictedPosition((uint)time, player);
             bool isLast = LeavesPitch(match, point);
             if (!isLast && point.z >= ceiling) continue;
-            int arrival = EstimateInterceptTime(runner, point, true, time).arrival;
+            // He runs on the ground, however high the ball is by then.
+            var meeting = point.FlattenZ();
+            int arrival = EstimateInterceptTime(runner, meeting, true, time).arrival;
             step = 10 * (int)SFixMath.ClampLong((long)(SFix.Round(new SFix(5, 100) * (arrival - time)) - 5), 1, 10);
             if (arrival <= time)
             {
-                var way = (point - position).NormalizedOr(default);
+                var way = (meeting - position).NormalizedOr(default);
                 // The ball runs away from him, or he waits for it: no later time can be better.
                 if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix) isLast |= point.z < kHighBall;
-                SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, point);
+                SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, meeting);
                 if (score > best.score || isLast && best.ballTime == -10)
                     best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
             }

@@ -1,5 +1,3 @@
-using static Simulation.ButtonFunction;
-
 namespace Simulation;
 
 public sealed class HumanControllerSnapshot
@@ -26,8 +24,10 @@ public sealed partial class HumanPlayerController
 {
     [Scratch] readonly SnapshotRing<HumanControllerSnapshot> snapshots = new();
 
-    void CopyTo(HumanControllerSnapshot r)
+    public override void TakeSnapshot()
     {
+        base.TakeSnapshot();
+        var r = snapshots.Push();
         r.owner = owner;
         r.crossIntent = crossIntent;
         r.inputDirection = inputDirection;
@@ -44,12 +44,6 @@ public sealed partial class HumanPlayerController
         r.kickAim = kickAim;
         r.passRouteShown = passRouteShown;
         r.pressRouteShown = pressRouteShown;
-    }
-
-    public override void TakeSnapshot()
-    {
-        base.TakeSnapshot();
-        CopyTo(snapshots.Push());
     }
 
     public override void RestoreSnapshot(bool oldest)
@@ -84,17 +78,5 @@ public sealed partial class HumanPlayerController
     {
         base.ClearSnapshots();
         snapshots.Clear();
-    }
-
-    /// Puts today's state in place of what was recorded at that position from the oldest, and reads the input of that step.
-    /// False when the person did something there that changes more than his own player.
-    public bool RefreshRecordedStep(int index)
-    {
-        var r = snapshots.GetAt(index);
-        if (r.owner != owner) return false;
-        if (r.userCommandMode != userCommandMode && IsDown(e_ButtonFunction_TeamPressure)) return false;
-        CopyTo(r);
-        ProcessInput();
-        return true;
     }
 }

@@ -89,7 +89,6 @@ public sealed partial class HumanPlayerController : PlayerController
         passReceiver = null;
         kickAim = default;
         firstIssuePending = true;
-        owner?.SetSkillHold(true);
         HideRoute();
     }
 

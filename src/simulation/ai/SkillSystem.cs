@@ -140,8 +140,7 @@ public abstract partial class SkillSystem : ISnapshots
             return;
         }
         if (!CheckConditions(active, null, SpecialMoveCommand.None, PlayerActionType.None, default)) return;
-        if (player != null) player.SetSkillHold(true);
-        else MatchDebugLog.LogError("找不到当前控制的球员");
+        if (player == null) MatchDebugLog.LogError("找不到当前控制的球员");
 
         ulong now = match.GetMatchClock();
         cooldownEnd = now + (ulong)cooldownMs;

@@ -42,8 +42,6 @@ public partial class MatchHumanoid
         if (currentAnim.clockMark != 0 && currentAnim.clockMark == now)
         {
             StrikeBall();
-            // A late input from another device must not be worked in over a touch.
-            footballer.SetSkillHold(true);
             // The clock waited so that the touch falls on its frame. The body runs on, or it would seem to have stopped dead.
             if (ownPace) currentAnim.time += currentAnim.rate * 10;
         }

@@ -103,7 +103,7 @@ public sealed partial class Ball
             source.GetTeamIndex() == player.GetTeamIndex())
             return true;
 
-        bool weakened = SkillUtil.ApplyFatigueHit(match, source, ModelPower, player);
+        bool weakened = SkillUtil.ApplyFatigueHit(match, source, -SFix.Abs(ModelPower), player);
         source.ClearPiercePower();
         if (weakened)
         {

@@ -8,9 +8,7 @@ public readonly record struct InputContext(
     /// A page of a lesson covers the pitch: time for reading does not count as idle.
     bool IsPageOpen = false,
     /// A recording steers.
-    bool IsRecorderOn = false,
-    /// Reads come every 15 ms in place of every 30.
-    bool IsHalfSample = false);
+    bool IsRecorderOn = false);
 
 /// A controller's state at one step.
 public sealed class InputSnapshot
@@ -32,7 +30,7 @@ public sealed class InputSnapshot
 }
 
 /// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
-/// the computer. Times in ms; a sample stands for 30.
+/// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
 public class InputController : ISnapshots
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
@@ -100,8 +98,6 @@ public class InputController : ISnapshots
         if (value) autoCountdown = GameDefines.kAttackToAutoTime;
     }
 
-    public int GetAutoCountdown() => autoCountdown;
-
     public void SetMatch(MatchSimulation match) => this.match = match;
 
     /// When a restart begins.
@@ -155,7 +151,7 @@ public class InputController : ISnapshots
         HoldForcedButtons();
         ForgetOldSwipe();
         UpdateAutoMode(context);
-        UpdateButtonTimers(context.IsHalfSample ? kSampleMs / 2 : kSampleMs);
+        UpdateButtonTimers();
         UpdateJoystick(context);
     }
 
@@ -217,8 +213,7 @@ public class InputController : ISnapshots
         if (autoCountdown >= 1)
         {
             if (!manualControl) return;
-            bool counts = !context.IsPageOpen && (!context.IsHalfSample || inputClock % kSampleMs == 0);
-            if (counts) autoCountdown--;
+            if (!context.IsPageOpen) autoCountdown--;
             if (autoCountdown > 0) return;
         }
         if (IsAutoModeAllowed()) manualControl = manualRequested = false;
@@ -231,7 +226,7 @@ public class InputController : ISnapshots
         return false;
     }
 
-    public void UpdateButtonTimers(int ms = kSampleMs)
+    protected void UpdateButtonTimers()
     {
         const ulong shortestGap = 41, longestGap = 250;
         for (int i = 0; i < kButtons; i++)
@@ -242,12 +237,12 @@ public class InputController : ISnapshots
                 doubleTap[i] = false;
                 continue;
             }
-            holdTime[i] = prevButtons[i] ? holdTime[i] + ms : ms;
+            holdTime[i] = prevButtons[i] ? holdTime[i] + kSampleMs : kSampleMs;
             ulong gap = inputClock - lastHeldTime[i];
             doubleTap[i] = lastHeldTime[i] != 0 && gap is >= shortestGap and <= longestGap;
             lastHeldTime[i] = inputClock;
         }
-        inputClock += (ulong)ms;
+        inputClock += kSampleMs;
     }
 
     void UpdateJoystick(in InputContext context)
@@ -326,37 +321,23 @@ public class InputController : ISnapshots
 
     // Undo
 
-    void CopyTo(InputSnapshot s)
+    public void TakeSnapshot()
     {
+        var s = snapshots.Push();
         s.manualControl = manualControl;
+        s.appliedManualControl = AppliedManualControl;
         s.inputClock = inputClock;
         holdTime.CopyTo(s.holdTime, 0);
         doubleTap.CopyTo(s.doubleTap, 0);
         lastHeldTime.CopyTo(s.lastHeldTime, 0);
         buttons.CopyTo(s.buttons, 0);
+        prevButtons.CopyTo(s.prevButtons, 0);
         s.autoCountdown = autoCountdown;
         s.swipeDirection = swipeDirection;
         s.joystick = joystick;
         s.hasRawDirection = hasRawDirection;
         s.isMoving = IsMoving;
         s.manualRequested = manualRequested;
-    }
-
-    public void TakeSnapshot()
-    {
-        var s = snapshots.Push();
-        CopyTo(s);
-        s.appliedManualControl = AppliedManualControl;
-        prevButtons.CopyTo(s.prevButtons, 0);
-    }
-
-    /// Puts today's state in place of what was recorded at position `n` from the oldest.
-    public void RewriteSnapshot(int n)
-    {
-        var s = snapshots.GetAt(n);
-        CopyTo(s);
-        s.appliedManualControl = AppliedManualControl;
-        prevButtons.CopyTo(s.prevButtons, 0);
     }
 
     public void RestoreSnapshot(bool oldest)

@@ -93,4 +93,60 @@ public sealed record MatchOptions
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam { get; init; }
 
     public bool HasRule(MatchRuleFlags rule) => (MatchRule & rule) != 0;
+
+    /// The same with pitch, rules and times of a row of the table; 0: no match in particular.
+    public MatchOptions WithMatchDefine(int id)
+    {
+        if (id == 0)
+        {
+            return this with
+            {
+                MatchDefineID = 0, IsOnlineSync = false, MatchBG = null, MakeStoryDirector = null, IsStrategyEnabled = true,
+                TeamBuffID = null, TacticRoutineGroupAddParam = null,
+            };
+        }
+        if (Tables.GetMatchDefineByID(id) is not { } row)
+        {
+            MatchDebugLog.LogError("MatchDefine not contain key : " + id);
+            return this with { MatchDefineID = id };
+        }
+        return this with
+        {
+            MatchDefineID = id, MatchTypeName = row.Name, GroundType = row.GroundType,
+            PitchWidth = row.FieldWidth * 10000L, PitchHeight = row.FieldHeight * 10000L,
+            PenaltyAreaWidth = row.PenaltyAreaWidth * 10000L, PenaltyAreaHeight = row.PenaltyAreaHeight * 10000L,
+            PenaltyPoint = row.PenaltyPoint[0] * 10000L, CriticalWidth = row.CriticalWidth * 10000L,
+            GoalWidth = Length(row.GoalWidth), GoalHeight = Length(row.GoalHeight), GoalDepth = Length(row.GoalDepth),
+            MatchRule = GetRules(row), TimeType = row.TimeType,
+            MatchTime = row.MatchTime, MatchTimeNormal = row.MatchTimeNormal, MatchShowTime = row.MatchShowtime,
+            IsShowReferee = row.Referee, SkillRule = row.SkillRule, IsStrategyEnabled = row.TeamStrategy,
+            ShowPlayerInfo = row.ShowPlayerInfo, MatchPlayer1 = [.. row.Player_1P], MatchPlayer2 = [.. row.Player_2P],
+            RecorderEnable = row.RecorderProcess != "", RecorderProcess = row.RecorderProcess, TutorialEnable = row.IsTutorial,
+        };
+
+        static long Length(float metres) => (long)(metres * 65536.0) * 10000 / 65536;
+    }
+
+    static MatchRuleFlags GetRules(Config.MatchDefineDefine row)
+    {
+        var rules = MatchRuleFlags.None;
+        Add(row.ThrowIn == 1, MatchRuleFlags.ThrowIn);
+        Add(row.Corner, MatchRuleFlags.Corner);
+        Add(row.Offside, MatchRuleFlags.Offside);
+        Add(row.Penalty, MatchRuleFlags.Penalty);
+        Add(row.HalfCourt, MatchRuleFlags.HalfCourt);
+        Add(row.FoulCard, MatchRuleFlags.FoulCard);
+        Add(row.Hurt, MatchRuleFlags.Hurt);
+        Add(row.Stamina, MatchRuleFlags.Stamina);
+        Add(row.Tired, MatchRuleFlags.Tired);
+        Add(row.Overtime, MatchRuleFlags.Overtime);
+        Add(row.Shoot_out, MatchRuleFlags.ShootOut);
+        Add(row.PauseRule == 1, MatchRuleFlags.PauseRule);
+        return rules;
+
+        void Add(bool holds, MatchRuleFlags rule)
+        {
+            if (holds) rules |= rule;
+        }
+    }
 }

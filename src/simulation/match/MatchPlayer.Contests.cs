@@ -155,7 +155,7 @@ public sealed partial class MatchPlayer
             if (match.GetMatchTimeMs() < other.pierceGuardEnd) return -1;
             if (other.piercePower > default(SFix))
             {
-                bool pierced = SkillUtil.ApplyFatigueHit(match, other, other.piercePower, this);
+                bool pierced = SkillUtil.ApplyFatigueHit(match, other, -SFix.Abs(other.piercePower), this);
                 match.GetBall().TryResetModelPower(other);
                 if (pierced)
                 {

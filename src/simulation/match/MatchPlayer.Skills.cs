@@ -55,7 +55,7 @@ public sealed partial class MatchPlayer
         foreach (var trigger in keyTriggers) trigger.Step();
         if (--hubTickCountdown > 0) return;
         hubTickCountdown = kHubSteps;
-        if (!match.IsInputRecheckActive()) skillHub?.Step();
+        skillHub?.Step();
     }
 
     void ResetSkills()

@@ -5,12 +5,6 @@ public sealed partial class MatchPlayer
 {
     [Scratch] readonly SnapshotRing<MatchPlayerSnapshot> snapshots = new();
 
-    /// Where a second look at his input starts in the sequence of chances.
-    [Scratch] public uint RandomStateAtSnapshot { get; private set; }
-
-    /// The step after the oldest snapshot did something that a second look at his input cannot repeat.
-    public bool IsNextStepMarked() => snapshots.GetCount() > 1 && snapshots.GetAt(1).marked;
-
     public void TakeSnapshot()
     {
         if (!active) return;
@@ -32,15 +26,12 @@ public sealed partial class MatchPlayer
         r.lastTouchAction = lastTouchAction;
         positionTrail.CopyInto(r.positionTrail);
         r.heldBySlot = HeldBySlot;
-        r.skillHold = skillHold;
         r.lockUntil = lockUntil;
         r.stampTime = stampTime;
         r.crossRunTarget = crossRunTarget;
         r.ikTargetPoint = ikTargetPoint;
         r.moveTarget = moveTarget;
         r.moveTargetMsLeft = moveTargetMsLeft;
-        var clip = GetPlayback();
-        r.marked = skillHold || clip.frame == clip.startFrame || clip.frame == clip.contactFrame;
 
         r.assignedFormationEntry.Clone(assignedFormationEntry);
         r.moveLimits.CopyFrom(moveLimits);
@@ -120,14 +111,12 @@ public sealed partial class MatchPlayer
         lastTouchAction = r.lastTouchAction;
         r.positionTrail.CopyInto(positionTrail);
         HeldBySlot = r.heldBySlot;
-        skillHold = r.skillHold;
         lockUntil = r.lockUntil;
         stampTime = r.stampTime;
         crossRunTarget = r.crossRunTarget;
         ikTargetPoint = r.ikTargetPoint;
         moveTarget = r.moveTarget;
         moveTargetMsLeft = r.moveTargetMsLeft;
-        RandomStateAtSnapshot = r.randomState;
 
         assignedFormationEntry.Clone(r.assignedFormationEntry);
         moveLimits.CopyFrom(r.moveLimits);

@@ -12,7 +12,6 @@ public sealed partial class MatchPlayer
     {
         if (!active) return;
         ReportFatigue();
-        if (match.IsPredicting()) snapshots.Peek(false).randomState = match.Random.GetState();
 
         if (pendingController != null && (ControlSwitchUntil <= match.GetMatchTimeMs() || team.IsAttacking()))
         {

@@ -167,11 +167,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
             Activate(match.GetAnimationLibrary());
         }
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        timedFactorEnd = touchLevelEnd = 0;
         touchLevel = 0;
         timedFactor = SFix.kOne;
         ClearPiercePower();
-        sendOffTime = injuryExitTime = 0;
+        // The clocks start again: what lasted until some time would not end.
+        timedFactorEnd = touchLevelEnd = pierceGuardEnd = skillCooldownEnd = 0;
+        AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
+        lastShotTime = lastCanPlayTime = sendOffTime = injuryExitTime = 0;
     }
 
     public override void LeaveMatch()

@@ -33,7 +33,6 @@ public abstract class MatchPlayerBase
     protected FixVector3 ikTargetPoint;
     protected FixVector3 moveTarget;
     protected int moveTargetMsLeft;
-    protected bool skillHold;
 
     protected MatchPlayerBase(int playerIndex, MatchSimulation match, PlayerData playerData)
     {
@@ -193,9 +192,6 @@ public abstract class MatchPlayerBase
     public void SetMoveTarget(FixVector3 offset) => moveTarget = offset;
     public int GetMoveTargetMsLeft() => moveTargetMsLeft;
     public void SetMoveTargetMsLeft(int ms) => moveTargetMsLeft = ms;
-    /// He did something in this step that a second look at his input cannot repeat.
-    public bool IsSkillHold() => skillHold;
-    public void SetSkillHold(bool value) => skillHold = value;
 
     // Skills: officials have none
 

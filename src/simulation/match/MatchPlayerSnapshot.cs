@@ -33,18 +33,12 @@ public sealed class MatchPlayerSnapshot
     public PlayerActionType lastTouchAction;
     public readonly List<FixVector3> positionTrail = new(300);
     public bool heldBySlot;
-    public bool skillHold;
     public ulong lockUntil;
     public ulong stampTime;
     public FixVector3 crossRunTarget;
     public FixVector3 ikTargetPoint;
     public FixVector3 moveTarget;
     public int moveTargetMsLeft;
-
-    /// Chance as it stood when he moved in a predicted step: a second look at his input starts from it.
-    public uint randomState;
-    /// He touched the ball or used a skill just before: a second look at his input cannot repeat that.
-    public bool marked;
 
     public readonly FormationEntry assignedFormationEntry = new();
     public readonly PlayerSituationFactors moveLimits = new();

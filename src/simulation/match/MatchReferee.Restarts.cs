@@ -11,11 +11,8 @@ public sealed partial class MatchReferee
     /// Being level, or nearly, is no offside.
     const long kOffsideMargin = 5000;
 
-    /// Camera views of a restart by their numbers; the user's own has none.
+    /// The camera's view that the user has chosen.
     const int kUsersView = -1;
-    const int kCornerView = 10;
-    const int kFreeKickView = 11;
-    const int kPenaltyView = 12;
 
     static int Other(int side) => Math.Abs(side - 1);
 
@@ -223,13 +220,13 @@ public sealed partial class MatchReferee
         {
             case SetPieceType.FreeKick:
                 int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
-                if (match.GetBall().CurrentPos().x * attack >= 100001) Show(MatchSignalKind.CameraView, kFreeKickView);
+                if (match.GetBall().CurrentPos().x * attack >= 100001) Show(MatchSignalKind.CameraView, (long)CameraMoveType.FreeKickview);
                 break;
             case SetPieceType.Corner:
-                Show(MatchSignalKind.CameraView, kCornerView);
+                Show(MatchSignalKind.CameraView, (long)CameraMoveType.Cornerview);
                 break;
             case SetPieceType.Penalty:
-                Show(MatchSignalKind.CameraView, kPenaltyView);
+                Show(MatchSignalKind.CameraView, (long)CameraMoveType.Penaltyview);
                 break;
         }
     }

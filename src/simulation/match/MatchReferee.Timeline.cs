@@ -141,7 +141,7 @@ public sealed partial class MatchReferee
             restart.afterGoal = false;
             match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
             match.Events.Raise(MatchEventKind.CenterKickOff);
-            Show(MatchSignalKind.CrowdPhase, (long)(restart.takerSide == 1 ? AudioPhase.KickOff : AudioPhase.AwayGoal));
+            Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }
         Notify("MatchPhaseEvent");
         if (periodKickOffPending) Notify("ShowTeamLogo", 1);

@@ -98,6 +98,8 @@ public sealed partial class MatchReferee : ISnapshots
     bool WatchPlay()
     {
         lastBallPosition = match.GetBall().CurrentPos();
+        // Only for a step at a time does a penalty that is about to be given take the controls from the user.
+        match.EnableInput();
         // A guess that stopped here was wrong, or its restart is over.
         if (!match.IsPredicting()) match.SetPredictionAllowed(true);
         if (IsPeriodOver() && !IsAttackInProgress())

@@ -1,15 +1,13 @@
 namespace Simulation;
 
 /// A match over a network never waits for a late message: it guesses that everybody goes on as before, keeps every guessed
-/// step, and when the real inputs come confirms the steps, mends what the steered players ordered, or plays them again.
+/// step, and when the real inputs come confirms the steps or plays them again.
 public sealed partial class MatchRunner
 {
     const int kMostPredicted = 3;
 
     readonly List<FrameInput> predictedInputs = new();
-    readonly List<int> mismatchSides = new(2);
     int predictedFrames;
-    bool mismatchSeen;
     /// Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.
     int ready;
 
@@ -95,145 +93,46 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    bool UpdateRemoteControlModes()
+    void UpdateRemoteControlModes()
     {
-        bool changed = false;
         for (int side = 0; side < 2; side++)
         {
             RemoteController(side).Sample(default);
-            changed |= ApplyControlMode(RemoteController(side), side, side + 1);
+            ApplyControlMode(RemoteController(side), side, side + 1);
         }
-        return changed;
     }
 
     void ReconcileInputs()
     {
         ready = input.Ready;
-        if (predictedFrames == 0 || ready == 0) return;
-        mismatchSides.Clear();
-        bool corrected = false;
-        Match.TakeSnapshot();
-        RemoteController(0).TakeSnapshot();
-        RemoteController(1).TakeSnapshot();
         while (predictedFrames > 0 && ready > 0)
         {
-            RemoteController(0).RestoreSnapshot(true);
-            RemoteController(1).RestoreSnapshot(true);
             TakeInput();
             ready--;
-            bool replay = CompareWithGuess();
-            if (replay || mismatchSides.Count > 0)
+            if (!inputs[0].SameAs(predictedInputs[0]) || !inputs[1].SameAs(predictedInputs[1]))
             {
-                RemoteController(0).SetInput(inputs[0]);
-                RemoteController(1).SetInput(inputs[1]);
-            }
-            if (replay)
-            {
-                frameStep = 0;
-                Match.RestoreSnapshot(true);
-                UpdateRemoteControlModes();
                 PlayAgain();
                 return;
             }
-            bool partial = predictedFrames == 1 && frameStep > 0;
-            int steps = partial ? frameStep : kStepsPerInput;
-            if (mismatchSides.Count == 0)
-            {
-                for (int i = 0; i < steps; i++) Match.DiscardSnapshot(true);
-            }
-            else
-            {
-                if (!MendSteps(steps)) return;
-                corrected = true;
-            }
-            predictedFrames--;
-            if (partial) mode = FrameMode.Normal;
-            RemoteController(0).DiscardSnapshot(true);
-            RemoteController(1).DiscardSnapshot(true);
-        }
-        if (corrected) CarryOrdersOn();
-        Match.RestoreSnapshot(false);
-        Match.DiscardSnapshot(false);
-        for (int side = 0; side < 2; side++)
-        {
-            RemoteController(side).RestoreSnapshot(false);
-            RemoteController(side).DiscardSnapshot(false);
+            ConfirmFrame();
         }
     }
 
-    /// True when the difference changes who is steered: then nothing can be mended.
-    bool CompareWithGuess()
+    void ConfirmFrame()
     {
-        bool replay = false;
-        for (int side = 0; side < 2; side++)
+        bool partial = predictedFrames == 1 && frameStep > 0;
+        int steps = partial ? frameStep : kStepsPerInput;
+        for (int i = 0; i < steps; i++) Match.DiscardSnapshot(true);
+        RemoteController(0).DiscardSnapshot(true);
+        RemoteController(1).DiscardSnapshot(true);
+        for (int i = 0; i < 2; i++)
         {
-            var guess = predictedInputs[0];
+            // The record serves again for a later guess.
+            predictedInputs.Add(predictedInputs[0]);
             predictedInputs.RemoveAt(0);
-            predictedInputs.Add(guess);
-            var real = inputs[side];
-            if (real.SameAs(guess) && !mismatchSeen) continue;
-            if (RemoteController(side).IsManualControl())
-                replay |= real.modeSwitch >= 0 || Differs(ButtonFunction.e_ButtonFunction_Switch) || Differs(ButtonFunction.e_ButtonFunction_TeamPressure);
-            if (!mismatchSides.Contains(side)) mismatchSides.Add(side);
-            mismatchSeen = true;
-
-            bool Differs(ButtonFunction button) => real.IsDown(button) != guess.IsDown(button);
         }
-        return replay;
-    }
-
-    /// Looks at each step again with the real inputs. False when the steered players would have done something else.
-    bool MendSteps(int steps)
-    {
-        const int soonAutomatic = 2;
-        for (int i = 0; i < steps; i++)
-        {
-            Match.RestoreSnapshot(true);
-            if (i == 0)
-            {
-                bool changed = UpdateRemoteControlModes();
-                foreach (int side in mismatchSides) changed |= RemoteController(side).GetAutoCountdown() < soonAutomatic;
-                if (changed)
-                {
-                    frameStep = 0;
-                    PlayAgain();
-                    return false;
-                }
-            }
-            bool same = Match.PredictSlotPlayers(mismatchSides);
-            Match.ReturnParkedEvaluators();
-            if (!same)
-            {
-                frameStep = i;
-                Match.RestoreSnapshot(true);
-                PlayAgain();
-                return false;
-            }
-            Match.DiscardSnapshot(true);
-        }
-        RemoteController(0).RewriteSnapshot(1);
-        RemoteController(1).RewriteSnapshot(1);
-        return true;
-    }
-
-    /// What is guessed further on builds on the mended orders: everybody goes on with them.
-    void CarryOrdersOn()
-    {
-        RemoteController(0).RestoreSnapshot(true);
-        RemoteController(1).RestoreSnapshot(true);
-        for (int frame = 0; frame < predictedFrames; frame++)
-        {
-            for (int side = 0; side < 2; side++)
-            {
-                GuessInput(side, frame);
-                RemoteController(side).Sample(default);
-            }
-            bool partial = frame == predictedFrames - 1 && frameStep > 0;
-            int steps = partial ? frameStep : kStepsPerInput;
-            for (int i = 1; i <= steps; i++) Match.CheckSlotInputRecords(frame * kStepsPerInput + i);
-            RemoteController(0).RewriteSnapshot(frame + 1);
-            RemoteController(1).RewriteSnapshot(frame + 1);
-        }
+        predictedFrames--;
+        if (partial) mode = FrameMode.Normal;
     }
 
     /// A side keeps doing what it does.
@@ -245,14 +144,25 @@ public sealed partial class MatchRunner
         RemoteController(side).SetInput(predictedInputs[place]);
     }
 
-    /// The match stands where the real inputs begin to matter and goes on from there.
+    /// From where the guess was wrong, and at once up to where the match was: the picture must not jump back.
     void PlayAgain()
     {
+        ulong reached = Match.GetMatchTimeMs();
+        Match.RestoreSnapshot(true);
+        for (int side = 0; side < 2; side++)
+        {
+            RemoteController(side).RestoreSnapshot(true);
+            RemoteController(side).SetInput(inputs[side]);
+        }
+        UpdateRemoteControlModes();
         Match.ClearSnapshots();
         RemoteController(0).ClearSnapshots();
         RemoteController(1).ClearSnapshots();
-        predictedFrames = 0;
-        predictedInputs.Clear();
+        predictedFrames = frameStep = 0;
         mode = FrameMode.Miss;
+
+        int steps = (int)(reached - Match.GetMatchTimeMs()) / GameDefines.kLogicFrameTime;
+        for (int i = steps * Match.Options.TickRate / 30; i > 0; i--)
+            if (!TryStep()) return;
     }
 }

@@ -117,12 +117,13 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         for (int i = 0; i < StepsPerTick; i++)
-            if (Match.IsSetting() || Match.IsGameOver() || !TryStep()) return;
+            if (!TryStep()) return;
     }
 
     /// False when no further step can run in this tick.
     bool TryStep()
     {
+        if (Match.IsSetting() || Match.IsGameOver()) return false;
         if (!Match.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {
@@ -137,7 +138,6 @@ public sealed partial class MatchRunner
         }
 
         Match.SetPredicting(mode == FrameMode.Predict);
-        if (mode != FrameMode.Predict) mismatchSeen = false;
         if (mode == FrameMode.Predict)
         {
             if (!BeginPredictedStep()) return false;
@@ -176,15 +176,14 @@ public sealed partial class MatchRunner
         input.Take(inputs[0], inputs[1]);
     }
 
-    /// The person takes over from the computer, or leaves it to him. True when that changed.
-    bool ApplyControlMode(InputController controller, int side, int index)
+    /// The person takes over from the computer, or leaves it to him.
+    void ApplyControlMode(InputController controller, int side, int index)
     {
         bool manual = controller.IsManualControl();
-        if (manual == controller.AppliedManualControl || !Match.GetReferee().AllowChangeControl) return false;
+        if (manual == controller.AppliedManualControl || !Match.GetReferee().AllowChangeControl) return;
         if (manual) Match.BindInputController(side, index);
         else Match.ReleaseTeamControl(side);
         controller.AppliedManualControl = manual;
-        return true;
     }
 
     /// Takes steps back while the match is played, to prove that nothing is forgotten.

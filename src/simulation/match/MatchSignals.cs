@@ -12,12 +12,8 @@ public sealed class MatchSignals : IMatchView, ISnapshots
 
     public MatchSignals(Func<ulong> clock) => this.clock = clock;
 
-    /// While an old step is only looked at again, nothing is sent a second time.
-    [Scratch] public bool Muted { get; set; }
-
     public void Show(in MatchSignal signal)
     {
-        if (Muted) return;
         Cut();
         waiting.Add(signal with { Time = clock() });
     }

@@ -48,8 +48,7 @@ public sealed partial class MatchSimulation
     /// The same line-ups again, from the start.
     public void RestartMatch()
     {
-        ballInPlay = false;
-        gameOver = false;
+        ballInPlay = playStopped = gameOver = false;
         AnnouncedEnd = MatchEndType.None;
         View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
         storyDirector?.Reset();
@@ -57,7 +56,12 @@ public sealed partial class MatchSimulation
         if (Options.MatchBG is { } story)
         {
             if (Options.IsRolePlay && story.ReduceDifficulty)
-                aiLevel = SFix.Max(aiLevel - new SFix(GetConstant("rp_defeat_down_value"), 100), new SFix(GetConstant("rp_defeat_lower_limit"), 100));
+            {
+                SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100), limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
+                aiLevel = SFix.Max(aiLevel - down, limit);
+                // Or the next step would bring the old level back.
+                baseAiLevel = SFix.Max(baseAiLevel - down, limit);
+            }
             referee.BeginStoryRestart(story);
         }
         teams[0].ResetMatchState();

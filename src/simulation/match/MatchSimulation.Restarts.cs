@@ -10,7 +10,8 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.RestartBegins, A: (long)kind));
         NotifyMatchEvent(11, 0, 0, 1);
         Events.Raise(MatchEventKind.SetPiece);
-        if (GetAimReference(kind) is { } aim) GetLocalInputController().SetAimReference(aim, false);
+        // The device in the person's hands, also where his orders come back over a network.
+        if (GetAimReference(kind) is { } aim) controllers[0].SetAimReference(aim, false);
     }
 
     FixVector3? GetAimReference(SetPieceType kind)
@@ -40,7 +41,7 @@ public sealed partial class MatchSimulation
     {
         ballHolder = null;
         goalScored = ballInGoal = false;
-        while (evaluatorHistory.Count > 0) SpareOldestEvaluator();
+        while (evaluatorHistory.Count > 0) SpareEvaluator(^1);
         Array.Fill(lastTouchSide, -1);
         possessionSide = controlSide = previousOwnerId = attackingSide = -1;
         lastPasser = scorer = null;

@@ -7,8 +7,6 @@ public sealed partial class MatchSimulation
     [Scratch] readonly SnapshotRing<MatchSnapshot> snapshots = new();
     /// Time up to which everything is certain while guesses are held, else 0.
     [Scratch] ulong snapshotClock;
-    /// So many of the first spare evaluators belong to steps that were taken back to be looked at again.
-    [Scratch] int parkedEvaluators;
 
     public ulong GetSnapshotClock() => snapshotClock;
     public ulong GetStepClockSinceMark() => snapshotClock - stoppedTime;
@@ -110,26 +108,8 @@ public sealed partial class MatchSimulation
         if (s.hasPairEvent) (pairEvent ??= new PlayerPairEvent()).CopyFrom(s.pairEvent);
         else pairEvent = null;
 
-        ParkEvaluators();
-    }
-
-    /// What players saw after the restored step they must not know yet.
-    void ParkEvaluators()
-    {
-        ReturnParkedEvaluators();
-        int later = 0;
-        while (later < evaluatorHistory.Count && evaluatorHistory[later].CaptureTime > stepClock) later++;
-        for (int i = 0; i < later; i++) evaluatorSpares.Insert(i, evaluatorHistory[i]);
-        evaluatorHistory.RemoveRange(0, later);
-        parkedEvaluators = later;
-    }
-
-    /// The step has been looked at: what its followers saw holds again.
-    public void ReturnParkedEvaluators()
-    {
-        for (int i = 0; i < parkedEvaluators; i++) evaluatorHistory.Insert(i, evaluatorSpares[i]);
-        evaluatorSpares.RemoveRange(0, parkedEvaluators);
-        parkedEvaluators = 0;
+        // What players saw after the restored step they must not know yet.
+        while (evaluatorHistory.Count > 0 && evaluatorHistory[0].CaptureTime > stepClock) SpareEvaluator(0);
     }
 
     /// Dropping the oldest confirms its step.
@@ -145,7 +125,7 @@ public sealed partial class MatchSimulation
         Events.DiscardSnapshot(oldest);
         View.DiscardSnapshot(oldest);
         snapshots.Drop(oldest);
-        if (oldest && evaluatorHistory.Count > kEvaluators) SpareOldestEvaluator();
+        if (oldest && evaluatorHistory.Count > kEvaluators) SpareEvaluator(^1);
         if (snapshots.GetCount() == 0) snapshotClock = 0;
         else if (oldest) snapshotClock += GameDefines.kLogicFrameTime;
     }
@@ -164,39 +144,14 @@ public sealed partial class MatchSimulation
         snapshots.Clear();
         ClearVerificationData();
         snapshotClock = 0;
-        parkedEvaluators = 0;
-        while (evaluatorHistory.Count > kEvaluators) SpareOldestEvaluator();
+        while (evaluatorHistory.Count > kEvaluators) SpareEvaluator(^1);
     }
 
-    void SpareOldestEvaluator()
+    void SpareEvaluator(Index place)
     {
-        evaluatorSpares.Add(evaluatorHistory[^1]);
-        evaluatorHistory.RemoveAt(evaluatorHistory.Count - 1);
-    }
-
-    // Real inputs differ from the guess: would the players who are steered have done the same?
-
-    public bool PredictSlotPlayers(IReadOnlyList<int> sides)
-    {
-        inputRecheckActive = View.Muted = true;
-        try
-        {
-            Events.FireClickButton();
-            for (int i = 0; i < sides.Count; i++)
-                if (!teams[sides[i]].PredictSlotPlayers() || !teams[sides[i]].CheckSlotInputRecords(1)) return false;
-            return true;
-        }
-        finally
-        {
-            inputRecheckActive = View.Muted = false;
-        }
-    }
-
-    /// Rewrites what the steered players' records say at position `index` from the oldest.
-    public void CheckSlotInputRecords(int index)
-    {
-        teams[0].CheckSlotInputRecords(index);
-        teams[1].CheckSlotInputRecords(index);
+        int index = place.GetOffset(evaluatorHistory.Count);
+        evaluatorSpares.Add(evaluatorHistory[index]);
+        evaluatorHistory.RemoveAt(index);
     }
 
     [Scratch] StateImage? image;

@@ -34,6 +34,7 @@ public sealed partial class MatchSimulation
             exitStoppedPrediction = false;
         }
 
+        stepBegan = true;
         if (ballInPlay) ResolveAccidentalBallContact();
         CheckGoal();
         UpdatePairEvent(null, SetPieceType.None);
@@ -55,7 +56,8 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback)
         {
-            if (timeBudget <= stepClock) return;
+            if (timeBudget <= stepClock && !stepBegan) return;
+            stepBegan = false;
             Play();
         }
         if (goalCelebrationTime == kCelebration && RecorderState != RecorderState.Playing && !Options.IsTraining)
@@ -73,8 +75,6 @@ public sealed partial class MatchSimulation
 
     void Play()
     {
-        teams[0].ClearSkillHolds();
-        teams[1].ClearSkillHolds();
         Events.Step();
         teams[0].StepPlayers();
         teams[1].StepPlayers();
@@ -116,7 +116,7 @@ public sealed partial class MatchSimulation
             evaluator = evaluatorHistory[^1];
             evaluatorHistory.RemoveAt(evaluatorHistory.Count - 1);
         }
-        else if (evaluatorSpares.Count > parkedEvaluators)
+        else if (evaluatorSpares.Count > 0)
         {
             evaluator = evaluatorSpares[^1];
             evaluatorSpares.RemoveAt(evaluatorSpares.Count - 1);
@@ -223,7 +223,8 @@ public sealed partial class MatchSimulation
 
     void NotifyMinuteMarks()
     {
-        if (!Options.IsOnline && !Options.IsChallenge) return;
+        // While the clock stands at a mark, it has been reported.
+        if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = matchClock == minute30Time ? 1 : matchClock == minute60Time ? 2 : 0;
         if (mark != 0) QueueLuaCall("Network", "MatchEventNotify", 13, 0, 0, (uint)stepClock, mark);
     }

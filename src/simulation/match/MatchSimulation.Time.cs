@@ -10,10 +10,12 @@ public sealed partial class MatchSimulation
     [Scratch] ulong slowMotionEndTime;
     [Scratch] bool slowMotionKind;
 
+    /// The first half of a step has run. Then the second follows, even if a slow motion has begun in between.
+    [Scratch] bool stepBegan;
+
     [Scratch] bool predicting;
     [Scratch] bool predictionAllowed;
     [Scratch] bool exitStoppedPrediction;
-    [Scratch] bool inputRecheckActive;
 
     SFix NormalTimeRate => new(30, Options.TickRate);
 
@@ -56,8 +58,6 @@ public sealed partial class MatchSimulation
     /// Off while play stands still: a guess must not decide a restart.
     public bool IsPredictionAllowed() => predictionAllowed;
     public void SetPredictionAllowed(bool value) => predictionAllowed = value;
-    /// An old step is looked at again with the real inputs.
-    public bool IsInputRecheckActive() => inputRecheckActive;
 
     /// Set by whoever runs a lesson, between steps.
     public RecorderState RecorderState { get; set; }

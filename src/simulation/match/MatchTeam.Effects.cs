@@ -61,7 +61,7 @@ public sealed partial class MatchTeam
         SetPieceType.Penalty => 4,
         SetPieceType.FreeKick => 5,
         SetPieceType.GoalKick => 6,
-        _ => 0,
+        _ => -1,
     };
 
     /// Slots count from 1; 99 is a guest who plays under no slot.

@@ -111,28 +111,4 @@ public sealed partial class MatchTeam
         foreach (var slot in controlSlots) slot.ClearSnapshots();
         snapshots.Clear();
     }
-
-    /// All slots still hold the players whose input was recorded at that place of the ring; the records take today's input.
-    public bool CheckSlotInputRecords(int index)
-    {
-        foreach (var slot in controlSlots)
-            if (!slot.CheckInputRecord(index)) return false;
-        return true;
-    }
-
-    /// Moves the steered players alone through one step with corrected input. False when what came of it touches others.
-    public bool PredictSlotPlayers()
-    {
-        foreach (var slot in controlSlots)
-        {
-            var player = slot.GetPlayer();
-            if (player == null) continue;
-            if (player.IsNextStepMarked() || player.IsSkillHold()) return false;
-            match.Random.SetState(player.RandomStateAtSnapshot);
-            player.Step(teamIndex, player.GetPlayerIndex());
-            var clip = player.GetPlayback();
-            if (clip.frame == clip.contactFrame || clip.frame == clip.startFrame || player.IsSkillHold()) return false;
-        }
-        return true;
-    }
 }

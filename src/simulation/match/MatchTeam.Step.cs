@@ -71,11 +71,6 @@ public sealed partial class MatchTeam
         return match.GetBall().PredictL(0).x * GetDefendedSide() < inside ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
     }
 
-    public void ClearSkillHolds()
-    {
-        foreach (var player in players) player.SetSkillHold(false);
-    }
-
     public void StepPlayers()
     {
         // By index: a player who leaves may hand his place on.

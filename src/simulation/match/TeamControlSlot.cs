@@ -52,8 +52,6 @@ public sealed class TeamControlSlot : ISnapshots
         humanController.Release();
     }
 
-    public bool CheckInputRecord(int index) => humanController.RefreshRecordedStep(index);
-
     public void TakeSnapshot()
     {
         humanController.TakeSnapshot();

@@ -96,8 +96,8 @@ public sealed class UndoCheck
             if (!other.IsCertain) continue;
             ulong now = other.Match.GetMatchTimeMs();
             for (int i = 0; i < 1000 && straight.Match.GetMatchTimeMs() < now; i++) straight.Tick();
-            // The end is answered between two steps.
-            if (other.Match.IsGameOver()) straight.Tick();
+            // Replays and the end are answered between two steps.
+            if (other.Match.IsGameOver() || straight.Match.IsPlayback() && !other.Match.IsPlayback()) straight.BeginTick();
             if (straight.Match.Checksum() == other.Match.Checksum()) continue;
             var differences = StateImage.Of(straight.Match).DifferencesTo(StateImage.Of(other.Match), "match");
             return $"At {now} ms:\n" + string.Join("\n", differences);

@@ -34,6 +34,18 @@ public class GameDefinesTests
     }
 
     [Fact]
+    public void ARowOfTheTableDescribesAMatch()
+    {
+        MatchOptions usual = TestContent.Options().WithMatchDefine(1), small = usual.WithMatchDefine(3);
+        Assert.Equal((1060000, 74139, 22399), (usual.PitchWidth, usual.GoalWidth, usual.GoalDepth));
+        Assert.True(usual.HasRule(MatchRuleFlags.FoulCard) && usual.HasRule(MatchRuleFlags.ThrowIn) && !usual.HasRule(MatchRuleFlags.Hurt));
+        Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
+        Assert.Equal([1, 6, 9], small.MatchPlayer1);
+        // A row that nobody has written leaves everything as it was.
+        Assert.Equal((99, 600000L), (small.WithMatchDefine(99).MatchDefineID, small.WithMatchDefine(99).PitchWidth));
+    }
+
+    [Fact]
     public void UnknownNamesHaveTheirDefaults()
     {
         Assert.Equal((PlayerRole.ST, PlayerRole.CM), (GameDefines.GetRoleFromString("ST"), GameDefines.GetRoleFromString("Libero")));

@@ -4,14 +4,14 @@ namespace Simulation.Tests;
 
 public class InputControllerTests
 {
-    static void Hold(InputController controller, bool down, int samples, bool half = false, Action? each = null)
+    static void Hold(InputController controller, bool down, int samples, Action? each = null)
     {
         for (int i = 0; i < samples; i++)
         {
             var input = new FrameInput();
             if (down) input.Press(e_ButtonFunction_ShortPass);
             controller.SetInput(input);
-            controller.Sample(new InputContext(IsHalfSample: half));
+            controller.Sample(default);
             each?.Invoke();
         }
     }
@@ -34,16 +34,6 @@ public class InputControllerTests
         Assert.Equal(isDoubleTap, controller.GetDoubleTap(e_ButtonFunction_ShortPass));
         Hold(controller, true, 1);
         Assert.False(controller.GetDoubleTap(e_ButtonFunction_ShortPass));
-    }
-
-    [Fact]
-    public void ButtonsAreTimedAlikeWhateverThePictureRate()
-    {
-        var slow = new InputController();
-        var fast = new InputController();
-        Hold(slow, true, 10);
-        Hold(fast, true, 20, half: true);
-        Assert.Equal(slow.GetHoldTime(e_ButtonFunction_ShortPass), fast.GetHoldTime(e_ButtonFunction_ShortPass));
     }
 
     [Fact]

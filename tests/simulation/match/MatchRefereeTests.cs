@@ -173,17 +173,41 @@ public class MatchRefereeTests
         Assert.Equal(1, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
     }
 
-    [Fact]
-    public void AfterAGoalTheOtherSideKicksOff()
+    [Theory]
+    [InlineData(0, AudioPhase.HomeGoal)]
+    [InlineData(1, AudioPhase.AwayGoal)]
+    public void AfterAGoalTheOtherSideKicksOff(int scorer, AudioPhase cheer)
     {
-        Game game = new Game().Play();
-        game.PutBall(529000, 0);
-        game.match.GetBall().SetMomentum(new FixVector3(250000, 0, 20000));
+        Game game = new Game().Play(scorer);
+        int goal = scorer == 0 ? 1 : -1;
+        game.PutBall(529000 * goal, 0);
+        game.match.GetBall().SetMomentum(new FixVector3(250000 * goal, 0, 20000));
         game.StepUntil(() => game.Restart.active, 30);
-        Assert.Equal(1, game.match.GetStatistics().GetGoalCount(0));
-        Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.afterGoal));
+        Assert.Equal(1, game.match.GetStatistics().GetGoalCount(scorer));
+        Assert.Equal((SetPieceType.KickOff, 1 - scorer, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.afterGoal));
         Assert.Equal(game.Restart.awardTime + 3000, game.Restart.startTime);
         Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
+
+        // The crowd cheers once, not again when the ball is back in the middle.
+        game.StepUntil(game.match.IsPlayback);
+        game.match.CloseReplay();
+        game.StepUntil(() => game.Now > game.Restart.beginTime);
+        Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
+    }
+
+    /// While a penalty is about to be given the user has no say. If it comes to nothing, he plays on.
+    [Fact]
+    public void OnlyAPendingPenaltyTakesTheControls()
+    {
+        Game game = new Game().Play();
+        MatchTeam attackers = game.match.GetTeam(0)!, defenders = game.match.GetTeam(1)!;
+        Assert.True(game.match.IsInputEnabled());
+        game.Foul(defenders.GetPlayerAt(3), attackers.GetPlayerAt(8), 450000, 10000);
+        game.Step();
+        Assert.False(game.match.IsInputEnabled());
+        game.Foul(defenders.GetPlayerAt(4), attackers.GetPlayerAt(7));
+        game.Step();
+        Assert.True(game.match.IsInputEnabled());
     }
 
     [Fact]

@@ -35,7 +35,11 @@ public class MatchRunnerTests
     sealed class Stick(int x, int y) : IMatchInput
     {
         public int Ready => 1;
-        public void Take(FrameInput side0, FrameInput side1) => (side0.joystickX, side0.joystickY) = (x, y);
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            (side0.joystickX, side0.joystickY) = (x, y);
+            side0.Press(ButtonFunction.e_ButtonFunction_Sprint);
+        }
     }
 
     [Theory]
@@ -49,12 +53,13 @@ public class MatchRunnerTests
         var player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         Assert.True(player.GetVelocity().y > 20000, $"{player.GetPlayerIndex()} runs {player.GetVelocity()}");
         Assert.Equal(900UL, match.GetMatchTimeMs());
+        Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
     /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
-    sealed class Line(int pieces, bool late, bool silent = false) : IMatchInput
+    sealed class Line(int pieces, bool late, bool silent = false, int seed = 1) : IMatchInput
     {
-        readonly Random orders = new(1);
+        readonly Random orders = new(seed);
         readonly Random delays = new(2);
         int arrived = late ? 0 : pieces;
         int taken;
@@ -80,20 +85,44 @@ public class MatchRunnerTests
             foreach (var side in (FrameInput[])[side0, side1])
             {
                 if (taken % 40 < 25) side.joystickX = orders.Next(3) * 10000 - 10000;
-                if (taken % 50 < 5) side.Press((ButtonFunction)orders.Next(4, 16));
+                if (taken % 70 < 45) side.joystickY = orders.Next(3) * 10000 - 10000;
+                if (taken % 50 < 15) side.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
+                if (orders.Next(100) == 0) side.swipe = SwipeDirection.Up;
+                if (orders.Next(300) == 0) side.modeSwitch = orders.Next(2);
             }
         }
     }
 
-    [Fact]
-    public void LateInputsChangeNothing()
+    /// Whatever is pressed: kicks, tackles, skills, changes between steering and coaching.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    [InlineData(3)]
+    public void LateInputsChangeNothing(int seed)
     {
         MatchRunner Runner(bool late)
         {
-            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true });
-            return new MatchRunner(match, new Line(100000, late));
+            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
+            return new MatchRunner(match, new Line(100000, late, seed: seed));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
+    }
+
+    /// The picture is taken between the two halves of a tick.
+    [Fact]
+    public void AWrongGuessIsMendedBeforeAnybodySeesIt()
+    {
+        var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+        match.GetReferee().ResumePlay();
+        var runner = new MatchRunner(match, new Line(100000, late: true));
+        for (int tick = 0; tick < 100; tick++)
+        {
+            ulong shown = match.GetMatchTimeMs();
+            runner.BeginTick();
+            Assert.InRange(match.GetMatchTimeMs(), shown, shown + 90);
+            runner.RunSteps();
+        }
+        Assert.InRange(match.GetMatchTimeMs(), 2000UL, 9000UL);
     }
 
     /// A guessed step that is confirmed is not played again: what it may not decide must not be lost with it.
@@ -155,6 +184,8 @@ public class MatchRunnerTests
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
             Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // Also while somebody is about to take a free kick.
+            match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();
         }
     }

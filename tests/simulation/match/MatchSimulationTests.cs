@@ -40,6 +40,21 @@ public class MatchSimulationTests
         Assert.True(match.AdvanceTimeBudget());
     }
 
+    /// Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on twice.
+    [Fact]
+    public void AStepThatHasBegunIsPlayedToItsEnd()
+    {
+        var match = TestMatch.New();
+        match.Step(10);
+        Assert.True(match.AdvanceTimeBudget());
+        match.ApplyFrameInput();
+        match.StartSlowMotion(900, SFix.kHalf, false);
+        match.Step();
+        Assert.Equal(110UL, match.GetMatchTimeMs());
+        match.Step();
+        Assert.Equal(110UL, match.GetMatchTimeMs());
+    }
+
     [Theory]
     [InlineData(null)]
     [InlineData("fast")]
@@ -190,6 +205,29 @@ public class MatchSimulationTests
         long before = FixVector3.Distance(a.GetPosition(), b.GetPosition());
         match.Step(5);
         Assert.True(FixVector3.Distance(a.GetPosition(), b.GetPosition()) > before);
+    }
+
+    [Fact]
+    public void AMinuteMarkIsReportedOnceHoweverLongTheClockStandsAtIt()
+    {
+        // Minute 30 is shown after 6.66 s.
+        var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
+        for (int i = 0; i < 2000 && match.GetPeriodStartTime() < 6660; i++) match.Step(1);
+        match.ClearHoldFlag();
+        match.Step(3);
+        Assert.Single(match.TakeSignals(), signal => signal.Record is object[] { Length: 5 } notice && notice[0].Equals(13));
+    }
+
+    [Fact]
+    public void ALostStoryIsEasierTheNextTimeAndStaysSo()
+    {
+        var match = TestMatch.New(o => o with
+        {
+            UserSide = 0, IsRolePlay = true, AILevel = 90, MatchBG = new() { StartRestartType = 1, ReduceDifficulty = true, BecomeEasy = true },
+        });
+        match.RestartMatch();
+        match.Step(1);
+        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.GetPracticeAILevel());
     }
 
     [Theory]

@@ -1,0 +1,50 @@
+namespace Simulation.Tests;
+
+/// Skills keep a ball for the side that plays it.
+public class BallTouchRightsTests
+{
+    readonly MatchSimulation match = TestMatch.InPlay();
+    Ball Ball => match.GetBall();
+    MatchPlayer Source => match.GetTeam(0)!.GetPlayerAt(8)!;
+    MatchPlayer Mate => match.GetTeam(0)!.GetPlayerAt(7)!;
+    MatchPlayer Opponent => match.GetTeam(1)!.GetPlayerAt(5)!;
+    MatchPlayer Keeper => match.GetTeam(1)!.FindGoalkeeper()!;
+
+    bool MayTouch(MatchPlayer player) => Ball.CanTouchBall(player.GetTeamIndex(), player, true);
+
+    /// Friends and goalkeepers need one level less than opponents, and than the man who set it.
+    [Fact]
+    public void ATouchLevelHasToBeReached()
+    {
+        Ball.SetBallTouchState(2, Source, 100000);
+        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.SetTouchLevel(1, 100000);
+        Assert.Equal([false, true, false, true], [MayTouch(Source), MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
+        Opponent.SetTouchLevel(2, 100000);
+        Assert.True(MayTouch(Opponent));
+    }
+
+    [Fact]
+    public void AClearedWayIsFreeForOneSideAndGoalkeepers()
+    {
+        Ball.SetSpecialTouchLevel(Source, 500);
+        Assert.Equal([true, false, true], [MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
+        match.Step(51);
+        Assert.True(MayTouch(Opponent));
+    }
+
+    /// It costs him stamina; whoever has none left is pushed aside.
+    [Theory]
+    [InlineData(1, true)]
+    [InlineData(10000, false)]
+    public void ThePowerOfARoutineHitsTheFirstOpponent(int power, bool withstands)
+    {
+        SFix before = Opponent.GetFatigueFactorInv();
+        Ball.AddModelPower(Source, power, 2, 100000);
+        Assert.True(MayTouch(Mate));
+        Assert.True(MayTouch(Keeper));
+        Assert.Equal(withstands, MayTouch(Opponent));
+        Assert.True(Opponent.GetFatigueFactorInv() < before);
+        Assert.Equal(SFix.kZero, Ball.ModelPower);
+        Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
+    }
+}
