@@ -102,8 +102,8 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// A keeper keeps the ball until the way to the nearest team-mate is clear, for 5 s at most, and twice as long while that one
-    /// stands close by.
+    /// A keeper keeps the ball until the way to his team-mate is clear, for 5 s at most, and twice as long while that one stands
+    /// close by.
     bool WaitsWithBall(MatchPlayer receiver)
     {
         const int patience = 3000, longest = 5000;
