@@ -3,6 +3,7 @@ namespace Content;
 /// Turns content/ into build/content, the files that the game loads. Other things it can do:
 ///   sheets [part of a clip's name ...] [+front] [+boxes]   pictures of clips in build/sheets
 ///   check                                                  measures all clips and tries them in a match
+///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
 static class Program
 {
@@ -23,6 +24,11 @@ static class Program
         if (arguments is ["check"])
         {
             ClipBuild.Report(content, build);
+            return 0;
+        }
+        if (arguments is ["turns"])
+        {
+            ClipBuild.Turns(content, build);
             return 0;
         }
         try

@@ -71,7 +71,7 @@ public class ClipTests
         Assert.Empty(outcome.Missed);
         double[] distances = outcome.Distances;
         Assert.InRange(distances[distances.Length / 2], 0, 0.2);
-        Assert.InRange(distances[distances.Length * 95 / 100], 0, 0.5);
+        Assert.InRange(distances[^1], 0, 0.5);
         Assert.InRange(outcome.Late.Count(), 0, 10);
     }
 }

@@ -145,7 +145,8 @@ public sealed class BattleTests : IDisposable
         GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
         PanelTests.Open(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
-        for (int i = 0; i < 45; i++) App.Tick();
+        // A match begins with a picture of the whole ground.
+        for (int i = 0; i < 45 || camera.Node.Need<Director>().IsAway; i++) App.Tick();
         Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
         GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.classic);
         App.Tick();

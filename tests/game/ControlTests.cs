@@ -87,8 +87,8 @@ public sealed class ControlTests
         for (int tick = 0; tick < 60 * 280 && (switched == 0 || won < 3) && !match.IsGameOver(); tick++)
         {
             // A pass that he had begun when he lost the ball goes on when he has it back at once.
-            bool begun = Controlled(match).GetHumanController()?.ChargeMs > 0;
-            if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence || begun)
+            bool begun = team.GetActiveSlotPlayer()?.GetHumanController()?.ChargeMs > 0;
+            if (!match.IsClockRunning() || team.ControlMode != ControlMode.Defence || begun || team.GetActiveSlotPlayer() == null)
             {
                 // Restarts are taken, and the ball is given away.
                 Hold("key:S", tick % 30 < 15 ? 1 : 0);

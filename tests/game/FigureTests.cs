@@ -71,4 +71,29 @@ public sealed class FigureTests : IDisposable
         Assert.Equal(before, pose.Presented.Y, 0.03f);
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
+
+    /// Whoever is led to the ball changes his speed from one step to the next; he must not be seen to stop dead, nor lag far behind.
+    [Fact]
+    public void Nobody_is_seen_to_stop_dead()
+    {
+        const float fast = 8, slow = 1, step = 0.01f;
+        AnimClip clip = GameContent.Instance.Animations.GetClip(0);
+        BodyPose pose = new();
+        pose.Attach(rig);
+        float place = 0, sharpest = 0, furthest = 0, shown = fast;
+        for (int i = 0; i < 200; i++)
+        {
+            place += (i < 100 ? fast : slow) * step;
+            Vector3 before = pose.Presented;
+            pose.Apply(new(clip, 50, new(place, 0, 0), true, Passed: step * 1000));
+            if (i < 50) continue;
+            float speed = (pose.Presented.X - before.X) / step;
+            sharpest = Math.Max(sharpest, Math.Abs(speed - shown));
+            furthest = Math.Max(furthest, Math.Abs(pose.Presented.X - place));
+            shown = speed;
+        }
+        Assert.InRange(sharpest, 0.2f, 2);
+        Assert.InRange(furthest, 0, 0.2f);
+        Assert.Equal(place, pose.Presented.X, 0.01f);
+    }
 }

@@ -28,6 +28,8 @@ public sealed class MotionTests
         for (int t = 0; t < ticks; t++)
         {
             App.Tick();
+            // A replay shows dives again while their keepers stand.
+            bool replay = Launch.Instance!.Match!.IsPlayback();
             for (int i = 0; i < before.Length; i++)
             {
                 SHumanoidInfo rig = scene.Players[i].Rig;
@@ -35,7 +37,7 @@ public sealed class MotionTests
                 var old = before[i];
                 before[i] = now;
                 bool placed = Vector3.Distance(old.Root, now.Item1) > 0.3f;
-                if (t == 0 || placed || !rig.PlantsFeet) continue;
+                if (t == 0 || placed || replay || !rig.PlantsFeet) continue;
                 (Vector3 foot, Vector3 from) = now.Item2.Y < now.Item3.Y ? (now.Item2, old.Left) : (now.Item3, old.Right);
                 if (foot.Y > stands) continue;
                 slid += new Vector2(foot.X - from.X, foot.Z - from.Z).Length() / msOfMatch * 1000;
@@ -46,6 +48,6 @@ public sealed class MotionTests
         App.Stop();
         Assert.True(count > 1000, "Nobody stands or runs.");
         Assert.True(slid / count < 0.8, $"Standing feet slide at {slid / count:0.00} m/s.");
-        Assert.True(lowest > 0.04, $"An ankle came down to {lowest:0.000} m.");
+        Assert.True(lowest > 0.07, $"An ankle came down to {lowest:0.000} m.");
     }
 }

@@ -55,6 +55,10 @@ static class ClipBuild
         ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
     }
 
+    /// How quickly a dribbler follows the stick.
+    public static void Turns(string content, string build) => ClipTrials.PrintTurns(build, Check(content, Make(content), out _).Library,
+        Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
+
     /// One moment of a clip as a key pose, to start a new one from.
     public static string Row(string content, string name, int frame)
     {

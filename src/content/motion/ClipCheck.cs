@@ -35,9 +35,14 @@ sealed class ClipCheck
             Fast(clip);
             Flight(clip);
         }
+        double[] touches = [.. Touches.Select(t => t.Distance).Order()];
+        if (touches.Length > 0 && touches[touches.Length / 2] > 0.2) faults.Add("half of all balls are further than 0.2 m from the limb that plays them");
+        foreach (var (clip, limb, distance) in Touches.Where(t => t.Distance > 0.5))
+            faults.Add(FormattableString.Invariant($"{clip}: the ball is {distance:0.00} m from the {limb}"));
         Running();
         Carrying();
         Acting();
+        Falling();
     }
 
     void Names(ClipPlan plan)
@@ -52,6 +57,9 @@ sealed class ClipCheck
             "this name switches the rating of saves off");
         Never(plan.Frames < 24, "too short to be taken over");
         Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
+        // Clips are sorted by this before one direction is chosen: one without it would hide all others, or never be seen.
+        Never(plan.Type is "ballcontrol" or "trap" or "interfere" && !plan.Properties.Contains(("baseanim", "true")),
+            "all clips of this type are base clips");
     }
 
     /// Speeds, turn, and whether the next clip can take over.
@@ -248,6 +256,14 @@ sealed class ClipCheck
                     useDirection = true, strictDirection = true, checkTurnDirection = true, direction = Direction(facing),
                 });
                 if (!any) faults.Add($"no movement {name}, facing {facing}");
+                for (int way = 0; any && way < 16; way++)
+                    if (!Finds(new()
+                    {
+                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true, gait = gait,
+                        useDirection = true, strictDirection = true, direction = Direction(facing),
+                        useTargetOffset = true, targetOffset = Direction(way * 22.5),
+                    }))
+                        faults.Add($"no movement {name}, facing {facing}, for who looks {way * 22.5} degrees to the left");
                 foreach (Gait wanted in Enum.GetValues<Gait>())
                     if (any && Math.Abs(wanted - gait) <= 1
                         && !found.Any(i => AnimationLibrary.GetSpeedBand(library.GetClip(i).GetEndSpeedRaw()) == wanted))
@@ -280,9 +296,10 @@ sealed class ClipCheck
     /// Every action, from every gait, for a ball to every side.
     void Acting()
     {
-        PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.Shot];
+        PlayerActionType[] kicks = [PlayerActionType.ShortPass, PlayerActionType.HighPass, PlayerActionType.CrossPass,
+            PlayerActionType.Shot];
         PlayerActionType[] others = [PlayerActionType.BallControl, PlayerActionType.Trap, PlayerActionType.Interfere,
-            PlayerActionType.Deflect, PlayerActionType.Sliding, PlayerActionType.Trip];
+            PlayerActionType.Deflect, PlayerActionType.Sliding];
         foreach (var (gait, name, _) in Gaits)
         {
             // Whoever acts at a jog is taken for running, a keeper for standing.
@@ -296,6 +313,35 @@ sealed class ClipCheck
                     if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action),
                         useBallDirection = true, ballDirection = Direction(way * 22.5) }))
                         faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
+        }
+    }
+
+    /// Stumbles and falls at every pace, and the tackles that cause them: their legs or shoulders get to the other body.
+    void Falling()
+    {
+        foreach (var (gait, name, _) in Gaits)
+            for (int type = 1; type <= 3; type++)
+                if (!Finds(new() { useActionType = true, actionType = PlayerActionType.Trip, useGait = true,
+                    gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type }))
+                    faults.Add($"no fall of type {type} {name}");
+        foreach (ClipPlan plan in plans.Where(p => p.Type is "sliding" or "charge"))
+        {
+            ClipFile clip = clips[plan.Name];
+            double reach = 0;
+            Point way = Point.Heading(plan.Turn);
+            for (int f = 11; f <= Math.Min(27, clip.Frames - 7); f++)
+            {
+                Pose pose = clip.At(f);
+                Placed at = figure.Place(pose);
+                foreach (Joint joint in plan.Type == "sliding"
+                    ? new[] { Joint.LeftAnkle, Joint.RightAnkle } : [Joint.LeftShoulder, Joint.RightShoulder])
+                {
+                    Point from = at[joint] - pose.Root;
+                    reach = Math.Max(reach, plan.Type == "sliding" ? from.X * way.X + from.Y * way.Y : Math.Abs(from.X));
+                }
+            }
+            double needed = plan.Type == "sliding" ? 0.7 : 0.2;
+            if (reach < needed) faults.Add(FormattableString.Invariant($"{plan.Name}: reaches only {reach:0.00} m"));
         }
     }
 }

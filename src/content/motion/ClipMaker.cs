@@ -38,14 +38,14 @@ sealed class ClipMaker
 
     ClipFile Played(ClipPlan plan, Score score)
     {
-        RootPath path = score.Speeds.Empty
-            ? new(plan.Frames, _ => 0, _ => 0)
-            : new(plan.Frames, score.Speeds.At, _ => 0);
+        // Whoever slides throws himself round to the ball with his first step.
+        double turn = plan.Type == "sliding" ? plan.Turn : 0;
+        var path = new RootPath(plan.Frames, score.Speeds.Empty ? _ => 0 : score.Speeds.At, f => turn * Ease.Smooth(f / 10));
         var player = new ScorePlayer(Figure, score, path, plan.Touch, (root, speed) => plan.Ball switch
         {
             "low3" or "low5" => root + AtFoot(plan, speed, 0.16),
             "high" => root + new Point(0, -0.15, 1.6),
-            _ => Place(plan.Ball) + (plan.Type == "deflect" ? default : root),
+            _ => Place(plan) + (plan.Type == "deflect" ? default : root),
         });
         Pose[] poses = [.. Enumerable.Range(0, plan.Frames).Select(f => player.At(f))];
         Exact(plan, path, poses);
@@ -88,10 +88,11 @@ sealed class ClipMaker
         })];
     }
 
-    static Point Place(string text)
+    static Point Place(ClipPlan plan)
     {
-        string[] f = text.Split(',');
-        return new(Wave.Number(f[0]), Wave.Number(f[1]), Wave.Number(f[2]));
+        string[] f = plan.Ball.Split(',');
+        var place = new Point(Wave.Number(f[0]), Wave.Number(f[1]), Wave.Number(f[2]));
+        return plan.Type == "sliding" ? Turn.AboutZ(plan.Turn) * place : place;
     }
 
     /// Where a footballer likes the ball at his right foot: further ahead the faster he runs.
@@ -116,7 +117,7 @@ sealed class ClipMaker
                 yield return (touch + 2, Root(touch + 2) + new Point(0, -0.15, 2.1));
                 break;
             default:
-                Point place = Place(plan.Ball);
+                Point place = Place(plan);
                 int keys = plan.Ball.Split(',') is [_, _, _, var count] ? int.Parse(count) : 1;
                 for (int i = 0; i < keys; i++)
                     yield return (touch + i, place + (plan.Type == "deflect" ? default : Root(touch + i)));

@@ -38,9 +38,9 @@ sealed class ClipPlan
                 Start = Wave.Number(f[1]), End = Wave.Number(f[2]), Turn = Wave.Number(f[3]),
             };
             foreach (string setting in shared.Concat(f[4..])) plan.Set(setting);
-            if (plan.Kick is { } kick)
+            if (plan.Kick != null || type == "sliding")
             {
-                Point aim = Point.Heading(plan.Turn + kick);
+                Point aim = Point.Heading(plan.Turn + (plan.Kick ?? 0));
                 plan.Properties.Add(("balldirection", FormattableString.Invariant($"{aim.X:0.####},{aim.Y:0.####},0")));
             }
             plans.Add(plan);

@@ -48,19 +48,37 @@ sealed partial class ClipTrials
                     cases.Add(new(FormattableString.Invariant($"{action} at {speed}, a cross for the head"),
                         t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9,
                             FormattableString.Invariant($"from {ahead} m")));
-        foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 2.0, 2.2 })
-            foreach (double high in new[] { 0.2, 0.7, 1.2, 1.7, 2.2 })
-                foreach (double flight in new[] { 0.3, 0.45, 0.6, 0.8 })
-                    foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.HoldBall })
-                        // High balls are turned over the bar, far ones pushed away: nobody holds those.
-                        if (outcome != BallTouchOutcome.HoldBall || left < 1.5 && high < 1.6)
-                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside, {high} high, {flight} s"), t => t.Save(left, high, flight, outcome)));
-        foreach (double left in new[] { 0.8, 1.6, 2.4, 3.0, 3.5 })
-            foreach (double high in new[] { 0.2, 1.2, 2.2 })
-                foreach (double flight in new[] { 0.3, 0.6 })
-                    cases.Add(new(FormattableString.Invariant($"Deflect Miss, {left} aside"),
-                        t => t.Save(left, high, flight, BallTouchOutcome.Miss),
-                        9, FormattableString.Invariant($"{high} high, {flight} s")));
+        // Shots: whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.
+        double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
+        foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
+            foreach (double high in heights)
+                foreach (double flight in new[] { 0.25, 0.35, 0.5, 0.65, 0.8 })
+                    foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
+                        if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
+                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside"),
+                                t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
+        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. Nearer balls hit his body.
+        foreach (double left in new[] { 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
+            foreach (double high in heights)
+                foreach (double flight in new[] { 0.25, 0.5, 0.8 })
+                    foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
+                        if (outcome == BallTouchOutcome.Miss || left > 2.8)
+                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome} beaten, {left} aside"),
+                                t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
+        // A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
+        foreach (double speed in new[] { 0.0, 5, 7 })
+            foreach (double left in new[] { -70.0, -35, 0, 35, 70 })
+                foreach (double further in new[] { -0.2, 0, 0.2 })
+                {
+                    // A sprinter cannot turn so far.
+                    if (speed == 7 && Math.Abs(left) > 35) continue;
+                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180, run = speed * 0.1;
+                    (double Ahead, double Left, double) ball =
+                        (run * Math.Cos(way / 2) + reach * Math.Cos(way), run * Math.Sin(way / 2) + reach * Math.Sin(way), 0.16);
+                    cases.Add(new(FormattableString.Invariant($"Sliding at {speed}, {left} to the left"),
+                        t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
+                        FormattableString.Invariant($"reaching {reach:0.00} m")));
+                }
         return cases;
     }
 
@@ -69,12 +87,12 @@ sealed partial class ClipTrials
     {
         internal List<(string Name, string More, double Latest, Result Result)> All = [];
 
-        /// Balls that nobody met.
-        public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched).Select(t => $"{t.Name}, {t.More}");
+        /// Balls that nobody met, and those that did not beat the keeper though they should.
+        public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
             .Select(t => $"{t.Name}, {t.More}");
         /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
-        public double[] Distances => [.. All.Where(t => t.Result.Touched && !t.Name.Contains("Miss"))
+        public double[] Distances => [.. All.Where(t => t.Result is { Touched: true, Beaten: false })
             .Select(t => t.Result.Distance).Order()];
 
         public void Print()

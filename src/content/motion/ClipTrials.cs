@@ -11,7 +11,7 @@ sealed partial class ClipTrials
     readonly MatchPlayer player, keeper;
     readonly Orders orders, save;
 
-    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, int Late = 0);
+    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, bool Beaten = false);
 
     public ClipTrials(string build, AnimationLibrary library, Rig rig)
     {
@@ -118,7 +118,8 @@ sealed partial class ClipTrials
         keeper.PlaceAndFace(spot, default);
         save.Give = null;
         save.SaveAlert = false;
-        for (int i = 0; i < 15; i++) Step();
+        // Time to get up from the last dive.
+        for (int i = 0; i < 150; i++) Step();
         spot = keeper.GetPosition();
         // Left of a keeper who looks along +x is +y.
         double way = 18 * flight, rise = (high - 0.5 + 4.905 * flight * flight) / flight;
@@ -144,6 +145,7 @@ sealed partial class ClipTrials
         MatchHumanoid body = player.GetMatchHumanoid();
         string clip = "";
         double wait = -1;
+        bool beaten = false;
         for (int i = 0; i < steps; i++)
         {
             ulong now = match.GetMatchTimeMs();
@@ -154,6 +156,8 @@ sealed partial class ClipTrials
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
+            // A dive that is planned to miss is not brought to the ball.
+            beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             if (play.clockMark != now) continue;
             body.UpdateHitBoxes();
             // A header's jump is shown, not simulated.
@@ -168,7 +172,7 @@ sealed partial class ClipTrials
                     Out(ball.z, box.Min.z, box.Max.z)).Length;
                 if (distance < nearest.Distance) nearest = (limb, distance);
             }
-            return new(clip, wait, nearest.Distance, nearest.Limb, true, play.frame - play.anim.Info.contactFrame);
+            return new(clip, wait, nearest.Distance, nearest.Limb, true, beaten);
         }
         return new(clip, wait, 99, "", false);
     }

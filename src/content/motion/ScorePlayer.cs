@@ -102,6 +102,7 @@ sealed class ScorePlayer
         {
             string? text = columns[Score.LeftArm + limb];
             if (text == null || frame >= frames) continue;
+            double heading = path.Heading(frame);
             var key = new LimbKey { Frame = frame };
             Point root = Root(frame).Flat;
             if (text[0] == '=')
@@ -116,8 +117,9 @@ sealed class ScorePlayer
             {
                 double[] n = Score.Numbers(text[1..]);
                 key.Pinned = true;
-                key.Spot = new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0) + (text[0] == '%' ? root : default);
-                if (!arm) { key.Yaw = n.Length > 2 ? n[2] : 0; key.Heel = n.Length > 3 ? n[3] : 0; }
+                key.Spot = Turn.AboutZ(heading) * new Point(n[0] / 100, n[1] / 100, arm ? n[2] / 100 : 0)
+                    + (text[0] == '%' ? root : default);
+                if (!arm) { key.Yaw = heading + (n.Length > 2 ? n[2] : 0); key.Heel = n.Length > 3 ? n[3] : 0; }
                 // A foot that already stands where it is wanted does not step.
                 if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04) (key.Spot, key.Same) =
                     (before.Spot, true);
@@ -127,8 +129,8 @@ sealed class ScorePlayer
             {
                 double[] n = Score.Numbers(text[1..]);
                 key.Touch = true;
-                key.Spot = ball + Turn.AboutZ(score.Aim) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
-                key.Yaw = (n.Length > 3 ? n[3] : 0) + score.Aim;
+                key.Spot = ball + Turn.AboutZ(heading + score.Aim) * new Point(n[0] / 100, n[1] / 100, n[2] / 100);
+                key.Yaw = heading + (n.Length > 3 ? n[3] : 0) + score.Aim;
                 key.Heel = n.Length > 4 ? n[4] : 0;
             }
             else
@@ -141,7 +143,7 @@ sealed class ScorePlayer
         }
     }
 
-    Point Root(double frame) => path.At(frame) + new Point(Offset(0, frame), Offset(1, frame), 0);
+    Point Root(double frame) => path.At(frame) + Turn.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
 
     /// The first and the last step are the path's own, so that the match reads the right speed.
     double Offset(int axis, double frame)

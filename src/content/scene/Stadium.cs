@@ -16,9 +16,9 @@ sealed class Stadium
 
     readonly Builder shell = new();
     readonly Builder cloths = new();
-    readonly List<string[]> banners = [];
+    readonly List<(string[] Line, float High)> banners = [];
     readonly List<Builder> crowd = [];
-    const int Banners = 16;
+    const int Banners = 32;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
 
@@ -38,7 +38,13 @@ sealed class Stadium
         {
             float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
             string[] sides = line[1].Split(',');
-            if (line[0] == "banner") { stadium.Banner(Array.IndexOf(edges, line[1]), line); continue; }
+            if (line[0] is "banner" or "cloth")
+            {
+                int edge = Array.IndexOf(edges, line[1]);
+                if (line[0] == "banner") stadium.Banner(edge, line, 14.3f, 13.1f, 1.6f);
+                else stadium.Banner(edge, line, -0.08f, 1.97f, 0.98f);
+                continue;
+            }
             for (int edge = 0; edge < 8; edge++)
             {
                 if (!sides.Contains(edges[edge])) continue;
@@ -57,13 +63,13 @@ sealed class Stadium
         {
             for (int i = 0; i < stadium.banners.Count; i++)
             {
-                string[] line = stadium.banners[i];
+                (string[] line, float high) = stadium.banners[i];
                 canvas.Save();
                 canvas.ClipRect(new SkiaSharp.SKRect(0, i * 64, 1024, i * 64 + 64));
                 canvas.Clear(SkiaSharp.SKColor.Parse(line[4]));
                 string text = string.Join(' ', line[6..]);
-                // Cloth is 1.6 m high and wider than its part of the picture.
-                float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / 1.6f);
+                // Cloth is wider than its part of the picture.
+                float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
                 canvas.Translate(512, i * 64 + 32);
                 canvas.Scale(stretch, 1);
                 letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / Letters.Width(text, 1)), SkiaSharp.SKColor.Parse(line[5]), 1.5f);
@@ -150,22 +156,21 @@ sealed class Stadium
         shell.Quad(a, d, c, b);
     }
 
-    /// Fans hang them over the front of the upper stand.
-    void Banner(int edge, string[] line)
+    /// Fans hang them over the front of the upper stand and over the wall before the lowest row.
+    void Banner(int edge, string[] line, float outward, float top, float high)
     {
         float at = float.Parse(line[2], CultureInfo.InvariantCulture), half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
-        const float outward = 14.3f, top = 13.1f, high = 1.6f;
         Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from), middle = (from + to) / 2;
         // The outline turns right as seen from above, so its start is on the left of who looks from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
         float v = banners.Count / (float)Banners;
-        banners.Add(line);
+        banners.Add((line, high));
         const int folds = 8;
         for (int i = 0; i < folds; i++)
         {
             float t = (float)i / folds, u = (i + 1f) / folds;
             Vector2 p = Vector2.Lerp(a, b, t), q = Vector2.Lerp(a, b, u);
-            float Slack(float x) => -0.16f * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
+            float Slack(float x) => -0.1f * high * MathF.Sin(x * MathF.PI * 4) * MathF.Sin(x * MathF.PI * 4);
             int first = cloths.Point(Up(p, top - high + Slack(t)), -Vector3.UnitY, new(t, v + 1f / Banners), Vector4.One);
             cloths.Point(Up(p, top), Vector3.UnitY, new(t, v), Vector4.One);
             cloths.Point(Up(q, top), Vector3.UnitY, new(u, v), Vector4.One);

@@ -39,8 +39,14 @@ sealed class BodyPose
     bool hasLast;
     float leftHeight, blendStart, blendLength;
 
+    /// How fast a body takes over another speed, per second.
+    const float settling = 16;
+
     /// Where the root was shown last.
     public Vector3 Presented { get; private set; }
+    /// How far it was shown from where the match has it.
+    public Vector3 Lag { get; private set; }
+    Vector3 place, speed, lagSpeed;
 
     public void Attach(SHumanoidInfo model)
     {
@@ -55,6 +61,7 @@ sealed class BodyPose
         blendLength = 0;
         Array.Fill(left, Quaternion.Identity);
         leftHeight = 0;
+        Lag = lagSpeed = speed = default;
     }
 
     /// Another clip begins with the next pose.
@@ -121,10 +128,22 @@ sealed class BodyPose
     {
         way = request.HasPosition ? new(0, way.Y, 0) : Vector3.Transform(way, Around(request.Heading));
         Vector3 wanted = way + request.Position + new Vector3(0, extraHeight, 0);
-        if (request.Ahead > 0 && hasLast)
-            wanted = Vector3.Lerp(Presented, wanted, request.Passed / (request.Passed + request.Ahead));
-        Presented = wanted;
-        rig.Node.Position = wanted;
+        if (request.Ahead > 0 && hasLast) wanted = Vector3.Lerp(place, wanted, request.Passed / (request.Passed + request.Ahead));
+        if (hasLast && request.Passed > 0) Soften((wanted - place) / (request.Passed / 1000), request.Passed / 1000);
+        place = wanted;
+        rig.Node.Position = Presented = wanted + Lag;
+    }
+
+    /// Who is led to the ball, or pushed, changes his speed from one step to the next. A body has weight: it is shown to do so within
+    /// a tenth of a second, and lags behind by a hand's breadth at most.
+    void Soften(Vector3 now, float seconds)
+    {
+        now.Y = 0;
+        lagSpeed += speed - now;
+        speed = now;
+        Vector3 pull = lagSpeed + settling * Lag;
+        float fade = MathF.Exp(-settling * seconds);
+        (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - settling * seconds * pull) * fade);
     }
 
     /// No joint turns faster than this, in radians a second.

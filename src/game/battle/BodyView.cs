@@ -13,6 +13,8 @@ public abstract class BodyView : Component
     public SHumanoidInfo Rig { get; private set; } = null!;
     protected MatchSimulation Match { get; private set; } = null!;
     protected abstract MatchPlayerBase Figure { get; }
+    /// How far he is shown from where the match has him.
+    protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();
 
     public override int Order => 10;
@@ -46,12 +48,13 @@ public abstract class BodyView : Component
         float ahead = playback.stamp - now;
         BodyPose.Request next = new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
             playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
-        if (!playback.isNewClip || passed is < 0 or > 500)
+        bool changes = clip != playback.anim || clipStart != playback.clipStart;
+        if (changes && !playback.isNewClip || passed is < 0 or > 500)
         {
             pose.Forget();
             Rig.ForgetFeet();
         }
-        else if (clip != playback.anim || clipStart != playback.clipStart) pose.Restart(next);
+        else if (changes) pose.Restart(next);
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.Apply(next);
         Rig.PoseSeconds = passed / 1000;

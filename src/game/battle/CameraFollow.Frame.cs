@@ -9,14 +9,22 @@ public sealed partial class CameraFollow
     MatchPlayer? lastControlledPlayer;
     float possessionTimer, easedAttackSign;
 
+    /// What the pictures from the stand leave in front of the ball, towards the goal that is attacked, in metres.
+    const float room = 4;
+    /// Above 1 the camera is ahead of a ball that runs on.
+    const float anticipation = 1.5f;
+    Vector3 trail;
+    float easedRoom, goalmouth;
+
     protected override void OnLateUpdate()
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
-        float delta = App.Delta;
+        float delta = cut ? 10 : App.Delta;
+        cut = false;
         switch (CameraMoveType)
         {
             case CameraMoveType.classic: FollowClassic(match, delta); break;
-            case CameraMoveType.TV: FollowTV(delta); break;
+            case CameraMoveType.TV: FollowTV(match, delta); break;
             case CameraMoveType.dynamic: FollowDynamic(match, delta); break;
             case CameraMoveType.follow: FollowPlayer(match, delta); break;
             case CameraMoveType.entergame: Enter(); break;
@@ -32,9 +40,23 @@ public sealed partial class CameraFollow
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
     }
 
+    /// The calm point is behind a ball that runs. Whoever watches wants to see where it goes.
+    Vector3 LookAhead(MatchSimulation match, float delta)
+    {
+        trail = Maths.Lerp(trail, Flat(targetball.WorldPosition - target.Position), 2.2f * delta);
+        float attack = match.GetTeam(match.GetControlSide())?.GetAttackDirection() ?? 0;
+        easedRoom = Maths.Lerp(easedRoom, attack * room, delta);
+        // A corner is aimed at the men before the goal.
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool corner = restart.active && restart.kind == SetPieceType.Corner;
+        goalmouth = Maths.Lerp(goalmouth, corner ? 0.65f : 0, (corner ? 3 : 0.9f) * delta);
+        Vector3 at = target.Position + trail * anticipation;
+        return new(at.X + easedRoom, 0, at.Z * (1 - goalmouth));
+    }
+
     void FollowClassic(MatchSimulation match, float delta)
     {
-        Vector3 at = target.Position;
+        Vector3 at = LookAhead(match, delta);
         float x = Math.Clamp(at.X, PosXFollow.X - 1, PosXFollow.Y + 1);
         if (match.Options.IsSmallPitch)
         {
@@ -77,29 +99,20 @@ public sealed partial class CameraFollow
         return same && possessionTimer >= PossessionTimeMax ? fovZ * (1 - FOVChangePercent_Player) : fovX;
     }
 
-    void FollowTV(float delta)
+    /// Stands high beside the halfway line and turns after play: at the ends the stands behind the goals are seen.
+    void FollowTV(MatchSimulation match, float delta)
     {
-        Vector3 at = target.Position;
-        broadcastPosition = tvBasePosition + new Vector3(
-            Math.Clamp(at.X, PosXFollow.X, PosXFollow.Y), 0, Math.Clamp(at.Z, PosZFollow.X, PosZFollow.Y));
-        float half = (float)GameDefines.pitchHalfH_Eleven, turn = tvTurn.X, fov = tvBaseFov;
-        if (at.Z < 0)
-        {
-            float t = Math.Min(-at.Z / (half - 15), 1) * 0.33f;
-            broadcastPosition.Z *= 1 + t / 1.8f;
-            turn *= 1 + t;
-            fov *= 1 + 1.8f * t;
-        }
-        else if (at.Z > 5)
-        {
-            float k = 1 - 0.19f * Math.Min(Math.Abs(at.Z - 10) / (half - 20), 1);
-            turn *= k;
-            fov *= k;
-        }
-        Node.Position = broadcastPosition;
-        broadcastRotation.X = Maths.Lerp(broadcastRotation.X, turn, 2 * delta);
-        Node.Rotation = broadcastRotation;
-        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, fov, 2 * delta);
+        Vector3 at = LookAhead(match, delta);
+        at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, -24, 15));
+        tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
+        // Restarts from the goal and the centre spot go far.
+        RestartState restart = match.GetReferee().GetRestartState();
+        bool far = restart.active && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
+        tvSpread = Maths.Lerp(tvSpread, far ? 29 : 21 - 3 * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
+        Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
+        Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
+        Node.Rotation = Maths.Look(way);
+        viewCamera.Fov = 2 * Degrees(MathF.Atan(tvSpread / 2 / way.Length()));
     }
 
     void FollowDynamic(MatchSimulation match, float delta)
@@ -117,6 +130,11 @@ public sealed partial class CameraFollow
 
     void FollowPlayer(MatchSimulation match, float delta)
     {
+        if (match.GetUserSide() < 0)
+        {
+            FollowBall(match, delta);
+            return;
+        }
         sideSign = match.GetLocalTeam().GetAttackDirection();
         int side = sideSign < 1 ? -1 : 1;
         Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0);
@@ -127,6 +145,16 @@ public sealed partial class CameraFollow
             : Look(goalPosition, ahead, 15);
         goalPosition.Y = 3;
         Ease(3 * delta);
+    }
+
+    /// Nobody steers: then it goes along behind the ball and always looks the same way, whoever has it.
+    void FollowBall(MatchSimulation match, float delta)
+    {
+        sideSign = match.GetLocalTeam().GetAttackDirection();
+        Vector3 at = Flat(LookAhead(match, delta)), goal = new(75 * sideSign, 0, 0);
+        goalPosition = at - 11 * Unit(goal - at) + new Vector3(0, 3.6f, 0);
+        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        Ease(4 * delta);
     }
 
     void Enter()

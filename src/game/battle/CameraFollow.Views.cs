@@ -6,16 +6,17 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, tvBaseFov = 15.2f, followFov = 40;
-    static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 20, -48), dynamicPosition = new(0, 18, -65);
-    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(22, 0), dynamicTurn = Euler(17, 0);
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, tvEnd = 46;
+    static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
+    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0), dynamicTurn = Euler(17, 0);
 
     readonly List<Vector3> enterPath = [];
     int enterStep;
     Quaternion enterEnd = classicTurn;
 
     int sideSign = 1;
-    Vector3 goalPosition, broadcastPosition;
+    Vector3 goalPosition, broadcastPosition, tvAim, tvSpeed;
+    float tvSpread = 21;
     Quaternion goalRotation = Quaternion.Identity, broadcastRotation = classicTurn;
     float currentFov = 17, backviewFov = 12;
     Vector3 classicBasePosition = enterPoint;
@@ -74,6 +75,7 @@ public sealed partial class CameraFollow
         if (type is not (CameraMoveType.none or CameraMoveType.entergame or CameraMoveType.max)) CameraMoveType = type;
         bool forPlay = type is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
         if (makeDefault && forPlay) CameraDefaultType = type;
+        if (forPlay) Cut();
         ApplyClipPlanes();
     }
 
@@ -85,10 +87,6 @@ public sealed partial class CameraFollow
             case CameraMoveType.classic:
                 Node.Rotation = broadcastRotation = classicTurn;
                 viewCamera.Fov = currentFov = 17;
-                break;
-            case CameraMoveType.TV:
-                Node.Rotation = tvTurn;
-                Node.Position = tvBasePosition;
                 break;
             case CameraMoveType.dynamic:
                 ball = targetball.WorldPosition;

@@ -41,7 +41,7 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, dynamicState = true;
+    bool stopped, dynamicState = true, cut;
 
     public override int Order => 50;
 
@@ -72,9 +72,16 @@ public sealed partial class CameraFollow : Component
     /// The referee asks for a view of a set piece of the user's side, or, with -1, for the usual one.
     void ShowView(MatchSignal signal)
     {
-        if (signal.A < 0) ChangeViewType(StoredView, true);
+        if (signal.A < 0)
+        {
+            // Who only watches has it all the time.
+            if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
+        }
         else if (Match?.GetUserSide() >= 0) ChangeViewType((CameraMoveType)signal.A, false);
     }
+
+    /// Everything has been put somewhere else: the next picture does not ease towards it.
+    internal void Cut() => cut = true;
 
     /// Freezes the camera where it is.
     public void SetStop(bool value) => stopped = value;
@@ -113,8 +120,12 @@ public sealed partial class CameraFollow : Component
     void ApplyClipPlanes()
     {
         GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (CameraMoveType.follow or CameraMoveType.Penaltyview));
-        bool stand = CameraMoveType == CameraMoveType.classic;
-        (viewCamera.Near, viewCamera.Far) = stand ? (27, 125) : (1, 200);
+        (viewCamera.Near, viewCamera.Far) = CameraMoveType switch
+        {
+            CameraMoveType.classic => (27, 125),
+            CameraMoveType.TV => (27, 260),
+            _ => (1, 200),
+        };
     }
 
     // What it looks at

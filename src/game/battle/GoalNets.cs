@@ -51,6 +51,13 @@ sealed class GoalNets
         Matrix4x4 world = net.Node.World;
         Matrix4x4.Invert(world, out Matrix4x4 local);
 
+        // So far the ball is beyond where the net hangs: there the net lies around it.
+        const float size = 0.15f, reach = 0.5f;
+        Vector3 hanging = new(side * Math.Clamp(ball.X * side, line, line + (float)defines.goalDepth),
+            Math.Clamp(ball.Y, 0, (float)defines.goalHeight), Math.Clamp(ball.Z, -half, half));
+        Vector3 beyond = ball - hanging;
+        if (beyond.LengthSquared() > 1e-6f) beyond += Vector3.Normalize(beyond) * size;
+
         float nearest = float.MaxValue;
         foreach (Vector3 rest in net.Rest) nearest = Math.Min(nearest, Vector3.Distance(Vector3.Transform(rest, world), ball));
         for (int i = 0; i < net.Rest.Length; i++)
@@ -63,7 +70,11 @@ sealed class GoalNets
             float pull = MathF.Sin(near * tied * behind * low * MathF.PI - MathF.PI / 2) * 0.5f + 0.5f;
             Vector3 pulled = Vector3.Lerp(at, ball, pull);
             bool outward = Math.Abs(pulled.X) > Math.Abs(at.X) || Math.Abs(pulled.Y) > Math.Abs(at.Y) || Math.Abs(pulled.Z) > Math.Abs(at.Z);
-            net.Mesh.Points[i] = pull > 0 && outward ? Vector3.Transform(pulled, local) : net.Rest[i];
+            if (pull <= 0 || !outward) pulled = at;
+            float around = MathF.Exp(-Vector3.DistanceSquared(at, hanging) / (2 * reach * reach));
+            Vector3 covering = at + beyond * around;
+            if (Vector3.DistanceSquared(covering, at) > Vector3.DistanceSquared(pulled, at)) pulled = covering;
+            net.Mesh.Points[i] = Vector3.Transform(pulled, local);
         }
         net.Mesh.Changed();
         deformed = true;

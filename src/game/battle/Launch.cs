@@ -68,6 +68,7 @@ public sealed partial class Launch : Component
         }
         runner = new(match, Controls, Signals);
         scene.PrepareReplay(runner, Signals, this);
+        if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;

@@ -76,7 +76,7 @@ public sealed class MatchPlayerView : BodyView
         {
             // What the body does not make up for itself.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
-            Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, missing * SFixMath.SineEaseBlendFloat(part, 0.5f));
+            Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
         else Rig.SetTouchIK(IKSide.None, default);
         if (Rig.GetAirIK() != IKSide.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airFrame - playback.frame) / 20f));

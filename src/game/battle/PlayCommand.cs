@@ -11,10 +11,13 @@ static class PlayCommand
     {
         public double Seconds { get; init; }
         public string? Picture { get; init; }
-        /// More pictures, 0.1 s apart, to see how things move.
+        /// More pictures, so many seconds apart, to see how things move.
         public int Series { get; init; } = 1;
+        public double Every { get; init; } = 0.1;
         public bool Report { get; init; }
         public MatchMoment Moment { get; init; }
+        /// Seconds of match time, in place of a moment.
+        public double Time { get; init; }
         /// Seconds after the moment.
         public double After { get; init; }
         public MatchSetup Setup { get; init; } = new();
@@ -24,8 +27,8 @@ static class PlayCommand
         public (int Width, int Height) Size { get; init; } = (1280, 720);
     }
 
-    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end] "
-        + "[--after SECONDS] [--series N] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
+    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
 
     public static int Run(string[] arguments)
     {
@@ -34,7 +37,7 @@ static class PlayCommand
             Console.Error.WriteLine(usage);
             return 2;
         }
-        bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None);
+        bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
         MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
@@ -42,10 +45,10 @@ static class PlayCommand
         if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (!alone) setup = setup with { AILevel = GameSettings.Instance.AILevel };
         if (wishes.Picture != null) Quality.Level = 2;
-        ulong moment = 0;
-        if (wishes.Moment != MatchMoment.None)
+        ulong moment = (ulong)(wishes.Time * 1000);
+        if (moment != 0 || wishes.Moment != MatchMoment.None)
         {
-            moment = MomentFinder.Find(setup, wishes.Moment);
+            if (moment == 0) moment = MomentFinder.Find(setup, wishes.Moment);
             if (moment == 0) return 1;
             // A replay needs something to show.
             ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
@@ -58,7 +61,7 @@ static class PlayCommand
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
         {
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
-            session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Report);
+            session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Every, wishes.Report);
         }
         if (wishes.Picture == null || wishes.Report) App.Run();
         else
@@ -104,13 +107,14 @@ static class PlayCommand
         string? picture;
         bool report;
         int series, taken;
+        double every;
         double now, since, lastPicture;
         List<(double Tick, double Picture)> times = [];
         List<(double Tick, double Picture)>? match;
 
-        public void Begin(double seconds, ulong moment, double after, string? picture, int series, bool report)
+        public void Begin(double seconds, ulong moment, double after, string? picture, int series, double every, bool report)
         {
-            this.series = series;
+            (this.series, this.every) = (series, every);
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
             Launch.WatchesFrameRate = !report;
@@ -140,7 +144,7 @@ static class PlayCommand
             bool last = ++taken >= series;
             Quality.Best();
             App.SavePicture(series == 1 ? picture! : Path.ChangeExtension(picture!, null) + $"-{taken}.png", _ => IsOver = last);
-            (moment, seconds) = (0, last ? double.MaxValue : now + 0.1);
+            (moment, seconds) = (0, last ? double.MaxValue : now + every);
         }
 
         /// The same window again with nothing in it, to know what the match itself costs.
@@ -205,6 +209,8 @@ static class PlayCommand
             {
                 case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
                 case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
+                case "--every" when isNumber: wishes = wishes with { Every = number }; break;
+                case "--at" when isNumber: wishes = wishes with { Time = number }; break;
                 case "--after" when isNumber: wishes = wishes with { After = number }; break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;

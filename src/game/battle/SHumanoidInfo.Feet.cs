@@ -97,7 +97,12 @@ public sealed partial class SHumanoidInfo
     internal float PoseSeconds { get; set; }
 
     /// He was put somewhere else.
-    internal void ForgetFeet() => leftFoot = rightFoot = default;
+    internal void ForgetFeet()
+    {
+        leftFoot = rightFoot = default;
+        (groundSide, groundWeight, groundTarget, groundFading) = (IKSide.None, 0, null, false);
+        airSide = IKSide.None;
+    }
 
     void Plant(ref Foot foot, IKSide side)
     {

@@ -76,9 +76,9 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
-        bool ownRestart = match.IsPlayStopped() && match.GetControlSide() == match.GetUserSide();
-        bool placeKick = ownRestart && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
-        Vector3 anchor = (placeKick ? scene.Ball : view.Rig.Node).WorldPosition;
+        bool inControl = match.GetControlSide() == match.GetUserSide();
+        bool placeKick = inControl && match.IsPlayStopped() && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
+        Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
         hubPosition = anchor with { Y = 0 };
 
         Put(defaultRoot);

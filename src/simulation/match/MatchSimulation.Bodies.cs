@@ -86,7 +86,7 @@ public sealed partial class MatchSimulation
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
-        SFix balance = SFix.kDotThree * GetTurnedTowards(a, fromB) - SFix.kDotThree * GetTurnedTowards(b, -fromB)
+        SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
             - SFix.Clamp((a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10, -SFix.kDotTwo, SFix.kDotTwo)
             + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
         if ((a.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;

@@ -108,6 +108,20 @@ public class MatchRunnerTests
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
+    /// No sound twice, and none of a step that never was.
+    [Fact]
+    public void GuessedStepsSendNothingThatDidNotHappen()
+    {
+        List<MatchSignal> Signals(bool late)
+        {
+            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true });
+            var log = new SignalLog();
+            new MatchRunner(match, new Line(100000, late), log).RunUntil(21000);
+            return log.Signals.Where(signal => signal.Time < 20000).Select(signal => signal with { Record = null }).ToList();
+        }
+        Assert.Equal(Signals(false), Signals(true));
+    }
+
     /// The picture is taken between the two halves of a tick.
     [Fact]
     public void AWrongGuessIsMendedBeforeAnybodySeesIt()

@@ -1,0 +1,69 @@
+using Simulation;
+
+namespace Content;
+
+/// How long a dribbler takes from the stick's change to his new way.
+sealed partial class ClipTrials
+{
+    /// Seconds until he runs within 25 degrees of the new way, the furthest that the ball was from him until then, and the
+    /// clip that turned him; -1 when he lost the ball or never turned.
+    public readonly record struct TurnResult(double Time, double Ball, string Clip);
+
+    /// He dribbles toward +x for a while, then the stick goes so many degrees to the left.
+    public TurnResult Turn(double speed, int phase, double turn)
+    {
+        match.SetBallHolder(null);
+        Ball ball = match.GetBall();
+        player.PlaceAndFace(At(-35, 0), At(0, 0));
+        FixVector3 way = At(1, 0);
+        void Run(PlayerCommand command, PlayerActionType action)
+        {
+            command.actionType = action;
+            command.hasDesiredDirection = command.hasDesiredLookAt = true;
+            command.desiredDirection = way;
+            command.desiredVelocity = new SFix((int)(speed * 10), 10);
+            command.desiredLookAt = player.GetPosition() + player.GetVelocity() / 5 + way * 10;
+        }
+        orders.Give = command => Run(command, PlayerActionType.Movement);
+        orders.Otherwise = null;
+        ball.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
+        for (int i = 0; i < 100; i++) Step();
+        ball.ResetSituation((player.GetPosition().FlattenZ() + At(1.2, -0.1)).ToSVector3());
+        ball.SetMomentum(At(speed + 0.4, 0));
+        orders.Give = command => Run(command, PlayerActionType.BallControl);
+        orders.Otherwise = command => Run(command, PlayerActionType.Movement);
+        for (int i = 0; i < 120 + phase; i++) Step();
+        double Gap() => (ball.CurrentPos() - player.GetPosition()).FlattenZ().Magnitude() / Metre;
+        if (Gap() > 3) return new(-1, Gap(), "lost before");
+
+        way = At(Math.Cos(turn * Math.PI / 180), Math.Sin(turn * Math.PI / 180));
+        double furthest = 0;
+        for (int i = 1; i <= 200; i++)
+        {
+            Step();
+            furthest = Math.Max(furthest, Gap());
+            FixVector3 velocity = player.GetVelocity().FlattenZ();
+            if (velocity.Magnitude() > 0.8 * Metre && FixVector3.Dot(velocity.NormalizedOr(default), way) > 9063)
+                return new(i / 100.0, furthest, player.GetPlayback().anim.GetName());
+        }
+        return new(-1, furthest, player.GetPlayback().anim.GetName());
+    }
+
+    public static void PrintTurns(string build, AnimationLibrary library, Rig rig)
+    {
+        (double Speed, double Degrees)[] kinds =
+            [.. new[] { 3.5, 5, 7 }.SelectMany(s => new[] { 45.0, 90, 135, 180 }.Select(t => (s, t)))];
+        var lines = new string[kinds.Length];
+        Parallel.For(0, kinds.Length, i =>
+        {
+            var trials = new ClipTrials(build, library, rig);
+            TurnResult[] all = [.. Enumerable.Range(0, 24).Select(p => trials.Turn(kinds[i].Speed, p * 4, kinds[i].Degrees))];
+            double[] times = [.. all.Where(r => r.Time > 0).Select(r => r.Time).Order()];
+            string clips = string.Join(", ", all.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count())
+                .Select(g => $"{g.Key} {g.Count()}"));
+            lines[i] = times.Length == 0 ? $"turn {kinds[i]}: never; {clips}" : FormattableString.Invariant(
+                $"turn {kinds[i].Degrees} at {kinds[i].Speed}: {times.Length} of {all.Length}, {times.Average():0.00} s, {times[0]:0.00} to {times[^1]:0.00}, ball {all.Max(r => r.Ball):0.0} m: {clips}");
+        });
+        foreach (string line in lines) Console.WriteLine(line);
+    }
+}

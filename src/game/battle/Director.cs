@@ -1,0 +1,178 @@
+using Simulation;
+
+namespace Game;
+
+/// While play rests, the picture cuts to whoever matters: to the man who takes the restart, in the moment in which everybody
+/// is put in his place, and to the scorer who runs away to cheer. Then it cuts back to the view that was chosen.
+public sealed class Director : Component
+{
+    /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
+    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f;
+    /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
+    const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
+    /// Between touchline and boards; who is far away is filmed from higher up, over the others.
+    const float cameraZ = -38.4f, lowest = 1.3f;
+    /// Who stands nearer than this part of the way is left out.
+    const float nearest = 0.72f;
+
+    MatchScene scene = null!;
+    MatchSimulation match = null!;
+    Camera camera = null!;
+    ulong placedFor = ulong.MaxValue, goalTime;
+    int scorer = -1;
+
+    MatchPlayerView? shown;
+    float until, height, sunk;
+    Vector3 place, aim;
+    bool fresh, panorama;
+
+    /// What the chosen view had, while another picture is shown.
+    (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
+
+    public bool IsAway => waiting != null;
+
+    /// After the camera, before the names over the heads.
+    public override int Order => 52;
+
+    internal static void Make(Node node, MatchScene scene, MatchSimulation match) => node.Add<Director>(director => (director.scene, director.match) = (scene, match));
+
+    protected override void OnStart()
+    {
+        camera = Node.Need<Camera>();
+        Launch.Instance!.Signals.On(MatchSignalKind.Goal, this, signal => (goalTime, scorer) = (signal.Time, signal.C == 1 ? -1 : signal.Player));
+        Launch.Instance.Signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
+    }
+
+    protected override void OnUpdate()
+    {
+        if (sunk != 0) scene.Ball.WorldPosition += new Vector3(0, sunk, 0);
+        sunk = 0;
+        // The chosen view goes along with play meanwhile.
+        if (waiting is not { } view) return;
+        (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
+        waiting = null;
+    }
+
+    protected override void OnLateUpdate()
+    {
+        Direct();
+        SizeBall();
+    }
+
+    /// From the stand a ball of its true size would get lost. The nearer the camera, the less is added, and it stays on the grass.
+    void SizeBall()
+    {
+        const float nearBy = 90, farAway = 45, bulk = 0.107f;
+        Node ball = scene.Ball;
+        Vector3 at = ball.WorldPosition;
+        // That a metre takes in a picture 720 high.
+        float pixels = 360 / MathF.Tan(camera.Fov * MathF.PI / 360) / Math.Max(1, Vector3.Distance(at, Node.Position));
+        float near = Math.Clamp((pixels - farAway) / (nearBy - farAway), 0, 1);
+        ball.Scale = Vector3.Lerp(GameDefines.kBallNormalScale, GameDefines.kBallCloseScale, near);
+        sunk = (GameDefines.kBallNormalScale.Y - ball.Scale.Y) * bulk * Math.Clamp(1.2f - at.Y, 0, 1);
+        ball.WorldPosition = at with { Y = at.Y - sunk };
+    }
+
+    void Direct()
+    {
+        if (CameraFollow.Instance is not { } view || view.GetStop() || match.IsPlayback() || match.IsGameOver()) return;
+        RestartState restart = match.GetReferee().GetRestartState();
+        float now = scene.PresentTime;
+        if (restart.active && restart.startTime != placedFor && now >= restart.startTime)
+        {
+            placedFor = restart.startTime;
+            BallAverage.Ins?.Reset();
+            view.Cut();
+            Return();
+            if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker) Show(taker, now + takerShown * 1000, standing);
+            // Once more the man of the moment, before the ball lies in the middle again.
+            else if (restart.beginTime > now + 2500)
+            {
+                if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
+                else (panorama, until) = (true, now + panoramaShown * 1000);
+            }
+            scorer = -1;
+        }
+        else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
+        {
+            if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + cheering * 1000, running);
+            goalTime = 0;
+        }
+        if (shown == null && !panorama) return;
+        if (now >= until || shown?.Player.IsOnPitch() == false) Return();
+        else if (panorama) FilmStadium((until - now) / 1000);
+        else Film();
+    }
+
+    void Show(MatchPlayer player, float until, float height)
+    {
+        bool chosen = CameraFollow.Instance?.CameraMoveType is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
+        if (!chosen) return;
+        (shown, panorama) = (scene.Find(player), false);
+        (this.until, this.height, fresh) = (until, height, true);
+    }
+
+    void Return() => (shown, panorama) = (null, false);
+
+    /// A period begins with the whole ground, from under the roof.
+    void FilmStadium(float left)
+    {
+        float side = match.GetPeriod() == MatchPeriod.FirstHalf ? -1 : 1;
+        Leave();
+        Node.Position = new(side * (42 + 2 * left), 17 + left, -35);
+        Node.Rotation = Maths.Look(new Vector3(side * -14, 5, 16) - Node.Position);
+        (camera.Fov, camera.Near, camera.Far) = (50, 1, 400);
+    }
+
+    void Leave() => waiting = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
+
+    /// How far the next man is from the line of sight, up to a metre.
+    float Clearance(Vector3 from, Vector3 to)
+    {
+        const float enough = 1;
+        float least = enough, length = Vector3.Distance(from, to);
+        Vector3 way = (to - from) / length;
+        foreach (MatchPlayerView other in scene.Players)
+        {
+            if (other == shown || !other.Player.IsOnPitch()) continue;
+            Vector3 body = other.Rig.Node.WorldPosition with { Y = to.Y };
+            float along = Vector3.Dot(body - from, way);
+            if (along < length * nearest || along > length + 1) continue;
+            least = Math.Min(least, Vector3.Distance(body, from + way * along));
+        }
+        return least;
+    }
+
+    void Film()
+    {
+        Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
+        // The ball that he is about to play belongs into the picture.
+        if (ball.Length() < 3.5f) body += ball * 0.45f;
+        body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
+        height *= 1 - 0.05f * App.Delta;
+        if (fresh)
+        {
+            aim = body;
+            // From the middle of the pitch outward: stands and the corner flag are behind him.
+            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1);
+            float inward = body.X < 0 ? 1 : -1, best = float.MinValue;
+            Vector3 face = shown.Player.GetStateVectorC().ToSceneVector();
+            foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+            {
+                Vector3 from = new(body.X + inward * (7 + 20 * far) * side, lowest + 1.2f * far, cameraZ);
+                float seen = Clearance(from, body) + 0.8f * Vector3.Dot(face, Vector3.Normalize(from - body));
+                if (seen <= best + 0.1f) continue;
+                (place, best) = (from, seen);
+            }
+            fresh = false;
+        }
+        aim = Maths.Lerp(aim, body, pace * App.Delta);
+        Leave();
+        float distance = Vector3.Distance(place, aim);
+        Node.Position = place;
+        Node.Rotation = Maths.Look(aim - place);
+        camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
+        // Nobody stands in the way.
+        (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
+    }
+}
