@@ -74,4 +74,18 @@ public class ClipTests
         Assert.InRange(distances[^1], 0, 0.5);
         Assert.InRange(outcome.Late.Count(), 0, 10);
     }
+
+    /// Nobody may wait for his player to finish a touch.
+    [Fact]
+    public void DribblersFollowTheStick()
+    {
+        ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
+        foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library, Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))))
+        {
+            if (turn.Speed > 5) continue;
+            string what = $"turning {turn.Degrees} at {turn.Speed}";
+            Assert.True(turn.Times.Length == turn.All.Length, $"{what}: he lost the ball or ran on");
+            Assert.True(turn.Times.Average() < (turn.Speed < 5 ? 0.68 : 0.57), $"{what}: {turn.Times.Average():0.00} s");
+        }
+    }
 }

@@ -24,7 +24,7 @@ sealed class ClipMaker
         if (Over(plan) is { } over)
         {
             Point ball = plan.Touch < 0 ? default : Ball(plan, poses).First().Item2 - path.At(plan.Touch);
-            var gesture = new Gesture(Figure, over, path, ball);
+            var gesture = new Gesture(Figure, over, path, plan.Touch, ball);
             for (int f = 0; f < poses.Length; f++) gesture.Apply(poses[f], f);
         }
         else if (plan.Touch >= 0 || plan.Type is not "movement") throw new FormatException($"{plan.Name} has no key poses");
@@ -57,7 +57,18 @@ sealed class ClipMaker
     {
         double from = plan.Touch >= 0 ? plan.Touch - 4 : 4, to = plan.Touch >= 0 ? plan.Frames - 2 : plan.Frames - 6;
         double Changed(double frame) => Ease.Smooth((frame - from) / (to - from));
-        return new(plan.Frames, f => Ease.Mix(plan.Start, plan.End, Changed(f)), f => plan.Turn * Changed(f),
+        // Nobody runs round a sharp corner: he brakes into it and pushes off again.
+        double brake = plan.Type == "ballcontrol" && plan.Start > 0 && plan.End > 0 && plan.Turn >= 90
+            ? 0.65 * (1 - Math.Cos(plan.Turn * Ease.Radians)) / 2 : 0;
+        double Speed(double frame)
+        {
+            double share = Changed(frame);
+            // The match lets a body's own speed go over into the clip's in the same way: a jogger keeps his.
+            if (plan.Early) return plan.End + (plan.Start - plan.End) * Math.Max(0, 1 - frame * frame / 81)
+                - 4 * brake * share * (1 - share) * plan.End;
+            return Ease.Mix(plan.Start, plan.End, share) * (1 - 4 * brake * share * (1 - share));
+        }
+        return new(plan.Frames, Speed, f => plan.Turn * Changed(f),
             f => new(0, -plan.Step * Ease.Smooth((f - 4) / (plan.Touch + 2)), 0));
     }
 
@@ -97,7 +108,7 @@ sealed class ClipMaker
 
     /// Where a footballer likes the ball at his right foot: further ahead the faster he runs.
     static Point AtFoot(ClipPlan plan, double speed, double height) =>
-        new(plan.LeftFoot ? 0.10 : -0.10, -Math.Min(0.34 + 0.066 * speed, 0.70), height);
+        new(plan.LeftFoot ? 0.10 : -0.10, plan.Early ? -0.70 : -Math.Min(0.34 + 0.066 * speed, 0.70), height);
 
     static IEnumerable<(int, Point)> Ball(ClipPlan plan, Pose[] poses)
     {

@@ -9,6 +9,8 @@ sealed class ClipPlan
     public string Ball = "", Plant = "";
     public double? Kick;
     public bool LeftFoot;
+    /// Has his last speed soon after the start, long before the touch.
+    public bool Early;
     /// Frames in which either foot comes down.
     public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
@@ -62,6 +64,7 @@ sealed class ClipPlan
             case "kick": Kick = Wave.Number(value); break;
             case "plant": Plant = value; break;
             case "step": Step = Wave.Number(value); break;
+            case "early": Early = true; break;
             case "foot": LeftFoot = value == "left"; break;
             case "left": Left = Score.Numbers(value); break;
             case "right": Right = Score.Numbers(value); break;

@@ -9,6 +9,8 @@ sealed partial class ClipTrials
 
     static List<Case> Cases()
     {
+        // Seconds; a dribbler looks for his next clip every 30 ms.
+        const double found = 0.3 + 0.03;
         var cases = new List<Case>();
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
@@ -37,7 +39,7 @@ sealed partial class ClipTrials
                             if (speed == 0) continue;
                             cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
                                 t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
-                                    turn, turn > 45 ? Math.Min(speed, 3.5) : speed), 0.3,
+                                    turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found,
                                     FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
                         }
             }
@@ -90,7 +92,7 @@ sealed partial class ClipTrials
         /// Balls that nobody met, and those that did not beat the keeper though they should.
         public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
-            .Select(t => $"{t.Name}, {t.More}");
+            .Select(t => FormattableString.Invariant($"{t.Name}, {t.More}: {t.Result.Wait:0.00} s"));
         /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.
         public double[] Distances => [.. All.Where(t => t.Result is { Touched: true, Beaten: false })
             .Select(t => t.Result.Distance).Order()];

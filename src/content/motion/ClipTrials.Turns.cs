@@ -49,21 +49,37 @@ sealed partial class ClipTrials
         return new(-1, furthest, player.GetPlayback().anim.GetName());
     }
 
-    public static void PrintTurns(string build, AnimationLibrary library, Rig rig)
+    public readonly record struct Turns(double Speed, double Degrees, TurnResult[] All)
+    {
+        public double[] Times => [.. All.Where(r => r.Time > 0).Select(r => r.Time).Order()];
+    }
+
+    /// From every pace and to every side, in all phases of the stride.
+    public static Turns[] MeasureTurns(string build, AnimationLibrary library, Rig rig)
     {
         (double Speed, double Degrees)[] kinds =
             [.. new[] { 3.5, 5, 7 }.SelectMany(s => new[] { 45.0, 90, 135, 180 }.Select(t => (s, t)))];
-        var lines = new string[kinds.Length];
+        var turns = new Turns[kinds.Length];
         Parallel.For(0, kinds.Length, i =>
         {
             var trials = new ClipTrials(build, library, rig);
-            TurnResult[] all = [.. Enumerable.Range(0, 24).Select(p => trials.Turn(kinds[i].Speed, p * 4, kinds[i].Degrees))];
-            double[] times = [.. all.Where(r => r.Time > 0).Select(r => r.Time).Order()];
-            string clips = string.Join(", ", all.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count())
-                .Select(g => $"{g.Key} {g.Count()}"));
-            lines[i] = times.Length == 0 ? $"turn {kinds[i]}: never; {clips}" : FormattableString.Invariant(
-                $"turn {kinds[i].Degrees} at {kinds[i].Speed}: {times.Length} of {all.Length}, {times.Average():0.00} s, {times[0]:0.00} to {times[^1]:0.00}, ball {all.Max(r => r.Ball):0.0} m: {clips}");
+            var (speed, degrees) = kinds[i];
+            turns[i] = new(speed, degrees, [.. Enumerable.Range(0, 24).Select(p => trials.Turn(speed, p * 4, degrees))]);
         });
-        foreach (string line in lines) Console.WriteLine(line);
+        return turns;
+    }
+
+    public static void PrintTurns(string build, AnimationLibrary library, Rig rig)
+    {
+        foreach (Turns turn in MeasureTurns(build, library, rig))
+        {
+            string clips = string.Join(", ", turn.All.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count())
+                .Select(g => $"{g.Key} {g.Count()}"));
+            double[] times = turn.Times;
+            string time = times.Length == 0 ? "never"
+                : FormattableString.Invariant($"{times.Average():0.00} s, {times[0]:0.00} to {times[^1]:0.00}");
+            Console.WriteLine(FormattableString.Invariant(
+                $"turn {turn.Degrees} at {turn.Speed}: {times.Length} of {turn.All.Length}, {time}, ball up to {turn.All.Max(r => r.Ball):0.0} m away: {clips}"));
+        }
     }
 }

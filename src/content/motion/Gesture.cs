@@ -18,11 +18,13 @@ sealed class Gesture
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
     /// "ball" is the ball's place at the touch, from the root.
-    public Gesture(Figure figure, Score score, RootPath path, Point ball)
+    public Gesture(Figure figure, Score score, RootPath path, int touch, Point ball)
     {
+        int later = score.Touch is { } own ? touch - own : 0;
         (this.figure, this.path, last, this.ball) = (figure, path, path.Frames - 1, ball);
-        foreach (var (frame, columns, _) in score.Rows)
+        foreach (var (written, columns, _) in score.Rows)
         {
+            int frame = written + later;
             if (columns[Score.Root] is { } root) Key([height], frame, [Score.Place(root).Z]);
             Trunk(body, columns[Score.Body]);
             Trunk(waist, columns[Score.Middle]);

@@ -15,6 +15,8 @@ sealed class Score
     public double Aim;
     /// Only some limbs, over the running body.
     public bool Over;
+    /// The frame in which an "over" score meets the ball; in clips that meet it earlier it comes earlier.
+    public int? Touch;
 
     public static Dictionary<string, Score> Read(IEnumerable<string> files)
     {
@@ -99,6 +101,7 @@ sealed class Score
                 Held.AddRange(other.Held);
                 Grips.AddRange(other.Grips);
                 break;
+            case "touch": Touch = int.Parse(f[1]); break;
             case "aim": Aim = Wave.Number(f[1]); break;
             case "speed":
                 foreach (string key in f[1].Split(',')) Speed(Wave.Number(key.Split(':')[0]), Wave.Number(key.Split(':')[1]));

@@ -244,10 +244,10 @@ static class Field
                 all.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0, -0.32f, 0));
                 all.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0.42f, -0.05f, 0.05f), top);
             }
-        // Both benches, under a roof of plastic.
+        // Both benches, under a roof of plastic, behind the boards: the camera above would see nothing else.
         foreach (int side in (int[])[-1, 1])
         {
-            float from = side * 13 - 5, to = side * 13 + 5, z = -37.2f;
+            float from = side * 13 - 5, to = side * 13 + 5, z = -41.9f;
             all.Colour = Builder.Rgb("39424e");
             all.Box(new(from, 0, z - 1.5f), new(to, 0.12f, z));
             all.Colour = Builder.Rgb(side < 0 ? "9a2a30" : "2b3f66");
