@@ -50,7 +50,7 @@ static class ClipBuild
         foreach (var (clip, frames, from) in check.Flights.OrderBy(t => t.Frames).Where(t => t.Frames > 10))
             Console.WriteLine($"flight {frames} frames  {clip} from {from}");
         foreach (var (clip, gap) in check.Joins.OrderBy(t => t.Gap).Where(t => t.Gap > 0.1))
-            Console.WriteLine(FormattableString.Invariant($"join {gap:0.00} m  {clip}"));
+            Console.WriteLine(FormattableString.Invariant($"join {gap:0.000} m  {clip}"));
         foreach (string fault in faults.All) Console.WriteLine("missing: " + fault);
         ClipTrials.Run(build, check.Library, Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))).Print();
     }

@@ -82,19 +82,22 @@ sealed class ClipCheck
             Near(Apart(Math.Atan2(way.X, -way.Y) / Ease.Radians, turn), 0, 1, "turns past");
         }
 
-        // The next clip begins with the foot that has come down last.
-        Pose end = Home(clip.At(last), turn), mirrored = end.Mirrored();
+        // The next clip begins with the foot that has come down last, one frame on.
+        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)), mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
-        string dribble = plan.End switch { 0 => "idle", 7 => "sprint", _ => "walk" };
+        string dribble = plan.End switch { 0 => "idle_000", 7 => "sprint_000", _ => "walk_000" };
         if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
-                Pose next = Home(clips[$"ballcontrol_{dribble}_000"].At(f), 0);
+                Pose next = Home(clips[$"ballcontrol_{dribble}"].At(f), 0);
                 gap = Math.Min(gap, Math.Min(Gap(end, next), Gap(mirrored, next)));
             }
-        if (plan.Body == 0) Joins.Add((plan.Name, gap));
+        if (plan.Body != 0) return;
+        Joins.Add((plan.Name, gap));
+        // A foot in the air may be a little behind: the next clip takes it over smoothly.
+        if (gap > 0.15) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
     }
 
     /// How far the ankles are from where the next clip begins.
@@ -110,10 +113,11 @@ sealed class ClipCheck
         return home;
     }
 
-    double Gap(Pose a, Pose b)
+    double Gap((Pose Before, Pose Last) ends, Pose next)
     {
-        Placed x = figure.Place(a), y = figure.Place(b);
-        return Math.Max((x[Joint.LeftAnkle] - y[Joint.LeftAnkle]).Length, (x[Joint.RightAnkle] - y[Joint.RightAnkle]).Length);
+        Placed before = figure.Place(ends.Before), last = figure.Place(ends.Last), then = figure.Place(next);
+        double Ankle(Joint joint) => (last[joint] + (last[joint] - before[joint]) - then[joint]).Length;
+        return Math.Max(Ankle(Joint.LeftAnkle), Ankle(Joint.RightAnkle));
     }
 
     void Touch(ClipPlan plan, ClipFile clip)
