@@ -15,7 +15,7 @@ public sealed class Texture
     byte[]? pixels;
     bool dirty = true;
     GpuTexture? gpu;
-    float bias, biased;
+    float bias, biased, softness, softened;
     internal readonly int Id = ++count;
 
     public Texture(int width, int height) : this(width, height, null) { }
@@ -26,6 +26,8 @@ public sealed class Texture
     public int Height { get; }
     /// Above 0: blurrier from afar, below: sharper.
     public float MipBias { get => bias; set => bias = value; }
+    /// Out of focus: so many times its size is halved at least, however near it is.
+    public float Softness { get => softness; set => softness = value; }
     /// Repeats beyond its edges.
     public bool Repeats { get; set; } = true;
     /// Squares stay squares when it is drawn large.
@@ -109,7 +111,7 @@ public sealed class Texture
     {
         if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
         if (gpu is { Frame: not 0 }) return gpu;
-        if (gpu != null && !dirty && biased == bias) return gpu;
+        if (gpu != null && !dirty && biased == bias && softened == softness) return gpu;
         bool fresh = gpu == null;
         gpu ??= new() { Width = Width, Height = Height };
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
@@ -134,6 +136,7 @@ public sealed class Texture
         Gl.TexParameter(Gl.Texture2D, 0x2800, Sharp ? 0x2600 : 0x2601);
         Gl.TexParameter(Gl.Texture2D, 0x2801, Mips ? 0x2703 : Sharp ? 0x2600 : 0x2601);
         Gl.TexParameterF(Gl.Texture2D, 0x8501, biased = bias);
+        Gl.TexParameterF(Gl.Texture2D, 0x813A, softened = softness);
         return gpu;
     }
 

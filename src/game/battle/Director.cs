@@ -7,7 +7,7 @@ namespace Game;
 public sealed class Director : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f;
+    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
     /// Between touchline and boards; who is far away is filmed from higher up, over the others.
@@ -18,13 +18,17 @@ public sealed class Director : Component
     MatchScene scene = null!;
     MatchSimulation match = null!;
     Camera camera = null!;
+    /// Boards, banners and people on the stands.
+    Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
+    ulong whistle;
     int scorer = -1;
+    readonly int[] lastScorers = [-1, -1];
 
     MatchPlayerView? shown;
     float until, height, sunk;
     Vector3 place, aim;
-    bool fresh, panorama;
+    bool fresh, panorama, ended;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -39,8 +43,19 @@ public sealed class Director : Component
     protected override void OnStart()
     {
         camera = Node.Need<Camera>();
-        Launch.Instance!.Signals.On(MatchSignalKind.Goal, this, signal => (goalTime, scorer) = (signal.Time, signal.C == 1 ? -1 : signal.Player));
-        Launch.Instance.Signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
+        behind = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Crowd")
+            .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
+        MatchSignalHub signals = Launch.Instance!.Signals;
+        signals.On(MatchSignalKind.Goal, this, signal =>
+        {
+            goalTime = signal.Time;
+            // Nobody cheers for an own goal.
+            scorer = signal.C == 1 ? -1 : signal.Player;
+            if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
+        });
+        signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
+        signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
+        signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
     }
 
     protected override void OnUpdate()
@@ -51,6 +66,7 @@ public sealed class Director : Component
         if (waiting is not { } view) return;
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
+        foreach (Texture one in behind) one.Softness = 0;
     }
 
     protected override void OnLateUpdate()
@@ -75,10 +91,16 @@ public sealed class Director : Component
 
     void Direct()
     {
-        if (CameraFollow.Instance is not { } view || view.GetStop() || match.IsPlayback() || match.IsGameOver()) return;
+        if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        if (ended || view.GetStop() || match.IsGameOver())
+        {
+            // The result stands over the last picture.
+            if (shown != null) Film();
+            return;
+        }
         RestartState restart = match.GetReferee().GetRestartState();
         float now = scene.PresentTime;
-        if (restart.active && restart.startTime != placedFor && now >= restart.startTime)
+        if (restart.active && restart.startTime != placedFor && now > restart.startTime)
         {
             placedFor = restart.startTime;
             BallAverage.Ins?.Reset();
@@ -98,6 +120,11 @@ public sealed class Director : Component
             if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + cheering * 1000, running);
             goalTime = 0;
         }
+        else if (whistle != 0 && now > whistle + afterWhistle * 1000)
+        {
+            whistle = 0;
+            if (ManOfTheMoment() is { } man) Show(man, now + cheering * 1000, standing);
+        }
         if (shown == null && !panorama) return;
         if (now >= until || shown?.Player.IsOnPitch() == false) Return();
         else if (panorama) FilmStadium((until - now) / 1000);
@@ -110,6 +137,14 @@ public sealed class Director : Component
         if (!chosen) return;
         (shown, panorama) = (scene.Find(player), false);
         (this.until, this.height, fresh) = (until, height, true);
+    }
+
+    /// When a period is over: of the side that leads, if it may be.
+    MatchPlayer? ManOfTheMoment()
+    {
+        MatchStatistics score = match.GetStatistics();
+        int side = score.GetGoalCount(1) > score.GetGoalCount(0) ? 1 : 0;
+        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side]) ?? match.GetPossessionPlayer();
     }
 
     void Return() => (shown, panorama) = (null, false);
@@ -147,7 +182,7 @@ public sealed class Director : Component
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         // The ball that he is about to play belongs into the picture.
-        if (ball.Length() < 3.5f) body += ball * 0.45f;
+        if (match.GetReferee().GetRestartState().taker == shown.Player && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
@@ -168,6 +203,8 @@ public sealed class Director : Component
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
+        // A long lens is sharp on the man alone.
+        foreach (Texture one in behind) one.Softness = one.Width > 600 ? 2.6f : 1.7f;
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         Node.Rotation = Maths.Look(aim - place);

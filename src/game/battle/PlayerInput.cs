@@ -11,7 +11,8 @@ public abstract class LocalController
     public static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
 
     /// Those that `Counts` chooses from: 4 to 8 with the ball, 10 to 12 without it.
-    public const int SharedButtons = 0b1_1101_1111_0000;
+    public const int SharedButtons = Kicks | 0b1_1100_0000_0000;
+    public const int Kicks = 0b1_1111_0000;
 
     /// A key that passes with the ball may press without it: only one of the two counts.
     protected static bool Counts(ButtonFunction button, ControlMode mode) => button switch
@@ -41,9 +42,9 @@ public sealed class PlayerInput : IMatchInput
     readonly FrameInput now = new();
     /// Pressed since the match fetched last: a short press must not get lost.
     int pressed;
-    /// Held since the key meant something else.
-    int stale;
-    bool attacked = true;
+    readonly FrameInput otherwise = new();
+    /// Buttons whose keys are held, whatever they mean now, and those that were meant when the keys went down.
+    int held, meant;
     int modeSwitch = -1;
     SwipeDirection swipe;
     MatchSimulation? match;
@@ -74,10 +75,16 @@ public sealed class PlayerInput : IMatchInput
     /// Once in each tick.
     internal void Read()
     {
-        now.Reset();
         ControlMode mode = match!.GetLocalTeam().ControlMode;
-        foreach (LocalController device in devices) device.Sample(now, mode);
-        ForgetOldMeanings(LocalController.Attacks(mode));
+        bool attacks = match.GetLocalTeam().HasBallToPlay;
+        now.Reset();
+        otherwise.Reset();
+        foreach (LocalController device in devices)
+        {
+            device.Sample(now, attacks && !LocalController.Attacks(mode) ? ControlMode.Attack : mode);
+            device.Sample(otherwise, attacks ? ControlMode.Defence : ControlMode.Attack);
+        }
+        KeepMeanings(attacks);
         pressed |= now.buttons;
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
@@ -86,15 +93,17 @@ public sealed class PlayerInput : IMatchInput
     }
 
     /// What is held now must not begin anything, like the button that ended the pause.
-    internal void ForgetKeys() => stale = LocalController.SharedButtons;
+    internal void ForgetKeys() => (held, meant) = (LocalController.SharedButtons, 0);
 
-    /// Who wins the ball while he presses must not pass it away with the same key: it has to be let go first.
-    void ForgetOldMeanings(bool attacks)
+    /// A key means what it meant when it went down. Who wins the ball while he presses does not pass it away with the same key,
+    /// and presses on if he loses it at once; a kick is forgotten with the ball.
+    void KeepMeanings(bool attacks)
     {
-        stale &= now.buttons;
-        if (attacks != attacked) stale |= now.buttons & LocalController.SharedButtons;
-        attacked = attacks;
-        now.buttons &= ~stale;
+        int holds = (now.buttons | otherwise.buttons) & LocalController.SharedButtons;
+        meant = meant & holds | now.buttons & ~held;
+        if (!attacks) meant &= ~LocalController.Kicks;
+        held = holds;
+        now.buttons &= meant | ~LocalController.SharedButtons;
     }
 
     public void Take(FrameInput side0, FrameInput side1)

@@ -35,8 +35,7 @@ public static partial class DribbleEvaluator
         {
             target = goal;
         }
-        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && match.IsPlayStopped()
-            && match.GetSetPieceType() == SetPieceType.Corner)
+        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && match.IsTaking(SetPieceType.Corner))
         {
             target = aim;
         }
@@ -80,7 +79,7 @@ public static partial class DribbleEvaluator
     }
 
     /// Metres at full power.
-    static int GetReach(PlayerActionType action) => action switch
+    internal static int GetReach(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
         PlayerActionType.ThroughPass => 35,

@@ -7,6 +7,7 @@ public sealed class HumanControllerSnapshot
     public FixVector3 inputDirection;
     public UserCommandMode userCommandMode;
     public ButtonFunction userCommandButton;
+    public ulong commandTime;
     public int userCommandReleaseMs;
     public int chargeMs;
     public SwipeDirection userSwipeDirection;
@@ -33,6 +34,7 @@ public sealed partial class HumanPlayerController
         r.inputDirection = inputDirection;
         r.userCommandMode = userCommandMode;
         r.userCommandButton = userCommandButton;
+        r.commandTime = commandTime;
         r.userCommandReleaseMs = userCommandReleaseMs;
         r.chargeMs = chargeMs;
         r.userSwipeDirection = userSwipeDirection;
@@ -55,6 +57,7 @@ public sealed partial class HumanPlayerController
         inputDirection = r.inputDirection;
         userCommandMode = r.userCommandMode;
         userCommandButton = r.userCommandButton;
+        commandTime = r.commandTime;
         userCommandReleaseMs = r.userCommandReleaseMs;
         chargeMs = r.chargeMs;
         userSwipeDirection = r.userSwipeDirection;

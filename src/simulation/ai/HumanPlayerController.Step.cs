@@ -12,8 +12,8 @@ public sealed partial class HumanPlayerController
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        bool isLetGo = Team.ControlMode == ControlMode.Defence && !IsDown(userCommandButton);
-        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, isLetGo)) CancelUserCommand();
+        bool isLetGo = !Team.HasBallToPlay && !IsDown(userCommandButton);
+        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 

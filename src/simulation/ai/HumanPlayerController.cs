@@ -24,6 +24,8 @@ public sealed partial class HumanPlayerController : PlayerController
 
     UserCommandMode userCommandMode;
     ButtonFunction userCommandButton = e_ButtonFunction_ShortPass;
+    /// When the button went down.
+    ulong commandTime;
     /// Since the button was let go, or the kick handed on.
     int userCommandReleaseMs;
     int chargeMs;
@@ -184,8 +186,14 @@ public sealed partial class HumanPlayerController : PlayerController
             _ => UserCommandMode.None,
         };
         if (mode == UserCommandMode.None) return;
+        Begin(mode, button);
+    }
+
+    void Begin(UserCommandMode mode, ButtonFunction button)
+    {
         userCommandMode = mode;
         userCommandButton = button;
+        commandTime = match.GetMatchTimeMs();
     }
 
     /// Of several new buttons the last one here counts.
@@ -197,11 +205,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsNew(e_ButtonFunction_TeamPressure)) StartDefence(e_ButtonFunction_TeamPressure);
     }
 
-    void StartDefence(ButtonFunction button)
-    {
-        userCommandMode = UserCommandMode.Defence;
-        userCommandButton = button;
-    }
+    void StartDefence(ButtonFunction button) => Begin(UserCommandMode.Defence, button);
 
     /// Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.
     void ChooseKick()
@@ -218,8 +222,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void StartKick(ButtonFunction button)
     {
-        userCommandMode = UserCommandMode.Ball;
-        userCommandButton = button;
+        Begin(UserCommandMode.Ball, button);
         commandIssued = false;
         kickAim = default;
         if (button != e_ButtonFunction_Shot) passReceiver = null;

@@ -38,13 +38,16 @@ public partial class PlayerController
     }
 
     /// A person's order has begun, was taken back, or its moment has passed.
-    protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input, bool isLetGo = false)
+    protected bool IsCommandOver(UserCommandMode mode, ButtonFunction button, int releasedMs, InputController input,
+        ulong orderTime = 0, bool isLetGo = false)
     {
         const int defencePatience = 1000, ballPatience = 2000;
         const uint outrun = 700;
         MatchPlayer me = Me;
         var action = me.GetCurrentActionType();
-        bool hasBegun = !me.IsPlannedTouchAhead();
+        // What he did before he was told is not what he was told to do.
+        bool isAnswer = me.GetPlayback().startClock >= orderTime;
+        bool hasBegun = isAnswer && !me.IsPlannedTouchAhead();
         if (mode == UserCommandMode.Defence)
             return hasBegun && action is PlayerActionType.Sliding or PlayerActionType.Interfere || releasedMs > defencePatience;
         if (mode != UserCommandMode.Ball) return false;
@@ -55,6 +58,6 @@ public partial class PlayerController
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass)) return true;
         return me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
             && (releasedMs > ballPatience || me.GetPreviousReachTime() + outrun < me.GetReachTime()
-                || action == PlayerActionType.Interfere || isLetGo);
+                || isAnswer && action == PlayerActionType.Interfere || isLetGo);
     }
 }

@@ -23,6 +23,8 @@ public sealed partial class MatchSimulation
     public MatchPeriod GetPeriod() => period;
     public SetPieceType GetSetPieceType() => setPieceType;
     public bool IsPlayStopped() => playStopped;
+    /// Until the ball has been kicked: play resumes at the beginning of the step with the touch.
+    public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
     /// The ball is in play.
     public bool IsHoldFlagSet() => ballInPlay;

@@ -61,6 +61,15 @@ public sealed partial class MatchTeam : ISnapshots
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
+    /// It attacks, or has just won the ball: then the mode still waits to see whether it keeps it.
+    public bool HasBallToPlay => ControlMode switch
+    {
+        ControlMode.OpponentKickOff => false,
+        ControlMode.Defence => match.IsClockRunning() && match.GetPossessionTeamIndex() == teamIndex
+            && match.GetPossessionPlayer()?.GetTeam() == this,
+        _ => true,
+    };
+
     /// Shirt slots count from 1.
     public void CreatePlayers(IReadOnlyList<int> slots)
     {

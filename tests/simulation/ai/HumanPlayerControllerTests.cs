@@ -109,6 +109,34 @@ public class HumanPlayerControllerTests
         Assert.Equal(SFix.kDot01, Ask()[0].kickMotion.power);
     }
 
+    /// Play resumes in the step of the kick, before the foot meets the ball.
+    [Fact]
+    public void ACornerGoesWhereItIsAimedNotToATeamMate()
+    {
+        PutAt(520000, 320000);
+        match.BeginSetPiece(SetPieceType.Corner);
+        match.EndSetPiece();
+        var kick = new PlayerPairMotion
+        {
+            aimDirection = FixVector3.NegUnitY, power = SFix.kDotThree, autoDirection = SFix.kDotSeven, autoPower = SFix.kDotNine,
+        };
+        var target = DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.HighPass, kick, null, false);
+        Assert.Null(kick.receiver);
+        Assert.InRange(target.y, 130000, 150000);
+    }
+
+    /// Who wins the ball and passes at once still ends his tackle.
+    [Fact]
+    public void APassAskedForDuringATackleIsPlayedAfterIt()
+    {
+        Hold(null, 400);
+        player.GetPlayback().actionType = PlayerActionType.Interfere;
+        player.GetPlayback().startClock = match.GetMatchTimeMs() - 100;
+        Hold(e_ButtonFunction_ShortPass, 100);
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+    }
+
     [Theory]
     [InlineData(null, 5000)]
     [InlineData(e_ButtonFunction_Sprint, 8000)]
