@@ -56,8 +56,9 @@ sealed partial class ClipTrials
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside"),
                                 t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
-        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. Nearer balls hit his body.
-        foreach (double left in new[] { 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
+        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where he
+        // stands: the match lets nobody dive out of its way.
+        foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
