@@ -119,6 +119,28 @@ public sealed class BattleTests : IDisposable
         Assert.Empty(errors);
     }
 
+    /// They are put there from one step to the next: the picture has to cut in just that moment.
+    [Fact]
+    public void Nobody_is_seen_to_jump_to_his_place_at_a_restart()
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
+        Launch launch = Launch.Instance!;
+        Director director = CameraFollow.Instance!.Node.Need<Director>();
+        System.Numerics.Vector3[] before = [], now = [];
+        int jumps = 0;
+        for (int i = 0; i < 9000 && jumps < 3; i++)
+        {
+            App.Tick();
+            (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
+            bool jumped = before.Zip(now, System.Numerics.Vector3.Distance).Any(way => way > 3);
+            if (!jumped || launch.Match!.IsPlayback() || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff) continue;
+            jumps++;
+            Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
+        }
+        Assert.Equal(3, jumps);
+        Assert.Empty(errors);
+    }
+
     [Fact]
     public void Without_a_player_to_film_the_camera_keeps_its_view()
     {

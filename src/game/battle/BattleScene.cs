@@ -3,13 +3,14 @@ namespace Game;
 /// Brings the stadium up, and adds what a match cannot be without should its layout lack it.
 static class BattleScene
 {
-    const string name = "SceneBattle_new";
+    /// Every third match is played in the evening.
+    static string Name => MatchSetup.Next.Seed % 3 == 2 ? "SceneBattle_evening" : "SceneBattle_new";
 
     public static void Open()
     {
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        Assets.Make(name, App.Scene);
+        Assets.Make(Name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();
         average.target ??= ball;

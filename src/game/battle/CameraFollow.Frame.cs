@@ -108,7 +108,7 @@ public sealed partial class CameraFollow
         // Restarts from the goal and the centre spot go far.
         RestartState restart = match.GetReferee().GetRestartState();
         bool far = restart.active && restart.kind is SetPieceType.GoalKick or SetPieceType.KickOff;
-        tvSpread = Maths.Lerp(tvSpread, far ? 29 : 21 - 3 * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
+        tvSpread = Maths.Lerp(tvSpread, far ? 28 : 19.5f - 2.5f * Math.Abs(tvAim.X) / tvEnd, (far ? 2 : 0.8f) * delta);
         Node.Position = broadcastPosition = tvBasePosition + new Vector3(0.45f * tvAim.X, 0, 0);
         Vector3 way = tvAim + new Vector3(0, tvSpread * 0.07f, 0) - Node.Position;
         Node.Rotation = Maths.Look(way);

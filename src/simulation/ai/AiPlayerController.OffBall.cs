@@ -34,11 +34,23 @@ public sealed partial class AiPlayerController
             influences.Add(InfluenceSource.FadingPush(controlledPoint, weight, GameDefines.kFormationWebScale * 16, SFix.kOne));
         }
 
-        var target = ownPoint + DribbleEvaluator.SumInfluenceVectors(influences, ownPoint, 70000);
+        var target = ownPoint + FindWayToBalance(ownPoint);
         long x = target.x * ahead > offsideX * ahead - onside ? offsideX - ahead * onside : target.x;
         var defines = match.Defines;
         return new(SFixMath.ClampLong(x, -defines.pitchHalfWL, defines.pitchHalfWL),
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
+    }
+
+    /// Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he only goes as far
+    /// as both balance, or he would run to and fro.
+    FixVector3 FindWayToBalance(FixVector3 from)
+    {
+        const long pullFadesWithin = 70000, look = 30000;
+        var way = DribbleEvaluator.SumInfluenceVectors(influences, from, pullFadesWithin);
+        var part = way.ClampedMagnitude(look);
+        var there = DribbleEvaluator.SumInfluenceVectors(influences, from + part, pullFadesWithin);
+        long on = way.Magnitude(), back = -FixVector3.Dot(there, way.NormalizedOr(default));
+        return back > 0 ? part * on / (on + back) : way;
     }
 
     /// His place, moved forward: for the helper of the one on the ball, and for attackers on the far wing.

@@ -84,11 +84,11 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case not SetPieceType.Corner when match.GetHolder() == owner:
-                long y = DrawBetween(-height / 2, height / 2);
-                receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me);
+                var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), DrawBetween(-height / 2, height / 2), 0);
+                receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
                 if (WaitsWithBall(receiver)) return false;
-                Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), y);
+                Choose(PlayerActionType.HighPass, place.x, place.y);
                 return true;
         }
         SFix depth = new SFix(99, 100) - match.Random.Random(SFix.kZero, new SFix(12, 100));
@@ -102,8 +102,8 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// A keeper keeps the ball until the way to the nearest team-mate is clear, for 5 s at most, and twice as long while that one
-    /// stands close by.
+    /// A keeper keeps the ball until the way to his team-mate is clear, for 5 s at most, and twice as long while that one stands
+    /// close by.
     bool WaitsWithBall(MatchPlayer receiver)
     {
         const int patience = 3000, longest = 5000;

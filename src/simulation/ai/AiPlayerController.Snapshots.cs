@@ -6,6 +6,8 @@ public sealed partial class AiPlayerController
     {
         public FixVector3 lastMoveDirection;
         public long lastMoveSpeed;
+        public FixVector3 runPlace;
+        public ulong restUntil;
         public PlayerActionType lastActionType;
         public FixVector3 lastActionTarget;
 
@@ -31,6 +33,8 @@ public sealed partial class AiPlayerController
         var r = snapshots.Push();
         r.lastMoveDirection = lastMoveDirection;
         r.lastMoveSpeed = lastMoveSpeed;
+        r.runPlace = runPlace;
+        r.restUntil = restUntil;
         r.lastActionType = lastActionType;
         r.lastActionTarget = lastActionTarget;
         r.userCommandMode = userCommandMode;
@@ -52,6 +56,8 @@ public sealed partial class AiPlayerController
         var r = snapshots.Peek(oldest);
         lastMoveDirection = r.lastMoveDirection;
         lastMoveSpeed = r.lastMoveSpeed;
+        runPlace = r.runPlace;
+        restUntil = r.restUntil;
         lastActionType = r.lastActionType;
         lastActionTarget = r.lastActionTarget;
         userCommandMode = r.userCommandMode;

@@ -61,6 +61,8 @@ public sealed partial class AiPlayerController : PlayerController
         userCommandReleaseMs = 0;
         lastMoveDirection = default;
         lastMoveSpeed = 0;
+        runPlace = default;
+        restUntil = 0;
         ForgetLastAction();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
     }

@@ -7,6 +7,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     const long kWaitingPoint = 100000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
+    const long kBallFar = 350000;
     static readonly SFix kShotMargin = new(13, 10);
 
     bool shotOnGoal;
@@ -70,7 +71,9 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         }
 
         FixVector3 way = target - player.GetPosition();
-        speed = SFixMath.ClampLong((long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0, cap);
+        long distance = way.Magnitude();
+        if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetWayTo(target, out distance);
+        speed = SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, cap);
         direction = way.NormalizedOr(player.GetFacing());
     }
 

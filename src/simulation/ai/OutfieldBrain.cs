@@ -35,9 +35,10 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
         const long stop = 10000;
         GameDefines pitch = match.Defines;
         long x = pitch.pitchHalfWL - stop, y = pitch.pitchHalfHL - stop;
-        FixVector3 way = new FixVector3(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z) - position;
+        FixVector3 place = new(SFixMath.ClampLong(target.x, -x, x), SFixMath.ClampLong(target.y, -y, y), target.z);
+        FixVector3 way = controller.GetWayTo(place, out long distance);
         direction = way.NormalizedOr(player.GetFacing());
-        long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);
-        speed = SFixMath.ClampLong(controller.ChooseRunSpeed(wanted), 0, GameDefines.kSprintVelocityL);
+        long wanted = (long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier);
+        speed = controller.KeepPace(SFixMath.ClampLong(controller.ChooseRunSpeed(wanted), 0, GameDefines.kSprintVelocityL));
     }
 }

@@ -171,4 +171,32 @@ public class AiPlayerControllerTests
         Assert.InRange(target.x, 210000, 231000);
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
+
+    /// Their places shift in every step; whoever followed at once stopped and set off again every few seconds.
+    [Fact]
+    public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
+    {
+        const long stands = 7000, runs = 20000;
+        const ulong pause = 700, minute = 60000;
+        var match = TestMatch.New(o => o with { Seed = 5 });
+        var runner = new MatchRunner(match) { StepsPerTick = 1, KeepsPace = true };
+        var players = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).ToArray();
+        var ran = new ulong[players.Length];
+        var stood = new bool[players.Length];
+        int stops = 0;
+        while (match.GetMatchTimeMs() < minute)
+        {
+            runner.Tick();
+            ulong now = match.GetMatchTimeMs();
+            for (int i = 0; i < players.Length; i++)
+            {
+                long speed = players[i].GetVelocity().Magnitude();
+                if (speed < stands) stood[i] = true;
+                if (speed <= runs) continue;
+                if (stood[i] && now - ran[i] < pause) stops++;
+                (ran[i], stood[i]) = (now, false);
+            }
+        }
+        Assert.InRange(stops, 0, 7 * players.Length);
+    }
 }

@@ -168,6 +168,10 @@ public class ContactTests
         if (road.Degrees != 0)
             Assert.InRange(Math.Atan2(way.z, way.FlattenZ().Magnitude()) * 180 / Math.PI, road.Degrees - 1.5, road.Degrees + 1.5);
         Assert.Equal(road.Wish == PlayerActionType.Deflect, duel.Match.GetHolder() == duel.Player);
+
+        // The own crowd hears an attack of the visitors end.
+        int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
+        Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound).Select(signal => signal.Side));
     }
 
     /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.

@@ -1,0 +1,74 @@
+namespace Simulation;
+
+// Places without the ball shift all the time. Who followed every change at once would start, stop and turn several times a
+// second. The further away the ball, the calmer he is.
+public sealed partial class AiPlayerController
+{
+    /// Nobody runs more slowly.
+    const long kJogWay = 10000;
+
+    /// Where he last wanted to be.
+    FixVector3 runPlace;
+    /// He has just stopped.
+    ulong restUntil;
+
+    /// The way to a place, and how much of it is worth a run.
+    public FixVector3 GetWayTo(FixVector3 place, out long distance)
+    {
+        const long longestWait = 40000;
+        const int brakingMs = 200;
+        const ulong rest = 1200;
+        var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (80000, 250000, 20000);
+        var position = Me.GetPosition();
+        SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
+
+        if (calm > SFix.kZero) place += StepAside(position);
+        var way = place - position;
+        bool movesOn = FixVector3.Dot(place - runPlace, way) > 0;
+        runPlace = place;
+        distance = way.Magnitude();
+
+        var velocity = Me.GetVelocity();
+        long speed = velocity.Magnitude(), approach = FixVector3.Dot(way.NormalizedOr(default), velocity);
+        if (speed < GameDefines.kIdleDribbleSwitchL || approach <= 0)
+        {
+            // For a few steps he neither sets off nor turns back, least of all when he has just come.
+            long wait = shortestWait + (long)(calm * (longestWait - shortestWait));
+            if (match.GetMatchTimeMs() < restUntil) wait *= 2;
+            if (distance < wait) distance = 0;
+        }
+        else
+        {
+            // He brakes before he is there, unless the place moves on.
+            distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
+        }
+        if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
+        if (distance >= kJogWay || speed < GameDefines.kWalkSprintSwitchL) return way;
+        // Nobody stops dead from a sprint.
+        distance = kJogWay;
+        return velocity;
+    }
+
+    /// Two whose places fall together do not run in each other's shadow.
+    FixVector3 StepAside(FixVector3 position)
+    {
+        const long room = 30000;
+        if (DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me) is not { } mate) return default;
+        var apart = position - mate.GetPosition();
+        return apart.SqrMagnitude() < room * room ? apart.NormalizedOr(default) * room / 10000 : default;
+    }
+
+    /// A little more or less of a hurry is no reason to change the gait.
+    public long KeepPace(long speed)
+    {
+        var (slowest, fastest) = Me.GetMoveState() switch
+        {
+            Gait.Dribble => (GameDefines.kIdleDribbleSwitchL, GameDefines.kDribbleWalkSwitchL),
+            Gait.Walk => (GameDefines.kDribbleWalkSwitchL, GameDefines.kWalkSprintSwitchL),
+            Gait.Sprint => (GameDefines.kWalkSprintSwitchL, GameDefines.kSprintVelocityL),
+            _ => (0, 0),
+        };
+        bool alike = speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10;
+        return alike ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
+    }
+}
