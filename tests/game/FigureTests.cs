@@ -96,4 +96,21 @@ public sealed class FigureTests : IDisposable
         Assert.InRange(furthest, 0, 0.2f);
         Assert.Equal(place, pose.Presented.X, 0.01f);
     }
+
+    /// Runs between opposite facings were blended over the wrong shoulder, a pirouette within a quarter of a second.
+    [Fact]
+    public void Nobody_spins_round_to_look_the_other_way()
+    {
+        List<string> spins = [];
+        foreach (AnimClip clip in GameContent.Instance.Animations.GetClips())
+        {
+            if (clip.GetActionType() != AnimActionType.movement) continue;
+            Quaternion[] body = SceneClip.Of(clip).Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations;
+            float turned = 0;
+            for (int k = 1; k < body.Length; k++)
+                turned += MathF.IEEERemainder(SceneClip.Yaw(body[k]) - SceneClip.Yaw(body[k - 1]), 2 * MathF.PI);
+            if (MathF.Abs(turned) > 3.3f) spins.Add($"{clip.GetName()}: {turned:0.0}");
+        }
+        Assert.Empty(spins);
+    }
 }

@@ -106,6 +106,7 @@ sealed class BodyPose
     public void Apply(in Request request)
     {
         float time = request.Time / 10, fading = Fading(time);
+        bool runs = request.Clip.GetActionType() == AnimActionType.movement;
         rig.Bones[SHumanoidInfo.Spine].Rotation = Quaternion.Identity;
         foreach (SceneClip.Track track in SceneClip.Of(request.Clip).Tracks)
         {
@@ -115,7 +116,7 @@ sealed class BodyPose
                 continue;
             }
             Quaternion rotation = Quaternion.Normalize(Fade(track.Bone, fading) * TurnAt(track, time, request.Heading));
-            if (hasLast && request.Passed > 0) rotation = Restrain(rotation, track.Bone, request.Passed / 1000);
+            if (hasLast && request.Passed > 0) rotation = Restrain(rotation, track.Bone, runs, request.Passed / 1000);
             rig.Bones[track.Bone].Rotation = shown[track.Bone] = rotation;
         }
         last = request;
@@ -146,19 +147,20 @@ sealed class BodyPose
         (Lag, lagSpeed) = ((Lag + pull * seconds) * fade, (lagSpeed - settling * seconds * pull) * fade);
     }
 
-    /// No joint turns faster than this, in radians a second.
-    static float FastestTurn(int bone) => MathF.PI * bone switch
+    /// No joint turns faster than this, in radians a second; who runs needs a moment to turn round.
+    static float FastestTurn(int bone, bool runs) => MathF.PI * bone switch
     {
         SHumanoidInfo.LeftElbow or SHumanoidInfo.RightElbow or SHumanoidInfo.LeftKnee or SHumanoidInfo.RightKnee => 9,
         SHumanoidInfo.LeftAnkle or SHumanoidInfo.RightAnkle => 12,
+        SHumanoidInfo.Body when runs => 3.5f,
         _ => 7.5f,
     };
 
-    Quaternion Restrain(Quaternion wanted, int bone, float seconds)
+    Quaternion Restrain(Quaternion wanted, int bone, bool runs, float seconds)
     {
         Quaternion before = shown[bone];
         float alike = ClipQuaternionUtil.Align(ref before, wanted);
-        float angle = 2 * MathF.Acos(Math.Min(alike, 1)), limit = FastestTurn(bone) * seconds;
+        float angle = 2 * MathF.Acos(Math.Min(alike, 1)), limit = FastestTurn(bone, runs) * seconds;
         return angle > limit ? Quaternion.Slerp(before, wanted, limit / angle) : wanted;
     }
 

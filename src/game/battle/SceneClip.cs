@@ -43,6 +43,26 @@ sealed class SceneClip
             Rotations = [.. track.keyFrames.Select((_, i) => track.RotationAt(i).ToFloatQuaternion())],
             Positions = [.. track.keyFrames.Select((_, i) => track.PositionAt(i).ToSceneVector())],
         })];
+        if (clip.GetActionType() == AnimActionType.movement) TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
+    }
+
+    /// A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by three quarters
+    /// in a quarter of a second. It turns over the other one.
+    static void TurnTheShortWay(Quaternion[] body)
+    {
+        const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
+        Span<float> turned = stackalloc float[body.Length];
+        for (int i = 1; i < body.Length; i++) turned[i] = turned[i - 1] + MathF.IEEERemainder(Yaw(body[i]) - Yaw(body[i - 1]), whole);
+        float turn = turned[^1];
+        if (MathF.Abs(turn) < tooFar) return;
+        for (int i = 1; i < body.Length; i++)
+            body[i] = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -whole * turned[i] / MathF.Abs(turn)) * body[i];
+    }
+
+    internal static float Yaw(Quaternion body)
+    {
+        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, body);
+        return MathF.Atan2(ahead.X, ahead.Z);
     }
 
     /// Worked out when a clip is first shown.
