@@ -72,7 +72,7 @@ public class ClipTests
         double[] distances = outcome.Distances;
         Assert.InRange(distances[distances.Length / 2], 0, 0.2);
         Assert.InRange(distances[^1], 0, 0.5);
-        Assert.InRange(outcome.Late.Count(), 0, 10);
+        Assert.Empty(outcome.Late);
     }
 
     /// Nobody may wait for his player to finish a touch.

@@ -87,7 +87,7 @@ sealed class ClipCheck
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
-        string dribble = plan.End switch { 0 => "idle_000", 7 => "sprint_000", _ => "walk_000" };
+        string dribble = plan.End switch { 0 => "idle_000", 3.5 => "walk_000jog_000", 7 => "sprint_000", _ => "walk_000" };
         if (plan.Type is "ballcontrol" or "fakeshot")
             for (int f = 0; f <= 18; f++)
             {
@@ -96,8 +96,7 @@ sealed class ClipCheck
             }
         if (plan.Body != 0) return;
         Joins.Add((plan.Name, gap));
-        // A foot in the air may be a little behind: the next clip takes it over smoothly.
-        if (gap > 0.15) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
+        if (gap > 0.1) faults.Add(FormattableString.Invariant($"{plan.Name}: a foot jumps {gap:0.00} m into the next clip"));
     }
 
     /// How far the ankles are from where the next clip begins.

@@ -69,7 +69,8 @@ sealed class ClipMaker
             return Ease.Mix(plan.Start, plan.End, share) * (1 - 4 * brake * share * (1 - share));
         }
         return new(plan.Frames, Speed, f => plan.Turn * Changed(f),
-            f => new(0, -plan.Step * Ease.Smooth((f - 4) / (plan.Touch + 2)), 0));
+            f => new(0, -plan.Step * Ease.Smooth((f - 4) / (plan.Touch + 2)), 0),
+            plan.Early ? f => Math.Min(Speed(f), plan.End) : null);
     }
 
     Pose[] Running(ClipPlan plan, RootPath path)
@@ -139,8 +140,10 @@ sealed class ClipMaker
     /// The match reads speed and facing off the first and last keys, so these are exact.
     static void Exact(ClipPlan plan, RootPath path, Pose[] poses)
     {
-        double turn = plan.Kick != null ? 0 : plan.Turn;
-        Face(poses[0], plan.Body);
+        // Half a turn is a hair less, begun a hair to that side, or nobody could tell to which side it goes.
+        double turn = plan.Kick != null ? 0 : Math.Clamp(plan.Turn, -179.7, 179.7);
+        double begun = Math.Abs(turn) > 179 ? 0.2 * Math.Sign(turn) : 0;
+        Face(poses[0], plan.Body + begun);
         Face(poses[^1], turn + plan.Body);
 
         static void Face(Pose pose, double yaw)

@@ -9,8 +9,8 @@ sealed partial class ClipTrials
 
     static List<Case> Cases()
     {
-        // Seconds; a dribbler looks for his next clip every 30 ms.
-        const double found = 0.3 + 0.03;
+        // Seconds from the order until he goes for the ball.
+        const double found = 0.3;
         var cases = new List<Case>();
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
@@ -32,16 +32,13 @@ sealed partial class ClipTrials
                 foreach (double high in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
                     Add(PlayerActionType.Trap, FormattableString.Invariant($"dropping through {high}"),
                         (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
-                if (phase % 12 == 0)
-                    foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
-                        foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
-                        {
-                            if (speed == 0) continue;
-                            cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
-                                t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
-                                    turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found,
-                                    FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
-                        }
+                if (speed == 0) continue;
+                foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
+                    foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
+                        cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
+                            t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
+                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found,
+                                FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
             }
         // High crosses, for the head.
         foreach (double speed in new[] { 0.0, 5 })
@@ -59,8 +56,9 @@ sealed partial class ClipTrials
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside"),
                                 t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
-        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. Nearer balls hit his body.
-        foreach (double left in new[] { 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
+        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where he
+        // stands: the match lets nobody dive out of its way.
+        foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })

@@ -116,7 +116,13 @@ sealed partial class ClipTrials
         long side = match.GetTeam(0)!.GetAttackDirection();
         FixVector3 spot = new((long)(-side * 44 * Metre), 0, 0);
         keeper.PlaceAndFace(spot, default);
-        save.Give = null;
+        // He stays where he is, or he would stroll to where he belongs as soon as a clip is over.
+        save.Otherwise = save.Give = command =>
+        {
+            command.actionType = PlayerActionType.Movement;
+            command.hasDesiredLookAt = true;
+            command.desiredLookAt = default;
+        };
         save.SaveAlert = false;
         // Time to get up from the last dive.
         for (int i = 0; i < 150; i++) Step();
@@ -136,7 +142,7 @@ sealed partial class ClipTrials
         };
         Result result = Wait(keeper, PlayerActionType.Deflect, 100);
         save.SaveAlert = false;
-        save.Give = null;
+        save.Give = save.Otherwise = null;
         return result;
     }
 

@@ -7,14 +7,16 @@ sealed class RootPath
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null)
+    /// "stride" is the speed that the legs run at where that is not the root's.
+    public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null,
+        Func<double, double>? stride = null)
     {
         places = new Point[frames];
         speeds = new double[frames];
         headings = new double[frames];
         for (int f = 0; f < frames; f++)
         {
-            speeds[f] = speed(f);
+            speeds[f] = (stride ?? speed)(f);
             headings[f] = heading(f);
             if (f > 0) places[f] = places[f - 1] + Point.Heading(heading(f - 0.5)) * (speed(f - 0.5) / 100);
         }

@@ -3,11 +3,13 @@ using Simulation;
 namespace Game;
 
 /// While play rests, the picture cuts to whoever matters: to the man who takes the restart, in the moment in which everybody
-/// is put in his place, and to the scorer who runs away to cheer. Then it cuts back to the view that was chosen.
+/// is put in his place, to the scorer who runs away to cheer, to who sees a card. Then it cuts back to the view that was chosen.
 public sealed class Director : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f;
+    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f,
+        beforeCard = 1.05f, shotShown = 1.7f;
+    const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
     /// Between touchline and boards; who is far away is filmed from higher up, over the others.
@@ -21,12 +23,13 @@ public sealed class Director : Component
     /// Boards, banners and people on the stands.
     Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
-    ulong whistle;
+    ulong whistle, cardFor;
     int scorer = -1;
     readonly int[] lastScorers = [-1, -1];
 
     MatchPlayerView? shown;
-    float until, height, sunk;
+    float until, height, sunk, shotUntil;
+    Vector3? spot;
     Vector3 place, aim;
     bool fresh, panorama, ended;
 
@@ -54,6 +57,7 @@ public sealed class Director : Component
             if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
+        signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
         signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
     }
@@ -106,7 +110,11 @@ public sealed class Director : Component
             BallAverage.Ins?.Reset();
             view.Cut();
             Return();
-            if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker) Show(taker, now + takerShown * 1000, standing);
+            if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
+            {
+                Show(taker, now + takerShown * 1000, standing);
+                if (shown != null && match.GetUserSide() < 0) spot = ShotAtGoal(restart);
+            }
             // Once more the man of the moment, before the ball lies in the middle again.
             else if (restart.beginTime > now + 2500)
             {
@@ -125,10 +133,17 @@ public sealed class Director : Component
             whistle = 0;
             if (ManOfTheMoment() is { } man) Show(man, now + cheering * 1000, standing);
         }
-        if (shown == null && !panorama) return;
-        if (now >= until || shown?.Player.IsOnPitch() == false) Return();
-        else if (panorama) FilmStadium((until - now) / 1000);
-        else Film();
+        else if (cardFor != restart.awardTime && restart.active && now > restart.awardTime + beforeCard * 1000)
+        {
+            cardFor = restart.awardTime;
+            // A card takes a second more.
+            if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner) Show(sinner, restart.startTime + 100, standing);
+        }
+        if (now >= until || shown?.Player.IsOnPitch() == false) (shown, panorama) = (null, false);
+        if (now >= shotUntil) spot = null;
+        if (panorama) FilmStadium((until - now) / 1000);
+        else if (shown != null) Film();
+        else if (spot is { } from) FilmShot(from);
     }
 
     void Show(MatchPlayer player, float until, float height)
@@ -147,7 +162,38 @@ public sealed class Director : Component
         return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side]) ?? match.GetPossessionPlayer();
     }
 
-    void Return() => (shown, panorama) = (null, false);
+    void Return() => (shown, panorama, spot) = (null, false, null);
+
+    /// Where a penalty or a free kick before the goal is taken.
+    Vector3? ShotAtGoal(RestartState restart)
+    {
+        const float longest = 30;
+        shotUntil = float.MaxValue;
+        Vector3 at = restart.position.ToSceneVector();
+        int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
+        bool near = Vector3.Distance(at, new(goalLine * attack, 0, 0)) < longest;
+        return near && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
+    }
+
+    /// Over the shoulder of the man who takes it, until the ball is where it goes.
+    void FilmShot(Vector3 at)
+    {
+        const float behind = 15, margin = 0.07f;
+        Vector3 goal = new(at.X < 0 ? -goalLine : goalLine, 2.9f, 0), way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
+        Leave();
+        Vector3 eye = at - way * behind + aside * 1.6f + new Vector3(0, 2.8f, 0);
+        // From the ball at the lower edge to the crossbar at the upper one.
+        float low = Below(at), high = Below(goal), middle = (low + high) / 2;
+        Vector3 level = Vector3.Normalize((goal - eye) with { Y = 0 });
+        Node.Position = eye;
+        Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
+        // Whoever waits behind the taker does not hide him.
+        (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
+        // It was a pass.
+        if (camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
+
+        float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
+    }
 
     /// A period begins with the whole ground, from under the roof.
     void FilmStadium(float left)

@@ -7,6 +7,8 @@ namespace Game;
 public sealed class PlayerHubMgr : Component
 {
     const float fullCharge = 800, fullTilt = 13;
+    /// Metres that a full stick and the longest press reach at a corner.
+    const float cornerReach = 80;
     static readonly Color attack = new(0.84f, 1, 0.36f, 1), defence = new(0.42f, 0.82f, 1, 1),
         weak = new(0.35f, 1, 0.2f, 1), half = new(1, 0.95f, 0.3f, 1), full = new(1, 0.15f, 0.08f, 1);
 
@@ -150,9 +152,9 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         placeKickArrow.Hide();
-        if (player.GetHumanController() is not { } person) return;
+        float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
+        float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
         crossHair.Show();
-        Vector3 way = stick.ToSceneVector() * (float)person.GetCornerDistance();
-        crossHair.GetTransform().Position = (match.GetBall().PredictL(0).ToSceneVector() + way) with { Y = 0 };
+        crossHair.GetTransform().Position = (match.GetBall().PredictL(0).ToSceneVector() + stick.ToSceneVector() * (reach * cornerReach)) with { Y = 0 };
     }
 }

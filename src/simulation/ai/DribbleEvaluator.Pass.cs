@@ -79,7 +79,7 @@ public static partial class DribbleEvaluator
     }
 
     /// Metres at full power.
-    internal static int GetReach(PlayerActionType action) => action switch
+    static int GetReach(PlayerActionType action) => action switch
     {
         PlayerActionType.ShortPass => 20,
         PlayerActionType.ThroughPass => 35,

@@ -113,20 +113,11 @@ public sealed partial class HumanPlayerController
         command.specialMoves = special;
         // A cross goes to the middle; the stick only nudges it.
         var inwards = Player.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
-        AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim, GetHighPassPower(charge),
+        AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim,
+            GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
             GameDefines.kDefaultHighPassAutoDirection, isCross ? SFix.kHalf : GameDefines.kDefaultHighPassAutoPower, true);
         ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
-    }
-
-    SFix GetHighPassPower(SFix charge) => GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne);
-
-    /// Metres from the flag to where a corner comes down if the button is let go now.
-    public SFix GetCornerDistance()
-    {
-        // The ball clears the heads at the point aimed at and flies on.
-        const int beyondAim = 10;
-        return GetHighPassPower(GetChargeFraction()) * DribbleEvaluator.GetReach(PlayerActionType.HighPass) + beyondAim;
     }
 
     void AimPass(PlayerCommand command, FixVector3 aim, SFix power, SFix autoDirection, SFix autoPower, bool keepReceiver)
