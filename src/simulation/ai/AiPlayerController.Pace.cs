@@ -18,11 +18,18 @@ public sealed partial class AiPlayerController
         const long longestWait = 40000;
         const int brakingMs = 200;
         const ulong rest = 1200;
-        var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (80000, 250000, 20000);
+        var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (120000, 250000, 20000);
         var position = Me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
-        if (calm > SFix.kZero) place += StepAside(position);
+        if (calm == SFix.kZero)
+        {
+            // Near the ball every step counts.
+            runPlace = place;
+            distance = FixVector3.Distance(place, position);
+            return place - position;
+        }
+        place += StepAside(position);
         var way = place - position;
         bool movesOn = FixVector3.Dot(place - runPlace, way) > 0;
         runPlace = place;

@@ -97,6 +97,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix ReachShare = new(45, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(115, 100);
+    /// Even a poor shooter kicks hard: so much of the power everybody has.
+    static readonly SFix LeastShotPower = new(40, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
     static readonly SFix ShotHeight = new(160, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
@@ -160,6 +162,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
+        white[(int)PlayerProperty.PhyShotPower] = SFix.Lerp(LeastShotPower, SFix.kOne, white[(int)PlayerProperty.PhyShotPower]);
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
         white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
         // At 0 nobody would tire.
