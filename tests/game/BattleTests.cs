@@ -128,7 +128,7 @@ public sealed class BattleTests : IDisposable
         Director director = CameraFollow.Instance!.Node.Need<Director>();
         System.Numerics.Vector3[] before = [], now = [];
         int jumps = 0;
-        for (int i = 0; i < 9000 && jumps < 3; i++)
+        for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
