@@ -136,14 +136,16 @@ sealed class Stadium
         float tall = 1.26f + 0.16f * random.NextSingle(), half = 0.36f;
         int cell = random.Next(16);
         float u = cell % 8 / 8f, v = cell / 8 / 2f;
+        // Smaller copies of the picture mix neighbours: no line of the row above may show over a head.
+        const float air = 0.03f;
         Vector2 lean = outside * 0.1f;
         Vector4 tint = new(colour, light * (0.9f + 0.2f * random.NextSingle()));
         Vector2 a = at - along * half, b = at + along * half;
         Vector3 low = new(who, side, 0), high = new(who, side, 1);
         // Left and right as seen from the pitch.
         int first = to.Point(Up(b, y), low, new(u + 0.125f, v + 0.5f), tint);
-        to.Point(Up(b + lean, y + tall), high, new(u + 0.125f, v), tint);
-        to.Point(Up(a + lean, y + tall), high, new(u, v), tint);
+        to.Point(Up(b + lean, y + tall), high, new(u + 0.125f, v + air), tint);
+        to.Point(Up(a + lean, y + tall), high, new(u, v + air), tint);
         to.Point(Up(a, y), low, new(u, v + 0.5f), tint);
         to.Triangle(first, first + 2, first + 1);
         to.Triangle(first, first + 3, first + 2);

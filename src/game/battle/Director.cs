@@ -70,7 +70,16 @@ public sealed class Director : Component
         if (waiting is not { } view) return;
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
-        foreach (Texture one in behind) one.Softness = 0;
+        Focus(0, 0);
+    }
+
+    /// The next match uses the same pictures.
+    protected override void OnDestroy() => Focus(0, 0);
+
+    void Focus(float boards, float people)
+    {
+        const int wide = 600;
+        foreach (Texture one in behind) one.Softness = one.Width > wide ? boards : people;
     }
 
     protected override void OnLateUpdate()
@@ -250,7 +259,7 @@ public sealed class Director : Component
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         // A long lens is sharp on the man alone.
-        foreach (Texture one in behind) one.Softness = one.Width > 600 ? 2.6f : 1.7f;
+        Focus(2.6f, 1.7f);
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         Node.Rotation = Maths.Look(aim - place);
