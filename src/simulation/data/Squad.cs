@@ -162,7 +162,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
             foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
         }
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
-        white[(int)PlayerProperty.PhyShotPower] = LeastShotPower + (SFix.kOne - LeastShotPower) * white[(int)PlayerProperty.PhyShotPower];
+        white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
+        white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
         white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
         // At 0 nobody would tire.
