@@ -16,6 +16,12 @@ public partial class MatchHumanoid
         BuildClipQuery(command);
         candidateClips.Clear();
         library.QueryClips(candidateClips, clipQuery);
+        if (candidateClips.Count == 0 && command.actionType == PlayerActionType.Trap && motion.snappedLocalFacing.y > 0)
+        {
+            // He walks on while he looks back at the ball, as no clip starts: he turns halfway before he takes it.
+            clipQuery.direction = motion.snappedLocalFacing.x < 0 ? -FixVector3.UnitX : FixVector3.UnitX;
+            library.QueryClips(candidateClips, clipQuery);
+        }
         if (candidateClips.Count == 0)
         {
             if (command.actionType != PlayerActionType.Movement) return false;
