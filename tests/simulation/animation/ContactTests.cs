@@ -99,6 +99,7 @@ public class ContactTests
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
                     each.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
                 each.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, 0, true);
+                each.GetPlayerData().SetStat((int)PlayerProperty.PhyShotPower, SFix.kDotEight, true);
                 each.GetPlayerData().Height = 180;
             }
             Player = situation.Place(0, place, x, 0);

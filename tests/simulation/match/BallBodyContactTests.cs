@@ -77,7 +77,10 @@ public class BallBodyContactTests
                 for (var stat = PlayerProperty.PhyBalance; stat <= PlayerProperty.KeeperCatch; stat++)
                     player.GetPlayerData().SetStat((int)stat, new SFix(3, 4), true);
             foreach (MatchPlayer player in Match.GetTeam(side)!.GetPlayers())
+            {
                 player.GetPlayerData().SetStat((int)PlayerProperty.SpecialShotHeight, SFix.kZero, true);
+                player.GetPlayerData().SetStat((int)PlayerProperty.PhyShotPower, SFix.kDotEight, true);
+            }
 
             MatchTeam team = Match.GetTeam(side)!;
             Player = team.GetPlayerAt(9);
