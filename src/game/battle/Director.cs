@@ -12,8 +12,8 @@ public sealed class Director : Component
     const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
-    /// Between touchline and boards; who is far away is filmed from higher up, over the others.
-    const float cameraZ = -38.4f, lowest = 1.3f;
+    /// On the grass inside the boards; who is far away is filmed from higher up, over the others.
+    const float cameraZ = -38.4f, farthestX = 61, lowest = 1.3f;
     /// Who stands nearer than this part of the way is left out.
     const float nearest = 0.72f;
 
@@ -249,7 +249,8 @@ public sealed class Director : Component
             Vector3 face = shown.Player.GetStateVectorC().ToSceneVector();
             foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
             {
-                Vector3 from = new(body.X + inward * (7 + 20 * far) * side, lowest + 1.2f * far, cameraZ);
+                float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);
+                Vector3 from = new(x, lowest + 1.2f * far, cameraZ);
                 float seen = Clearance(from, body) + 0.8f * Vector3.Dot(face, Vector3.Normalize(from - body));
                 if (seen <= best + 0.1f) continue;
                 (place, best) = (from, seen);
