@@ -36,7 +36,8 @@ sealed class ClipCheck
             Flight(clip);
         }
         double[] touches = [.. Touches.Select(t => t.Distance).Order()];
-        if (touches.Length > 0 && touches[touches.Length / 2] > 0.2) faults.Add("half of all balls are further than 0.2 m from the limb that plays them");
+        if (touches.Length > 0 && touches[touches.Length / 2] > 0.2)
+            faults.Add("half of all balls are further than 0.2 m from the limb that plays them");
         foreach (var (clip, limb, distance) in Touches.Where(t => t.Distance > 0.5))
             faults.Add(FormattableString.Invariant($"{clip}: the ball is {distance:0.00} m from the {limb}"));
         Running();

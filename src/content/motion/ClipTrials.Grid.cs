@@ -88,7 +88,8 @@ sealed partial class ClipTrials
         internal List<(string Name, string More, double Latest, Result Result)> All = [];
 
         /// Balls that nobody met, and those that did not beat the keeper though they should.
-        public IEnumerable<string> Missed => All.Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
+        public IEnumerable<string> Missed => All
+            .Where(t => !t.Result.Touched || t.Name.Contains("beaten") && !t.Result.Beaten).Select(t => $"{t.Name}, {t.More}");
         public IEnumerable<string> Late => All.Where(t => t.Result.Touched && t.Result.Wait > t.Latest)
             .Select(t => FormattableString.Invariant($"{t.Name}, {t.More}: {t.Result.Wait:0.00} s"));
         /// From the ball to the nearest part of the body, in order; dives that are meant to fail apart.

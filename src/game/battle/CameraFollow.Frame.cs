@@ -152,7 +152,9 @@ public sealed partial class CameraFollow
     {
         sideSign = match.GetLocalTeam().GetAttackDirection();
         Vector3 at = Flat(LookAhead(match, delta)), goal = new(75 * sideSign, 0, 0);
-        goalPosition = at - 11 * Unit(goal - at) + new Vector3(0, 3.6f, 0);
+        goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
+        const float boards = 38;
+        goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
         goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
         Ease(4 * delta);
     }

@@ -41,7 +41,8 @@ public sealed class Director : Component
     /// After the camera, before the names over the heads.
     public override int Order => 52;
 
-    internal static void Make(Node node, MatchScene scene, MatchSimulation match) => node.Add<Director>(director => (director.scene, director.match) = (scene, match));
+    internal static void Make(Node node, MatchScene scene, MatchSimulation match) =>
+        node.Add<Director>(director => (director.scene, director.match) = (scene, match));
 
     protected override void OnStart()
     {
@@ -146,7 +147,8 @@ public sealed class Director : Component
         {
             cardFor = restart.awardTime;
             // A card takes a second more.
-            if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner) Show(sinner, restart.startTime + 100, standing);
+            if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner)
+                Show(sinner, restart.startTime + 100, standing);
         }
         if (now >= until || shown?.Player.IsOnPitch() == false) (shown, panorama) = (null, false);
         if (now >= shotUntil) spot = null;
@@ -157,7 +159,8 @@ public sealed class Director : Component
 
     void Show(MatchPlayer player, float until, float height)
     {
-        bool chosen = CameraFollow.Instance?.CameraMoveType is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
+        bool chosen = CameraFollow.Instance?.CameraMoveType is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic
+            or CameraMoveType.follow;
         if (!chosen) return;
         (shown, panorama) = (scene.Find(player), false);
         (this.until, this.height, fresh) = (until, height, true);
@@ -188,7 +191,8 @@ public sealed class Director : Component
     void FilmShot(Vector3 at)
     {
         const float behind = 15, margin = 0.07f;
-        Vector3 goal = new(at.X < 0 ? -goalLine : goalLine, 2.9f, 0), way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
+        Vector3 goal = new(at.X < 0 ? -goalLine : goalLine, 2.9f, 0);
+        Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
         Leave();
         Vector3 eye = at - way * behind + aside * 1.6f + new Vector3(0, 2.8f, 0);
         // From the ball at the lower edge to the crossbar at the upper one.
