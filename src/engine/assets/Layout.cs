@@ -87,6 +87,19 @@ public sealed class Layout
         InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
     }
 
+    /// Reads a value as it stands in layouts: "#fff", "0,620", "OutBack". False for what only has a meaning inside a tree.
+    public static bool TryRead(Type type, string text, out object? value)
+    {
+        value = null;
+        if (Member.NamesOther(type)) return false;
+        try
+        {
+            value = Member.Parse(type, text, App.Lost);
+            return true;
+        }
+        catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException) { return false; }
+    }
+
     static List<string> Words(string row, string address, int number)
     {
         List<string> words = [];

@@ -61,7 +61,7 @@ static class Touch
             Node? target = pointer.Target.Alive(), pressed = pointer.Pressed.Alive();
             if (target != null) Tell(target, pointer, PointerStep.Up);
             pointer.Target = pointer.Pressed = null;
-            if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) widget.Click();
+            if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
             Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
             if (way.Length() > 60 && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
         }
@@ -73,6 +73,14 @@ static class Touch
         for (; node != null; node = node.Parent)
             if (node.Find<Widget>() is { Clicked: not null, Touchable: true } widget) return widget;
         return null;
+    }
+
+    /// A fault behind a button must not end the game.
+    internal static void Click(Widget widget)
+    {
+        string path = widget.Node.Path;
+        try { widget.Click(); }
+        catch (Exception fault) { Log.Error($"{path}, clicked: {fault}"); }
     }
 
     static void Tell(Node node, Pointer pointer, PointerStep step)

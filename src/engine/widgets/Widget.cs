@@ -161,6 +161,15 @@ public class Widget : Component
     protected override void OnEnable() => All.Add(this);
     protected override void OnDisable() => All.Remove(this);
 
+    /// Whoever still holds it holds nobody that it would have called.
+    internal override void Forget()
+    {
+        Clicked = Changed = null;
+        Hit = null;
+        Data = null;
+        foreach (Pages one in pages ?? []) one.Changed = null;
+    }
+
     internal override void Hang()
     {
         below = null;
