@@ -40,7 +40,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the ball.
     FixVector3 kickAim;
     /// The view shows where his pass goes, or whom he presses.
-    bool passRouteShown, pressRouteShown;
+    [Scratch] bool passRouteShown, pressRouteShown;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
     {
@@ -94,6 +94,8 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
+    public override bool IsKickDue => userCommandMode == UserCommandMode.Ball && !IsDown(userCommandButton);
+
     public override SFix GetMoveSpeed()
     {
         ReadStick(out _, out long speed);
@@ -105,7 +107,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Where the person wants to go. False while the stick rests: then he looks where he looks.
     bool ReadStick(out FixVector3 direction, out long speed)
     {
-        var heading = Player.GetFacing();
+        var heading = Player.GetRunDirection();
         direction = Player.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
