@@ -24,6 +24,8 @@ public sealed class TeamPositioningSnapshot
     public ulong pressUntil;
     public MatchPlayer? presser;
     public MatchPlayer? supportPlayer;
+    public readonly FixVector3[] cornerPlaces = new FixVector3[GameDefines.kPlayerNum];
+    public readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
 }
 
 public sealed partial class TeamPositioning
@@ -55,6 +57,8 @@ public sealed partial class TeamPositioning
         r.pressUntil = pressUntil;
         r.presser = presser;
         r.supportPlayer = supportPlayer;
+        cornerPlaces.CopyTo(r.cornerPlaces, 0);
+        cornerTasks.CopyTo(r.cornerTasks, 0);
     }
 
     public void RestoreSnapshot(bool oldest)
@@ -82,6 +86,8 @@ public sealed partial class TeamPositioning
         pressUntil = r.pressUntil;
         presser = r.presser;
         supportPlayer = r.supportPlayer;
+        r.cornerPlaces.CopyTo(cornerPlaces, 0);
+        r.cornerTasks.CopyTo(cornerTasks, 0);
     }
 
     public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
