@@ -48,6 +48,16 @@ public class LayoutTests
     }
 
     [Fact]
+    public void Others_can_read_values_as_layouts_write_them()
+    {
+        using Stage stage = new();
+        Assert.True(Layout.TryRead(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
+        Assert.True(Layout.TryRead(typeof(Ease), "outback", out object? ease) && ease is Ease.OutBack);
+        foreach (var (type, text) in new[] { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node), "n2"), (typeof(Action), "Bar.OnPause") })
+            Assert.False(Layout.TryRead(type, text, out _), $"\"{text}\" was read");
+    }
+
+    [Fact]
     public void Without_a_place_a_widget_begins_in_the_corner_of_its_parent()
     {
         using Stage stage = new();

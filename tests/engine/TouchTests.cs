@@ -37,6 +37,39 @@ public class TouchTests
     }
 
     [Fact]
+    public void A_fault_behind_a_button_is_logged_and_the_game_goes_on()
+    {
+        using Stage stage = new();
+        Widget button = Screen("  play Image at=0,0 size=100,100").Find<Widget>("play")!;
+        button.Clicked = () => throw new InvalidOperationException("no team");
+        Touch(new(50, 50), true);
+        Touch(new(50, 50), false);
+        stage.Tick();
+        Assert.Contains(stage.Logged, text => text.Contains("play, clicked") && text.Contains("no team"));
+    }
+
+    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody could ever free.
+    [Fact]
+    public void What_is_over_lets_go_of_those_it_would_have_called()
+    {
+        using Stage stage = new();
+        Widget one = Screen("  a Image size=10,10\n    :pages state off on").Find<Widget>("a")!;
+        Pages pages = one.Pages("state");
+        one.Clicked = one.Changed = pages.Changed = () => { };
+        one.Destroy();
+        Assert.True(one.Clicked == null && one.Changed == null && pages.Changed == null);
+
+        string said = "";
+        Tween done = Tween.Run(stage, 0.01f, _ => said += "step "), stopped = Tween.Run(stage, 1, _ => { });
+        done.Ended = () => said += "ended";
+        stopped.Started = stopped.Ended = () => { };
+        stage.Tick(2);
+        stopped.Stop();
+        Assert.Equal("step ended", said);
+        Assert.True(done.Ended == null && stopped.Started == null && stopped.Ended == null);
+    }
+
+    [Fact]
     public void Turned_and_grown_widgets_are_hit_where_they_are_seen()
     {
         using Stage stage = new();

@@ -87,6 +87,19 @@ public sealed class Layout
         InvalidDataException Fault(string what) => new($"{address}, line {number}: {what}.");
     }
 
+    /// Reads a value as it stands in layouts: "#fff", "0,620", "OutBack". False for what only has a meaning inside a tree.
+    public static bool TryRead(Type type, string text, out object? value)
+    {
+        value = null;
+        if (Member.NamesOther(type)) return false;
+        try
+        {
+            value = Member.Parse(type, text, App.Lost);
+            return true;
+        }
+        catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException) { return false; }
+    }
+
     static List<string> Words(string row, string address, int number)
     {
         List<string> words = [];
@@ -174,7 +187,13 @@ public sealed class Layout
             if (node.Find<Widget>() is { } widget) widget.AddPages(new(pages[0], pages[1..]));
             else Log.Missing($"{address}, line {line.Number}: only widgets have pages.");
         }
-        foreach (Line child in line.Children) Build(child, node, later, made);
+        if (node.Find<ListView>() is { } list && line.Children.Count > 0)
+        {
+            if (line.Children.Count > 1) Log.Missing($"{address}, line {line.Number}: only one row stands below a list.");
+            list.RowLayout = new(address);
+            list.RowLayout.lines.Add(line.Children[0]);
+        }
+        else foreach (Line child in line.Children) Build(child, node, later, made);
         foreach (var (name, names, settings) in line.Whens)
             later.Add(() =>
             {

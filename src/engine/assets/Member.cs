@@ -83,8 +83,10 @@ sealed class Member
     internal bool Same(Member other) => info == other.info && Name == other.Name
         && (inside == null ? ReferenceEquals(owner, other.owner) : other.inside != null && inside.Same(other.inside));
 
-    internal bool NamesOthers => Type == typeof(Node) || Type.IsSubclassOf(typeof(Component)) || Type.IsSubclassOf(typeof(Delegate))
-        || Type.IsArray && (Type.GetElementType() == typeof(Node) || Type.GetElementType()!.IsSubclassOf(typeof(Component)));
+    internal bool NamesOthers => NamesOther(Type);
+
+    internal static bool NamesOther(Type type) => type == typeof(Node) || type.IsSubclassOf(typeof(Component))
+        || type.IsSubclassOf(typeof(Delegate)) || type.IsArray && NamesOther(type.GetElementType()!);
 
     internal object? Read()
     {
@@ -106,7 +108,7 @@ sealed class Member
 
     internal object? Parse(string text, Node at) => Parse(Type, text, at);
 
-    static object? Parse(Type type, string text, Node at)
+    internal static object? Parse(Type type, string text, Node at)
     {
         if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
         if (type == typeof(string)) return text.Length > 1 && text[0] == '@' ? Text.Words?.Invoke(text[1..]) ?? text[1..] : text;

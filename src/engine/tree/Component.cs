@@ -60,6 +60,7 @@ public abstract class Component
         Cancel();
         Tween.StopAll(this);
         if (created) Guard(OnDestroy);
+        Forget();
         Ticks.Remove(this);
         Node.Detach(this);
     }
@@ -85,6 +86,9 @@ public abstract class Component
 
     /// The node hangs somewhere else now.
     internal virtual void Hang() { }
+
+    /// It is destroyed: lets go of what others have hung on it.
+    internal virtual void Forget() { }
 
     internal void Start() => Guard(OnStart);
     internal void Update() => Guard(OnUpdate);

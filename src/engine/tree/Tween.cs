@@ -8,7 +8,7 @@ public sealed class Tween
     static readonly List<Tween> all = [];
 
     readonly object owner;
-    readonly Action<float> step;
+    Action<float> step;
     readonly Ease ease;
     double delay, at;
     int times = 1;
@@ -35,13 +35,18 @@ public sealed class Tween
     /// -1: for ever. Back: every second time the other way.
     public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times, back); return this; }
 
-    /// Where it is, without a word to Ended.
-    public void Stop() => Running = false;
+    /// Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.
+    public void Stop()
+    {
+        Running = false;
+        step = static _ => { };
+        Started = Ended = null;
+    }
 
     public static void StopAll(object owner)
     {
         foreach (Tween one in all)
-            if (one.owner == owner) one.Running = false;
+            if (one.owner == owner) one.Stop();
     }
 
     internal static void Tick()
@@ -54,7 +59,7 @@ public sealed class Tween
     {
         if (!Running || from == App.Ticked) return;
         Node? node = owner as Node ?? (owner as Component)?.Node;
-        if (node is { IsAlive: false }) { Running = false; return; }
+        if (node is { IsAlive: false }) { Stop(); return; }
         if (node is { ActiveInTree: false }) return;
         if (delay > 0 && (delay -= App.Delta) > Timers.Hair) return;
         try
@@ -68,12 +73,13 @@ public sealed class Tween
             if (back && (over ? times - 1 : round) % 2 == 1) part = 1 - part;
             step(At(ease, (float)Math.Clamp(part, 0, 1)));
             if (!over || !Running) return;
-            Running = false;
-            Ended?.Invoke();
+            Action? ended = Ended;
+            Stop();
+            ended?.Invoke();
         }
         catch (Exception fault)
         {
-            Running = false;
+            Stop();
             Log.Error($"A tween of {owner}: {fault}");
         }
     }

@@ -1,0 +1,82 @@
+namespace LuaFramework;
+
+/// Switches, names of files and settings, addresses and the measures of the screen.
+public static class AppConst
+{
+    public const bool ExampleMode = false;
+    /// Seconds.
+    public const int TimerInterval = 1;
+    public const int GameFrameRate = 30;
+    public const string AppName = "Scripts/LuaFramework";
+    public const string LuaTempDir = "Lua/";
+    /// Begins the key of every setting that is kept.
+    public const string AppPrefix = "Scripts/LuaFrameworkVORN_";
+    public const string ExtName = ".zip";
+    public const string AssetDir = "StreamingAssets";
+    public const bool UpdateMode = true;
+    public const bool LuaByteMode = false;
+    public const bool LuaBundleMode = true;
+    public const bool IsFlightTest = false;
+    public const string APKNameFormat = "Dovoru{0}.apk";
+    public const int DesignResolutionX = 1280;
+    public const int DesignResolutionY = 720;
+
+    public const string Holdbox_AITeamID = AppPrefix + "AI_TeamID";
+    public const string Holdbox_Graphics = AppPrefix + "Graphics";
+    public const string Holdbox_FrameRate = AppPrefix + "FrameRate";
+    public const string Holdbox_DeviceID = AppPrefix + "Holdbox_Soccer_DeviceID";
+    public const string Holdbox_Logined = AppPrefix + "Holdbox_Soccer_Logined";
+    public const string Holdbox_UserName = AppPrefix + "Holdbox_Soccer_UserName";
+    public const string Holdbox_UserPassWord = AppPrefix + "Holdbox_Soccer_UserPassWord";
+
+    const string serverKey = AppPrefix + "Server";
+
+    /// Scripts and pictures come from the folders that people work in, not from packages.
+    public static bool DebugMode { get; set; } = true;
+    public static bool PracticeOn { get; set; }
+    public static bool IsEditModel { get; set; } = true;
+    public static bool Is_QUICK_SDK_Module { get; set; }
+    public static string UserId { get; set; } = "";
+    public static bool IsScreenTouchBottom { get; set; }
+    public static string TestIP { get; set; } = "127.0.0.1";
+    public static string ShangHaiIP { get; set; } = "127.0.0.1";
+    public static string BeiJingIP { get; set; } = "127.0.0.1";
+
+    /// The player's own machine, until he names another.
+    public static string LoginServerIP => Settings.Get(serverKey, "127.0.0.1");
+    public const int LoginServerPort = 14000;
+    public static string WebUrl => $"http://{LoginServerIP}:{LoginServerPort}/VORNUpdate/AndroidQD/Update";
+    /// First the agreement, then what is said about the player's data.
+    public static string[] UserAgreementUrl =>
+    [
+        $"http://{LoginServerIP}:{LoginServerPort}/UserAgreement/UserAgreementTarvo.txt",
+        $"http://{LoginServerIP}:{LoginServerPort}/UserAgreement/PrivacyTarvo.txt",
+    ];
+    public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
+    public static bool NeedLoadServerList => true;
+
+    public static bool IsNotchInScreen { get; private set; }
+    /// The canvas in design pixels, without the margins of the screen.
+    public static int screenWidth { get; private set; } = DesignResolutionX;
+    public static int screenHeight { get; private set; } = DesignResolutionY;
+    /// How much wider it is than 16:9.
+    public static float screenScale { get; private set; } = 1;
+    public static float NotchScreenScaleX { get; private set; } = 1;
+    public static float FullScreenScale { get; private set; } = 1;
+    /// The canvas with the margins.
+    public static int screenFullWidth { get; private set; } = DesignResolutionX;
+    public static int screenFullHeight { get; private set; } = DesignResolutionY;
+    public static float ScreenToDesignScale { get; private set; } = 1;
+
+    public static void SetScreenParam(bool isNotchInScreen, int width, int height, float scale, float notchScaleX, float fullScale)
+    {
+        (IsNotchInScreen, screenWidth, screenHeight) = (isNotchInScreen, width, height);
+        (screenScale, NotchScreenScaleX, FullScreenScale) = (scale, notchScaleX, fullScale);
+    }
+
+    public static void SetFullScreenParam(int width, int height, float scale) =>
+        (screenFullWidth, screenFullHeight, ScreenToDesignScale) = (width, height, scale);
+
+    /// Once, before anything is loaded.
+    public static void InitConfig() => DebugMode = IsEditModel = false;
+}

@@ -1,0 +1,71 @@
+namespace LuaFramework;
+
+public interface IController
+{
+    void RegisterCommand(string name, Func<ICommand> make);
+    void RegisterViewCommand(IView view, params string[] names);
+    void ExecuteCommand(IMessage message);
+    void RemoveCommand(string name);
+    void RemoveViewCommand(IView view, params string[] names);
+    bool HasCommand(string name);
+}
+
+/// Who hears which news. A command has a name for itself; without one, every view hears it that has listed the name.
+/// Both run on the thread that sends.
+public sealed class Controller : IController
+{
+    static readonly Lazy<Controller> m_instance = new(() => new());
+
+    readonly Lock m_syncRoot = new();
+    readonly Dictionary<string, Func<ICommand>> m_commandMap = [];
+    readonly Dictionary<IView, List<string>> m_viewCmdMap = [];
+
+    public static IController Instance => m_instance.Value;
+
+    public void ExecuteCommand(IMessage message)
+    {
+        Func<ICommand>? command;
+        IView[] views = [];
+        lock (m_syncRoot)
+        {
+            if (!m_commandMap.TryGetValue(message.Name, out command))
+                views = [.. m_viewCmdMap.Where(one => one.Value.Contains(message.Name)).Select(one => one.Key)];
+        }
+        command?.Invoke().Execute(message);
+        foreach (IView view in views) view.OnMessage(message);
+    }
+
+    public void RegisterCommand(string name, Func<ICommand> make)
+    {
+        lock (m_syncRoot) m_commandMap[name] = make;
+    }
+
+    public void RemoveCommand(string name)
+    {
+        lock (m_syncRoot) m_commandMap.Remove(name);
+    }
+
+    public bool HasCommand(string name)
+    {
+        lock (m_syncRoot) return m_commandMap.ContainsKey(name);
+    }
+
+    public void RegisterViewCommand(IView view, params string[] names)
+    {
+        lock (m_syncRoot)
+        {
+            if (!m_viewCmdMap.TryGetValue(view, out List<string>? listed)) m_viewCmdMap[view] = listed = [];
+            listed.AddRange(names.Except(listed));
+        }
+    }
+
+    public void RemoveViewCommand(IView view, params string[] names)
+    {
+        lock (m_syncRoot)
+        {
+            if (!m_viewCmdMap.TryGetValue(view, out List<string>? listed)) return;
+            listed.RemoveAll(names.Contains);
+            if (listed.Count == 0) m_viewCmdMap.Remove(view);
+        }
+    }
+}

@@ -1,0 +1,31 @@
+namespace LuaFramework;
+
+public interface IMessage
+{
+    string Name { get; }
+    object? Body { get; set; }
+    string? Type { get; set; }
+}
+
+public sealed class Message(string name, object? body = null, string? type = null) : IMessage
+{
+    public string Name { get; } = name;
+    public object? Body { get; set; } = body;
+    public string? Type { get; set; } = type;
+
+    public override string ToString() => $"Notification Name: {Name}\nBody:{Body ?? "null"}\nType:{Type ?? "null"}";
+}
+
+public interface ICommand
+{
+    void Execute(IMessage message);
+}
+
+/// Made anew for each message.
+public abstract class ControllerCommand : ICommand
+{
+    public virtual void Execute(IMessage message) { }
+}
+
+/// Nothing has to be there on this platform that the start itself would not miss.
+public sealed class CheckEnvironmentCommand : ControllerCommand;
