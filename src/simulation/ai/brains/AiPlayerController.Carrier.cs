@@ -132,7 +132,7 @@ public sealed partial class AiPlayerController
         const long offsideTolerance = 15000;
         SFix openPlay = new(14, 10);
         var position = Me.GetPosition();
-        var facing = Me.GetFacing();
+        var facing = Me.GetRunDirection();
         long ahead = Team.GetAttackDirection();
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
         bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
@@ -235,7 +235,7 @@ public sealed partial class AiPlayerController
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
-        var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
+        var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // From further out many are hit too hard and fly over the bar.
@@ -309,7 +309,7 @@ public sealed partial class AiPlayerController
     {
         var defines = match.Defines;
         var position = Me.GetPosition();
-        var looks = Me.GetStateVectorC();
+        var looks = Me.GetLookDirection();
         MatchPlayer? nearest = null;
         long best = long.MaxValue;
         foreach (var mate in Team.GetPlayers())

@@ -11,7 +11,7 @@ public sealed partial class AiPlayerController
         else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, kind, receiver);
 
         var position = Me.GetPosition();
-        var heading = Me.GetFacing();
+        var heading = Me.GetRunDirection();
         if (match.GetHolder() == owner)
         {
             var direction = (kickDirection == default ? -position : kickDirection).FlattenZ().NormalizedOr(heading);
@@ -56,7 +56,7 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        kick.aimDirection = Me.GetFacing();
+        kick.aimDirection = Me.GetRunDirection();
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;
@@ -71,7 +71,7 @@ public sealed partial class AiPlayerController
     {
         const int fullPower = 60;
         var way = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
-        kick.aimDirection = way.NormalizedOr(Me.GetFacing());
+        kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
         kick.power = SFix.FromInt(way.Magnitude()) / 10000 / fullPower;
         kick.autoDirection = kick.autoPower = SFix.kZero;
     }
