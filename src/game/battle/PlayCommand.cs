@@ -79,7 +79,6 @@ static class PlayCommand
         (App.Width, App.Height) = size;
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
-        PadControls.Bind();
         GameSettings.Instance.Init();
         LTLocalization.Init();
         // The clips take a moment: they are read while the first pictures are drawn.
