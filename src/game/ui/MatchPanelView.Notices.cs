@@ -185,7 +185,7 @@ public sealed partial class MatchPanelView
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        string minute = match.Defines.GetShowTimemin(match.GetPeriodStartTime()) + "'";
+        string minute = match.Defines.GetShowTimemin(match.GetRunningClock()) + "'";
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
@@ -312,7 +312,7 @@ public sealed partial class MatchPanelView
     {
         if (match?.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetRunningClock())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
@@ -377,7 +377,7 @@ public sealed partial class MatchPanelView
         int side = record.teamId == match!.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
+        ulong time = record.time == 0 ? match.GetRunningClock() : record.time;
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetShowTimemin(time) + "'";
     }
 }

@@ -166,7 +166,7 @@ public sealed class PlayerHubMgr : Component
     void UpdateRing(MatchPlayer player)
     {
         bool defends = match.GetLocalTeam().ControlMode is ControlMode.Defence or ControlMode.OpponentKickOff;
-        float heading = Yaw(player.GetFacing());
+        float heading = Yaw(player.GetRunDirection());
         SkillButtonTrigger? skill = SkillOf(player);
         bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()), ready = rested && skill!.GetCooldownProgress() <= 0;
         float back = rested ? 1 - skill!.GetCooldownProgress() : 0;
@@ -192,7 +192,7 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         Put(chargeBar);
-        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetFacing());
+        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetRunDirection());
         (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * part, 360 * part);
         chargeFill.Color = part > tooMuch ? red : Color.One;
     }

@@ -22,7 +22,6 @@ public sealed partial class MatchPanelView
     (string Key, string Word)? guideKey;
     Vector3? guideTarget;
     Ring? guideRing;
-    MenuList? guideList;
     int guideCDNum, guideBtnType;
 
     /// What was chosen, 0 or 1; also of the two clubs.
@@ -33,7 +32,7 @@ public sealed partial class MatchPanelView
     public Action? OnClickTrainingReward { get; set; }
 
     /// Made when it is first needed.
-    Node Guide => guideDesc ??= Assets.Make("ui://Match/Guide", main.Node)!;
+    Node Guide => guideDesc ??= Assets.Make("ui://Match/Guide", Node)!;
 
     // Keys and places
 
@@ -194,18 +193,16 @@ public sealed partial class MatchPanelView
         Node list = panel.Node.Need<Node>("list");
         for (int i = 0; i < 2; i++) list.Need<Widget>($"Btn_{i + 1}/done").Visible = (choiceMask >> i & 1) != 0;
         list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
-        guideList?.Destroy();
-        guideList = list.Add<MenuList>();
-        guideList.Add("Btn_1", () => OnChoice?.Invoke(0));
-        guideList.Add("Btn_2", () => OnChoice?.Invoke(1));
-        if (choiceMask == 3) guideList.Add("Btn_Close", () => CompleteTraining?.Invoke());
+        list.Need<Widget>("Btn_1").Clicked = () => OnChoice?.Invoke(0);
+        list.Need<Widget>("Btn_2").Clicked = () => OnChoice?.Invoke(1);
+        list.Need<Widget>("Btn_Close").Clicked = () => CompleteTraining?.Invoke();
+        // What is left to do comes first.
+        list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
     }
 
     public void HideGuideChoice()
     {
         if (guideDesc == null) return;
-        guideList?.Destroy();
-        guideList = null;
         Guide.Need<Widget>("GuideChoice").Visible = false;
         HideUIBg();
     }
@@ -216,16 +213,14 @@ public sealed partial class MatchPanelView
         Node panel = Guide.Need<Node>("GuideChoice");
         for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
         ShowGuideChoice(0, -1);
-        guideList!.Destroy();
-        guideList = panel.Need<Node>("list").Add<MenuList>();
         for (int i = 0; i < 2; i++)
         {
             int team = i;
-            guideList.Add($"Btn_{i + 1}", () =>
+            panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = () =>
             {
                 HideGuideChoice();
                 OnChoiceTeam?.Invoke(team);
-            });
+            };
         }
     }
 
@@ -296,7 +291,6 @@ public sealed partial class MatchPanelView
         guideKey = null;
         guideDesc?.Destroy();
         guideDesc = null;
-        guideList = null;
         captions.Hide(caption);
     }
 

@@ -124,7 +124,7 @@ public sealed partial class MatchPanelView
             done.Index = now;
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
-        float left = (match.Defines.kSecondHalfTime - (float)match.GetPeriodStartTime()) / 1000;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetRunningClock()) / 1000;
         tasksAlpha = Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3);
         for (int i = 0; i < taskCount; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (tasksAlpha, tasksAlpha > 0);
     }

@@ -108,7 +108,7 @@ public sealed partial class MatchPanelView
             return;
         }
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
-        ulong seconds = match!.GetPeriodStartTime() * (ulong)match.MatchTimeSpeed / 1000;
+        ulong seconds = match!.GetRunningClock() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
         _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense) || Tip(TutorialTip.Shoot)
             || Tip(TutorialTip.Sprint) || Tip(TutorialTip.Crossing) || Tip(TutorialTip.Skill) || Tip(TutorialTip.CoachModeEnable, (int)seconds)
@@ -249,7 +249,7 @@ public sealed partial class MatchPanelView
     bool ShowTutorialPage(TutorialPage page, string title = "")
     {
         if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp) return false;
-        ulong now = match.GetPeriodStartTime();
+        ulong now = match.GetRunningClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
         if (!SetGuidePage(page, title)) return false;
