@@ -80,10 +80,11 @@ public sealed partial class MatchRunner
         RunSteps();
     }
 
-    /// Plays on without a picture until the match is over or its time has come.
+    /// Plays on without a picture until the match is over or its time has come. The next step then wants a new input, whoever
+    /// goes on from here.
     public void RunUntil(ulong matchTime)
     {
-        while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
+        while (!Match.IsGameOver() && (Match.GetMatchTimeMs() < matchTime || frameStep != 0)) Tick();
     }
 
     public void BeginTick()
