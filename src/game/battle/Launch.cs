@@ -106,7 +106,12 @@ public sealed partial class Launch : Component
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
         };
         MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
-        if (setup.StartAt > 0) new MatchRunner(match, setup.Again == null ? null : input).RunUntil(setup.StartAt);
+        if (setup.StartAt > 0)
+        {
+            MatchRunner ahead = new(match, setup.Again == null ? null : input);
+            ahead.RunUntil(setup.StartAt);
+            while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
+        }
         return match;
     }
 

@@ -80,11 +80,13 @@ public sealed partial class MatchRunner
         RunSteps();
     }
 
-    /// Plays on without a picture until the match is over or its time has come. The next step then wants a new input, whoever
-    /// goes on from here.
+    /// The next step takes a new piece of input: only then may another runner go on with the match.
+    public bool WantsInput => frameStep == 0;
+
+    /// Plays on without a picture until the match is over or its time has come.
     public void RunUntil(ulong matchTime)
     {
-        while (!Match.IsGameOver() && (Match.GetMatchTimeMs() < matchTime || frameStep != 0)) Tick();
+        while (!Match.IsGameOver() && Match.GetMatchTimeMs() < matchTime) Tick();
     }
 
     public void BeginTick()
