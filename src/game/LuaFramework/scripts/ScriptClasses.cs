@@ -16,9 +16,12 @@ static class ScriptClasses
         // The engine
         typeof(Input), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
-        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
+        // Panels and what they need
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(AppConst), typeof(NotiConst),
     ];
 
     /// Static operations that join a class for scripts only.
