@@ -4,6 +4,9 @@ static class Program
 {
     static int Main(string[] arguments) => arguments switch
     {
+        [] => StartCommand.Run(),
+        ["start", ..] => StartCommand.Run(arguments[1..]),
+        ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),

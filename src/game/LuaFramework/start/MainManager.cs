@@ -1,0 +1,147 @@
+namespace LuaFramework;
+
+/// Starts the application and stays. This file: from the first picture to the login panel. Session: who is signed in, the
+/// server's time, the way into a match and back. CloudLog: what is told to whoever runs the game, if he wants to hear it.
+public sealed partial class MainManager : Manager
+{
+    /// How long the logo stands when nobody presses a key, in seconds.
+    const float logoTime = 4.4f;
+
+    /// Between two looks at something that takes its time.
+    static readonly Wait waitDotOneSec = 0.1;
+
+    public static MainManager Instance { get; private set; } = null!;
+
+    public string IP { get; set; } = AppConst.LoginServerIP;
+    public int port { get; set; } = AppConst.LoginServerPort;
+    public int ServerID { get; set; }
+    public string ServerName { get; set; } = "";
+    public bool dialogSkip { get; set; }
+    public bool tutorialDebug { get; set; }
+    public bool skipGuide { get; set; }
+    public int recorderDefine { get; set; }
+    public int practiceDifficulty { get; set; }
+    public int debugSideID { get; set; }
+    /// The login panel waits for the player.
+    public bool LoadEnd { get; private set; }
+    public Node DontDestoryRoot { get; private set; } = null!;
+    public bool IsSKIP_BATTLE { get; set; }
+    public bool IsApplicationQuit { get; private set; }
+    public bool SDKInited { get; private set; }
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        App.Quits += Quit;
+        App.Pauses += Pause;
+    }
+
+    protected override void OnDestroy()
+    {
+        App.Quits -= Quit;
+        App.Pauses -= Pause;
+        LTLocalization.Clear();
+    }
+
+    void Quit() => IsApplicationQuit = true;
+    static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
+
+    protected override void OnStart()
+    {
+        DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
+        AppConst.InitConfig();
+        facade.AddManager<ConfigManager>("ConfigManager");
+        Run(Logo());
+        Run(Boot());
+    }
+
+    /// Everything is loaded behind it. Any key ends it, and so does a question that the player has to answer.
+    IEnumerator<Wait> Logo()
+    {
+        LoadResource? view = LoadResource.Instance;
+        view?.ShowLogo();
+        double end = App.Now + logoTime;
+        yield return Wait.Until(() => App.Now >= end || Input.AnyHeld || LoadTipsView.Instance is { IsShown: true });
+        // The first time there is more to do than the logo takes.
+        yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
+        view?.Hide();
+        LoginPanelView.Instance!.Show(true);
+    }
+
+    IEnumerator<Wait> Boot()
+    {
+        RegisterManagers();
+        yield return Wait.Frame;
+        MakeLoginPanel().Show(false);
+        yield return Wait.Frame;
+        var t0 = System.Diagnostics.Stopwatch.StartNew(); Assets.Make("SceneLogin", App.Scene); Console.WriteLine($"scene {t0.ElapsedMilliseconds}");
+        yield return Wait.Frame;
+        facade.GetManager<GameManager>("GameManager")!.Init();
+        yield return Wait.Until(() => GameManager.Initialize);
+        yield return Run(LoadAll());
+        LoadEnd = true;
+        Util.CallMethod("Network", "OnSendConnectLogin");
+        facade.GetManager<UIManager>("UIManager")!.Creat(PanelId.CmWait);
+        OnGameStart();
+    }
+
+    /// What lies between the files and the login panel. Signing in again after an update goes the same way.
+    internal IEnumerator<Wait> LoadAll()
+    {
+        Progress(45);
+        while (!ConfigMgr.Instance.Initdone)
+        {
+            bool again = false;
+            facade.GetManager<ConfigManager>("ConfigManager")!.LoadAsset();
+            yield return Wait.Until(() => ConfigMgr.Instance.Initdone || ConfigMgr.Instance.Failed);
+            if (ConfigMgr.Instance.Initdone) break;
+            LoadTipsView.Tell("BootNoTables", () => again = true);
+            yield return Wait.Until(() => again);
+            facade.GetManager<GameManager>("GameManager")!.Renew();
+            yield return Wait.Until(() => GameManager.Initialize);
+        }
+        Progress(80);
+        LTLocalization.Init();
+        Progress(95);
+        // The clips of a match take a moment: they are read while the player is in the menus.
+        _ = Task.Run(() => GameContent.Instance);
+        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
+        yield return waitDotOneSec;
+        AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
+        atlases.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
+        yield return Wait.Until(() => atlases.AtalsLoaded);
+        Progress(100);
+        yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
+    }
+
+    static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
+
+    /// In this order, under names that scripts and older parts know.
+    static void RegisterManagers()
+    {
+        facade.AddManager<GameSDKManager>("GameSDKManager");
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<VersionManager>("VersionManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
+        facade.AddManager<LevelManager>("LevelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<ResourceManager>("ResourceManager");
+        facade.AddManager<ThreadManager>("ThreadManager");
+        facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
+        facade.AddManager<GameManager>("GameManager");
+        facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+    }
+
+    internal static LoginPanelView MakeLoginPanel()
+    {
+        Node panel = new("LoginPanel", App.Root);
+        panel.Add<Canvas>(x => x.Sorting = 5);
+        Widget main = Assets.Make("ui/Login/Main", panel)!.Need<Widget>();
+        LoginPanelView view = panel.Add<LoginPanelView>(x => x.UIPanel = main);
+        view.Init(PanelGroup.Login);
+        return view;
+    }
+}

@@ -1,0 +1,91 @@
+namespace Game;
+
+/// The rules and the privacy notice, and the box without which nobody plays.
+partial class LoginPanelView
+{
+    Widget agreed = null!;
+    string agreementText = "", privacyText = "";
+
+    void InitAgreement()
+    {
+        agreed = Need<Widget>("n43/btn1");
+        agreed.Selected = GameSettings.Instance.GetAgreenmentState();
+        ShowAgreed();
+        agreed.Clicked = () =>
+        {
+            agreed.Selected = !agreed.Selected;
+            OnAgreementToggled();
+        };
+        foreach (string place in (ReadOnlySpan<string>)["n43", "n56"])
+        {
+            Click(place + "/btn2", ShowUserAgreement);
+            Click(place + "/btn3", ShowPrivacyPolicy);
+        }
+        Click("n55/n40", () => root.Pages("tips").Index = 0);
+        Click("n56/n40", CloseAgreementPrompt);
+        Click("n56/n58", CloseAgreementPrompt);
+        Click("n56/n59", AcceptAgreement);
+        Need<Widget>("n43").Visible = false;
+    }
+
+    void OnAgreementToggled()
+    {
+        GameSettings.Instance.SetAgreenmentState(agreed.Selected);
+        ShowAgreed();
+    }
+
+    void ShowAgreed() => agreed.Node.Need<Widget>("icon").Visible = agreed.Selected;
+
+    void OpenAgreementPrompt() => root.Pages("win").Index = 1;
+    void CloseAgreementPrompt() => root.Pages("win").Index = 0;
+
+    void AcceptAgreement()
+    {
+        agreed.Selected = true;
+        OnAgreementToggled();
+        CloseAgreementPrompt();
+    }
+
+    public void ShowUserAgreement()
+    {
+        if (agreementText == "") Run(ReadAgreement());
+        else ShowText("LoginRules", agreementText);
+    }
+
+    public void ShowPrivacyPolicy()
+    {
+        if (privacyText == "") Run(ReadPrivacy());
+        else ShowText("LoginPrivacy", privacyText);
+    }
+
+    void ShowText(string title, string text)
+    {
+        Need<Text>("n55/title").Value = LTLocalization.GetText(title);
+        Need<Text>("n55/text/n6").Value = text;
+        root.Pages("tips").Index = 1;
+    }
+
+    IEnumerator<Wait> ReadAgreement() => Read(0, "OnShowAgreement", "Read Agreement Error", text =>
+    {
+        agreementText = text;
+        ShowUserAgreement();
+    });
+
+    IEnumerator<Wait> ReadPrivacy() => Read(1, "OnShowPrivate", "Read Privacy Error", text =>
+    {
+        privacyText = text;
+        ShowPrivacyPolicy();
+    });
+
+    /// An empty answer has failed as well: the next click asks again.
+    static IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
+    {
+        UIManager? panels = facade.GetManager<UIManager>("UIManager");
+        panels?.ShowWait(wait);
+        Task<string> answer = App.Web.GetStringAsync(AppConst.UserAgreementUrl[which]);
+        yield return answer;
+        panels?.CloseWait(wait);
+        if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text) show(text);
+        else Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
+    }
+}
