@@ -5,6 +5,10 @@ namespace Simulation;
 public sealed partial class MatchRunner
 {
     const int kMostPredicted = 3;
+    /// Pieces that make a gap: after it the match is not played faster, but at once.
+    const int kGap = 30;
+    /// Pieces that are caught up with in one tick, so that the window stays alive.
+    const int kCatchUp = 300;
 
     readonly List<FrameInput> predictedInputs = new();
     int predictedFrames;
@@ -17,6 +21,45 @@ public sealed partial class MatchRunner
     int windowTicks;
     int windowLeast = -1;
     int windowHits;
+
+    bool IsOnline => Match.HasExtraLocalController();
+
+    /// The line was gone for a while: what was missed runs in a moment, and nobody should look or listen.
+    public bool IsCatchingUp => IsOnline && ready > kGap;
+
+    /// What this machine says of its own person, 30 times a second: his buttons, and those that the match presses for him when
+    /// he lets everybody wait.
+    public void SampleOwnInput(FrameInput held, FrameInput upload)
+    {
+        InputController own = Match.GetInputController(0);
+        own.SetInput(held);
+        own.Sample(input.Context);
+        own.GetInput(upload, true);
+        upload.frameIndex = Match.GetStepCount();
+        upload.modeSwitch = held.modeSwitch;
+    }
+
+    /// Replays and time-outs end for both at one place in what they receive.
+    bool GoOnTogether()
+    {
+        if (predictedFrames > 0 || !input.GoesOn()) return false;
+        if (Match.IsPlayback()) Match.CloseReplay();
+        else Match.ContinueAfterPause();
+        ready = input.Ready;
+        return true;
+    }
+
+    void CatchUp()
+    {
+        if (!IsCatchingUp || KeepsPace) return;
+        int until = Math.Max(1, ready - kCatchUp);
+        // A slow motion needs several attempts for a step.
+        for (int i = 0; i < 10 * kStepsPerInput * kCatchUp && ready > until; i++)
+        {
+            EndSlowMotion();
+            if (!TryStep() || Match.IsPlayback() && !GoOnTogether()) return;
+        }
+    }
 
     InputController RemoteController(int side) => Match.GetInputController(side + 1);
 

@@ -11,6 +11,10 @@ public interface IMatchInput
 
     /// What the person in front of the screen sees while he steers.
     InputContext Context => default;
+
+    /// Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides are
+    /// through with it.
+    bool GoesOn() => true;
 }
 
 /// Nobody steers.
@@ -32,6 +36,7 @@ public sealed partial class MatchRunner
     readonly IMatchInput input;
     readonly IMatchView? view;
     readonly Queue<Action<MatchSimulation>> operations = new();
+    readonly List<(ulong Time, Action<MatchSimulation> Operation)> appointments = new();
     readonly FrameInput[] inputs = [new(), new()];
 
     FrameMode mode;
@@ -61,6 +66,12 @@ public sealed partial class MatchRunner
     public void Queue(Action<MatchSimulation> operation)
     {
         lock (operations) operations.Enqueue(operation);
+    }
+
+    /// The same, at a time of the match: two machines that play one match do it at the same step.
+    public void Queue(ulong matchTime, Action<MatchSimulation> operation)
+    {
+        lock (operations) appointments.Add((matchTime, operation));
     }
 
     public void Tick()
@@ -101,6 +112,22 @@ public sealed partial class MatchRunner
         }
     }
 
+    /// False: the step is still a guess, and what happens here must not be.
+    bool KeepAppointments()
+    {
+        lock (operations)
+        {
+            for (int i = 0; i < appointments.Count; i++)
+            {
+                if (appointments[i].Time > Match.GetMatchTimeMs()) continue;
+                if (predictedFrames > 0) return false;
+                appointments[i].Operation(Match);
+                appointments.RemoveAt(i--);
+            }
+        }
+        return true;
+    }
+
     void EndSlowMotion()
     {
         ulong end = Match.GetSlowMotionEndTime();
@@ -109,13 +136,17 @@ public sealed partial class MatchRunner
 
     void AnswerForPanels()
     {
-        if (Match.IsPlayback()) Match.CloseReplay();
-        if (Match.IsSetting()) Match.ContinueAfterPause();
+        if (!IsOnline)
+        {
+            if (Match.IsPlayback()) Match.CloseReplay();
+            if (Match.IsSetting()) Match.ContinueAfterPause();
+        }
         if (Match.AnnouncedEnd != MatchEndType.None) Match.GameOver(Match.AnnouncedEnd);
     }
 
     public void RunSteps()
     {
+        if (IsOnline) CatchUp();
         for (int i = 0; i < StepsPerTick; i++)
             if (!TryStep()) return;
     }
@@ -123,7 +154,11 @@ public sealed partial class MatchRunner
     /// False when no further step can run in this tick.
     bool TryStep()
     {
+        if (IsOnline && (Match.IsPlayback() || Match.IsSetting())) GoOnTogether();
         if (Match.IsSetting() || Match.IsGameOver()) return false;
+        // Each machine shows the end at its own pace; both must have played the same steps by then.
+        if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
+        if (frameStep == 0 && mode != FrameMode.Miss && appointments.Count > 0 && !KeepAppointments()) return false;
         if (!Match.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {
@@ -147,7 +182,7 @@ public sealed partial class MatchRunner
             // A step that was taken back has its first half behind it.
             Match.ApplyFrameInput();
         }
-        if (frameStep == 0 && mode != FrameMode.Miss && Match.HasExtraLocalController()) UpdateRemoteControlModes();
+        if (frameStep == 0 && mode != FrameMode.Miss && IsOnline) UpdateRemoteControlModes();
         frameStep = (frameStep + 1) % kStepsPerInput;
         Match.Step();
         if (mode == FrameMode.Miss) mode = FrameMode.Normal;
@@ -156,7 +191,7 @@ public sealed partial class MatchRunner
 
     FrameMode NextInput()
     {
-        if (Match.HasExtraLocalController()) return NextNetworkInput();
+        if (IsOnline) return NextNetworkInput();
         if (input.Ready == 0) return FrameMode.Limit;
         TakeInput();
         int side = Match.GetUserSide();

@@ -3,9 +3,10 @@ namespace Simulation;
 /// Whose buttons steer which side.
 public sealed partial class MatchSimulation
 {
-    public InputController GetInputController(int index) => controllers[index];
+    /// 0: of the person here; 1 and 2: of the sides when both come from outside.
+    public InputController GetInputController(int index) => index == 0 ? ownController : sideControllers[index - 1];
 
-    public InputController GetLocalInputController() => controllers[netplayMode ? GetLocalTeam().GetIndex() + 1 : 0];
+    public InputController GetLocalInputController() => GetInputController(netplayMode ? GetLocalTeam().GetIndex() + 1 : 0);
 
     public bool HasExtraLocalController() => netplayMode;
 
@@ -27,7 +28,7 @@ public sealed partial class MatchSimulation
         }
     }
 
-    public void BindInputController(int side, int index) => teams[side].AddControlSlot(controllers[index], SlotColour.Blue);
+    public void BindInputController(int side, int index) => teams[side].AddControlSlot(GetInputController(index), SlotColour.Blue);
 
     /// The computer plays this side from now on.
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);

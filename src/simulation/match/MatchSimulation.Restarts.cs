@@ -11,7 +11,7 @@ public sealed partial class MatchSimulation
         NotifyMatchEvent(11, 0, 0, 1);
         Events.Raise(MatchEventKind.SetPiece);
         // The device in the person's hands, also where his orders come back over a network.
-        if (GetAimReference(kind) is { } aim) controllers[0].SetAimReference(aim, false);
+        if (GetAimReference(kind) is { } aim) ownController.SetAimReference(aim, false);
     }
 
     FixVector3? GetAimReference(SetPieceType kind)

@@ -25,8 +25,10 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     readonly IStoryDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
-    /// First the user's own, then one that speaks for each side when both come from outside.
-    readonly InputController[] controllers = [new(), new RemoteInputController(), new RemoteInputController()];
+    /// The pad of the person in front of this screen.
+    [Scratch] readonly InputController ownController = new();
+    /// One speaks for each side when both come from outside.
+    readonly InputController[] sideControllers = [new RemoteInputController(), new RemoteInputController()];
 
     // Clocks
     /// Shown time; a period sets it to its start.
@@ -85,7 +87,8 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     [Scratch] readonly SFix[] easeFactors = new SFix[5];
     [Scratch] readonly SFix[] hardenFactors = new SFix[4];
 
-    int userSide;
+    /// Who sits in front of this screen changes nothing in the match.
+    [Scratch] int userSide;
     /// Both sides are driven from outside.
     bool netplayMode;
 
@@ -107,7 +110,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
         userSide = options.UserSide;
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
-        foreach (var controller in controllers) controller.SetMatch(this);
+        for (int i = 0; i < 3; i++) GetInputController(i).SetMatch(this);
 
         timeRate = NormalTimeRate;
         ball = new Ball(this);

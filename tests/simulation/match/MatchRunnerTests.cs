@@ -56,12 +56,12 @@ public class MatchRunnerTests
         Assert.Equal(900, match.GetInputController(0).GetHoldTime(ButtonFunction.e_ButtonFunction_Sprint));
     }
 
-    /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there at once.
+    /// Orders of both sides that come in bursts, as over a bad line. Without a line everything is there in time.
     sealed class Line(int pieces, bool late, bool silent = false, int seed = 1) : IMatchInput
     {
         readonly Random orders = new(seed);
         readonly Random delays = new(2);
-        int arrived = late ? 0 : pieces;
+        int arrived;
         int taken;
 
         public int Waits { get; private set; }
@@ -70,7 +70,7 @@ public class MatchRunnerTests
         {
             get
             {
-                if (!late) return arrived - taken;
+                if (!late) return 1;
                 // Nothing for up to 5 pieces, then all of it.
                 if (delays.Next(4) == 0) arrived = Math.Min(pieces, taken + delays.Next(1, 6));
                 else Waits++;

@@ -40,7 +40,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the ball.
     FixVector3 kickAim;
     /// The view shows where his pass goes, or whom he presses.
-    bool passRouteShown, pressRouteShown;
+    [Scratch] bool passRouteShown, pressRouteShown;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
     {

@@ -34,7 +34,7 @@ public sealed partial class MatchReferee : ISnapshots
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
     int resumeGrace;
-    ulong keeperHoldDeadline;
+    [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
     bool crowdAudioStarted;
     FixVector3 lastBallPosition;

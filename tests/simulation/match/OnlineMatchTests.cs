@@ -1,0 +1,139 @@
+namespace Simulation.Tests;
+
+/// Two machines play one match. Each has its own person in front of it, and nothing of that may reach the match.
+public class OnlineMatchTests
+{
+    /// The server between the two: every 30 ms the newest orders of both sides, the same for both.
+    sealed class Exchange
+    {
+        readonly List<(FrameInput, FrameInput)> pieces = [];
+        readonly FrameInput[] newest = [new(), new()];
+        public MatchRunner[] Runners { get; }
+
+        public Exchange(Func<MatchOptions, MatchOptions>? change = null) => Runners = Enumerable.Range(0, 2).Select(side =>
+        {
+            MatchSimulation match = TestMatch.New(o => (change?.Invoke(o) ?? o) with { IsOnline = true, IsOnlineSync = true, UserSide = side });
+            return new MatchRunner(match, new End(this));
+        }).ToArray();
+
+        /// `held` is what the person of a side holds.
+        public void Add(Action<int, FrameInput> held)
+        {
+            for (int side = 0; side < 2; side++)
+            {
+                FrameInput hands = new();
+                held(side, hands);
+                Runners[side].SampleOwnInput(hands, newest[side] = new());
+            }
+            pieces.Add((newest[0], newest[1]));
+        }
+
+        sealed class End(Exchange exchange) : IMatchInput
+        {
+            int taken;
+            public int Ready => exchange.pieces.Count - taken;
+
+            public void Take(FrameInput side0, FrameInput side1)
+            {
+                Copy(exchange.pieces[taken].Item1, side0);
+                Copy(exchange.pieces[taken++].Item2, side1);
+            }
+
+            static void Copy(FrameInput from, FrameInput to) =>
+                (to.buttons, to.joystickX, to.joystickY, to.swipe, to.modeSwitch) = (from.buttons, from.joystickX, from.joystickY, from.swipe, from.modeSwitch);
+        }
+    }
+
+    static string? Difference(Exchange exchange)
+    {
+        MatchSimulation one = exchange.Runners[0].Match, other = exchange.Runners[1].Match;
+        if (one.GetMatchTimeMs() == other.GetMatchTimeMs() && one.Checksum() == other.Checksum()) return null;
+        return $"{one.GetMatchTimeMs()} and {other.GetMatchTimeMs()} ms\n" + string.Join("\n", StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match"));
+    }
+
+    static void Random(Random orders, FrameInput held)
+    {
+        held.joystickX = orders.Next(3) * 10000 - 10000;
+        held.joystickY = orders.Next(3) * 10000 - 10000;
+        if (orders.Next(3) == 0) held.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
+    }
+
+    [Fact]
+    public void BothMachinesAgreeWhoeverSitsInFrontOfThem()
+    {
+        Exchange exchange = new();
+        Random orders = new(4);
+        for (int piece = 0; piece < 1500; piece++)
+        {
+            exchange.Add((_, held) => Random(orders, held));
+            foreach (MatchRunner runner in exchange.Runners) runner.Tick();
+            if (piece % 10 == 0) Same.Matches(Difference(exchange));
+        }
+        Assert.True(exchange.Runners[0].Match.GetMatchClock() > 10000);
+    }
+
+    /// One looks up after every step, the other plays nine between two pictures.
+    [Fact]
+    public void TheEndComesAtTheSameStepForBoth()
+    {
+        Exchange exchange = new(o => o with { MatchTime = 20, MatchTimeNormal = 20 });
+        foreach (MatchRunner runner in exchange.Runners) runner.KeepsPace = true;
+        (exchange.Runners[0].StepsPerTick, exchange.Runners[1].StepsPerTick) = (1, 9);
+        for (int piece = 0; piece < 6000 && !exchange.Runners.All(runner => runner.Match.IsGameOver()); piece++)
+        {
+            exchange.Add((_, _) => { });
+            for (int i = 0; i < 3; i++) exchange.Runners[0].Tick();
+            if (piece % 3 == 0) exchange.Runners[1].Tick();
+        }
+        Assert.True(exchange.Runners[0].Match.IsGameOver());
+        Same.Matches(Difference(exchange));
+    }
+
+    [Fact]
+    public void WhoOnlyMovesTheStickKicksOffAllTheSame()
+    {
+        Exchange exchange = new();
+        for (int piece = 0; piece < 667; piece++)
+        {
+            exchange.Add((_, held) => held.joystickX = 10000);
+            foreach (MatchRunner runner in exchange.Runners) runner.Tick();
+        }
+        Assert.InRange(exchange.Runners[0].Match.GetMatchClock(), 1000UL, 20000UL);
+        Same.Matches(Difference(exchange));
+    }
+
+    [Fact]
+    public void AfterAGapOfEightSecondsOneTickBringsTheMatchUpToDate()
+    {
+        Exchange exchange = new();
+        for (int piece = 0; piece < 900; piece++)
+        {
+            exchange.Add((_, held) => held.joystickX = 10000);
+            exchange.Runners[0].Tick();
+            if (piece < 600) exchange.Runners[1].Tick();
+        }
+        exchange.Runners[1].Tick();
+        Assert.InRange(exchange.Runners[1].Match.GetMatchTimeMs(), 26900UL, 27090UL);
+    }
+
+    /// One machine guesses its way there, the other gets everything in time.
+    [Fact]
+    public void AnOperationWithATimeHappensAtTheSameStepOnBoth()
+    {
+        Exchange exchange = new();
+        ulong[] times = new ulong[2];
+        for (int side = 0; side < 2; side++)
+        {
+            int place = side;
+            exchange.Runners[side].Queue(25005, match => times[place] = match.GetMatchTimeMs());
+        }
+        for (int piece = 0; piece < 1000; piece++)
+        {
+            exchange.Add((_, held) => held.joystickY = piece / 7 % 2 * 10000);
+            exchange.Runners[0].Tick();
+            // Every fifth tick two at once.
+            if (piece % 5 != 0) exchange.Runners[1].Tick();
+        }
+        Assert.Equal([25020, 25020], times);
+    }
+}
