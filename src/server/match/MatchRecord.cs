@@ -29,7 +29,7 @@ sealed class MatchRecord
             byte[] content = new byte[4 + count * PieceSize];
             BinaryPrimitives.WriteInt32LittleEndian(content, Count);
             bytes.AsSpan(from * PieceSize, count * PieceSize).CopyTo(content.AsSpan(4));
-            yield return Message.Of(MessageId.Record, content);
+            yield return ServerMessage.Of(MessageId.Record, content);
             from += count;
         }
         while (from < Count);

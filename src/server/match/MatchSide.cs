@@ -43,9 +43,8 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public int[]? Goals;
     public string Kind = "";
 
-    /// Check bytes by their number; -1: not known. He may begin again in the middle.
-    public readonly List<short> Checks = [];
-    public int NextCheck;
+    /// Check bytes in their order. Who has come back in the middle sends none that count.
+    public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
     /// Once in each piece, what he may send in its time: 70 a second.

@@ -15,7 +15,7 @@ sealed partial class RunningMatch
             if (phase == Phase.Over) return;
             if (content.Length == 2)
             {
-                if (Message.IdOf(content) == MessageId.UdpAnswer) AnswerWay(side, from);
+                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer) AnswerWay(side, from);
                 return;
             }
             if (side.Kcp == null) return;
@@ -70,7 +70,7 @@ sealed partial class RunningMatch
 
     static void Order(MatchSide side, ReadOnlySpan<byte> message)
     {
-        if (message.Length is not (12 or 13) || Message.IdOf(message) != MessageId.Input) return;
+        if (message.Length is not (12 or 13) || ServerMessage.IdOf(message) != MessageId.Input) return;
         side.Order(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), BinaryPrimitives.ReadInt32LittleEndian(message[6..]),
             BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchLink.Now);
     }
@@ -206,7 +206,7 @@ sealed partial class RunningMatch
     {
         Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
         piece.Fill(255);
-        Put(Message.Of(MessageId.GoOn), piece);
+        Put(ServerMessage.Of(MessageId.GoOn), piece);
         replaySince = 0;
         foreach (MatchSide side in Sides) side.ReplayBegan = side.ReplayOver = side.PauseBegan = side.PauseOver = false;
     }
@@ -233,12 +233,11 @@ sealed partial class RunningMatch
     /// One byte, ten times a second of the match: it only says that something is wrong.
     void Check(MatchSide side, ReadOnlySpan<byte> message)
     {
-        if (message.Length != 13 || Message.IdOf(message) != MessageId.Input || side.NextCheck > 20000) return;
-        int number = side.NextCheck++;
-        while (side.Checks.Count <= number) side.Checks.Add(-1);
-        side.Checks[number] = message[12];
-        List<short> others = Other(side).Checks;
-        if (number < others.Count && others[number] >= 0 && others[number] != message[12]) Differ($"check {number}");
+        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000) return;
+        int number = side.Checks.Count;
+        side.Checks.Add(message[12]);
+        List<byte> others = Other(side).Checks;
+        if (number < others.Count && others[number] != message[12]) Differ($"check {number}");
     }
 
     /// Each second a sum for every player and the ball: it says who.
@@ -267,7 +266,7 @@ sealed partial class RunningMatch
         if (togetherSince != 0) return;
         if (differed)
         {
-            foreach (MatchSide side in Sides) side.Player.Connection?.Send(Message.Of(MessageId.Verify));
+            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
             End([0, 0], "differs");
             return;
         }

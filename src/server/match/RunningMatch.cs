@@ -77,7 +77,7 @@ sealed partial class RunningMatch
         BinaryPrimitives.WriteUInt32LittleEndian(endpoint.AsSpan(8), side.Token);
         BinaryPrimitives.WriteUInt16LittleEndian(endpoint.AsSpan(12), (ushort)host.Length);
         host.CopyTo(endpoint, 14);
-        side.Player.Connection?.Send(Message.Of(MessageId.UdpEndpoint, endpoint));
+        side.Player.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
     }
 
     static void Send(MatchSide side, int id, JsonObject content) => side.Player.Connection?.Send(id, content);
@@ -96,7 +96,7 @@ sealed partial class RunningMatch
                     Check(side, message);
                     break;
                 case MessageId.Loading:
-                    Load(side, Message.Json(message));
+                    Load(side, ServerMessage.Json(message));
                     break;
                 case MessageId.GoOn:
                     side.ReplayOver = true;
@@ -111,10 +111,10 @@ sealed partial class RunningMatch
                     side.PauseOver = true;
                     break;
                 case MessageId.Event:
-                    Hear(side, Message.Json(message));
+                    Hear(side, ServerMessage.Json(message));
                     break;
                 case MessageId.Result:
-                    Finish(side, Message.Json(message));
+                    Finish(side, ServerMessage.Json(message));
                     break;
                 default:
                     throw new InvalidDataException($"There is no message {id}.");
@@ -128,7 +128,6 @@ sealed partial class RunningMatch
         Send(Other(side), MessageId.Loading, new() { ["mark"] = side.Mark });
         if (side.Mark < 100) return;
         side.Sum = json.Text("sum", 64);
-        side.NextCheck = json.TryGetProperty("checks", out _) ? json.Int("checks", 0, 100000) : 0;
         if (phase == Phase.Playing) Send(side, MessageId.KickOff, []);
         else if (Other(side).Mark == 100)
         {
@@ -152,7 +151,7 @@ sealed partial class RunningMatch
         piece[..4].Fill(255);
         piece[4] = (byte)number;
         BinaryPrimitives.WriteInt32LittleEndian(piece[6..], time);
-        Put(Message.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
+        Put(ServerMessage.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
     }
 
     void Hear(MatchSide side, JsonElement json)
@@ -214,7 +213,7 @@ sealed partial class RunningMatch
     void End(int[] goals, string kind, bool keep = true)
     {
         phase = Phase.Over;
-        foreach (MatchSide side in Sides) side.Player.Connection?.Send(Message.Of(MessageId.MatchOver));
+        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
         if (!keep) return;
         link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
             [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
@@ -226,7 +225,7 @@ sealed partial class RunningMatch
         lock (gate)
         {
             if (phase == Phase.Over) return;
-            foreach (MatchSide side in Sides) side.Player.Connection?.Send(Message.Of(MessageId.Verify));
+            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
             phase = Phase.Over;
         }
     }

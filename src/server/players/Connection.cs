@@ -39,7 +39,7 @@ sealed class Connection
     /// From now on both ways are encrypted, and every message carries its number.
     public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
 
-    public void Send(int id, JsonObject content) => Send(Message.Of(id, content));
+    public void Send(int id, JsonObject content) => Send(ServerMessage.Of(id, content));
 
     public void Send(ReadOnlySpan<byte> message)
     {
@@ -88,7 +88,7 @@ sealed class Connection
             while (frames.Next() is { } body)
             {
                 if (cipher != null) body = cipher.Decode(body);
-                if (!MaySay(Message.IdOf(body))) throw new InvalidDataException("Too many messages.");
+                if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
                 receive(this, body);
                 if (Player != null) frames.Limit = FrameReader.MostBytes;
             }

@@ -25,10 +25,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     /// Anything that is thrown here ends this line and no other.
     public void Receive(Connection from, byte[] message)
     {
-        int id = Message.IdOf(message);
+        int id = ServerMessage.IdOf(message);
         if (from.Player is { } player) Receive(player, from, id, message);
-        else if (id == MessageId.SignIn) SignIn(from, Message.Json(message));
-        else if (id == MessageId.Enter) Enter(from, Message.Json(message));
+        else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
+        else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
         else if (id == MessageId.Ping) from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
         else throw new InvalidDataException($"{id} comes before the sign-in.");
     }
@@ -118,28 +118,28 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 break;
             case MessageId.Time:
                 string now = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds().ToString(System.Globalization.CultureInfo.InvariantCulture);
-                from.Send(id, new JsonObject { ["s"] = now, ["c"] = Message.Json(message).Text("c", 40) });
+                from.Send(id, new JsonObject { ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40) });
                 break;
             case MessageId.Invite:
-                Invite(player, Message.Json(message));
+                Invite(player, ServerMessage.Json(message));
                 break;
             case MessageId.Answer:
-                Answer(player, Message.Json(message));
+                Answer(player, ServerMessage.Json(message));
                 break;
             case MessageId.LoadClub:
                 from.Send(id, Club(store.LoadClub(player.Id), true));
                 break;
             case MessageId.SaveClub:
-                Save(player, from, Message.Json(message));
+                Save(player, from, ServerMessage.Json(message));
                 break;
             case MessageId.Friends:
                 lock (gate) SendFriends(player);
                 break;
             case MessageId.AddFriend:
-                AddFriend(player, from, Message.Json(message));
+                AddFriend(player, from, ServerMessage.Json(message));
                 break;
             case MessageId.Eleven:
-                int user = Message.Json(message).Int("user", 1, int.MaxValue);
+                int user = ServerMessage.Json(message).Int("user", 1, int.MaxValue);
                 from.Send(id, new JsonObject { ["user"] = user, ["lineup"] = store.LoadClub(user)?.Data });
                 break;
             default:

@@ -6,7 +6,7 @@ using System.Text.Json.Nodes;
 namespace Server;
 
 /// A message: its number, then what belongs to it; most carry one JSON text behind its length.
-public static class Message
+public static class ServerMessage
 {
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
 
