@@ -47,6 +47,7 @@ static class TableBuild
         Write(build, "configxml", skills);
         Write(build, "formations", formations);
         Write(build, "squads", squads);
+        ScriptData.Write(table, formations, squads, Path.Combine(build, "scripts"));
         int rows = Config.TableSchema.Tables.Sum(schema => schema.RowsOf(table).Count);
         Console.WriteLine($"{rows} rows in tables, {skills.Count} skills, {squads.Count} squads");
     }

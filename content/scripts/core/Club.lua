@@ -1,0 +1,179 @@
+-- The own club as it is saved, and every change to it.
+local Club = {}
+
+-- The saved document, nil before a club has been taken over.
+Club.now = nil
+
+Club.Most, Club.Fewest = 22, 16
+Club.Sessions = 3
+-- So strong the first eleven is brought at the start.
+local start = 66
+-- Academy boys against the league's mean, and where a scout looks.
+local boys, scoutLeast, scoutMost = -8, -2, 4
+
+-- Takes over a town of League 2. `wish`: slot, name, short, crest, shirts, captain (shirt number), seed.
+function Club.Found(wish)
+    local squad, draw = Squads[wish.slot], Draw.New(wish.seed, wish.slot)
+    local now = {
+        v = 1, rev = 0, name = wish.name, short = wish.short, slot = wish.slot, crest = wish.crest, shirts = wish.shirts,
+        season = Season.First(wish.slot, wish.seed), cup = { round = 1, out = false }, men = {}, last = 0,
+        eleven = { form = squad.form, men = {}, style = 1, moves = { 1001 }, coach = 1 },
+        sessions = 0, moments = {}, honours = {}, story = { next = 1, chosen = {} }, friends = {}, seen = {},
+    }
+    Club.now = now
+    for _, player in ipairs(squad.men) do
+        local man = {
+            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b, skin = player.skin,
+            head = player.head, skill = player.skill, tech = {}, a = {}, cards = 0, out = 0, played = 0, goals = 0,
+        }
+        for i, tech in ipairs(player.tech) do man.tech[i] = tech end
+        for i, ability in ipairs(player.a) do man.a[i] = ability end
+        Club.Add(man)
+    end
+    LineUp.Strongest()
+    -- All move together, so that who was the best stays it.
+    local by = start - LineUp.Strength()
+    for _, man in ipairs(now.men) do
+        Man.Bring(man, math.floor(Man.Strength(man) + by + 0.5))
+        man.top = Man.Ceiling(man, draw)
+    end
+    LineUp.Strongest()
+    for _, man in ipairs(now.men) do
+        if man.no == wish.captain then now.eleven.captain = man.id end
+    end
+    LineUp.Takers()
+    return now
+end
+
+function Club.Man(id)
+    for _, man in ipairs(Club.now.men) do
+        if man.id == id then return man end
+    end
+end
+
+local function Names()
+    local taken = {}
+    for _, man in ipairs(Club.now.men) do taken[man.name] = true end
+    return taken
+end
+
+-- Gives him an id that nobody had before, and a shirt number that nobody wears.
+function Club.Add(man)
+    local now, worn = Club.now, {}
+    for _, other in ipairs(now.men) do worn[other.no] = true end
+    now.last = now.last + 1
+    man.id, man.from = now.last, man.from or now.slot
+    if not man.no or worn[man.no] then
+        man.no = 2
+        while worn[man.no] do man.no = man.no + 1 end
+    end
+    table.insert(now.men, man)
+    return man
+end
+
+local function Keepers()
+    local count = 0
+    for _, man in ipairs(Club.now.men) do
+        if man.role == 1 then count = count + 1 end
+    end
+    return count
+end
+
+-- Whether a man may be let go; else why not, as the key of a text.
+function Club.CanLetGo(man)
+    if #Club.now.men <= Club.Fewest then return false, "LetGoFew" end
+    if man.role == 1 and Keepers() <= 2 then return false, "LetGoKeeper" end
+    return true
+end
+
+local function Remove(gone)
+    for i, man in ipairs(Club.now.men) do
+        if man == gone then table.remove(Club.now.men, i) break end
+    end
+end
+
+function Club.LetGo(man)
+    local can, why = Club.CanLetGo(man)
+    if not can then return false, why end
+    Remove(man)
+    LineUp.Mend(true)
+    return true
+end
+
+-- The role in which a newcomer helps most: men of each line against two for every place.
+local function Wanted(draw)
+    local have, want, slots = { 0, 0, 0, 0 }, { 0, 0, 0, 0 }, LineUp.Slots()
+    for _, man in ipairs(Club.now.men) do have[Man.Line(man)] = have[Man.Line(man)] + 1 end
+    for _, slot in ipairs(slots) do want[slot.line] = want[slot.line] + 1.7 end
+    if have[1] < 2 then return 1 end
+    local line = 2
+    for other = 3, 4 do
+        if have[other] / want[other] < have[line] / want[line] then line = other end
+    end
+    local roles = {}
+    for _, slot in ipairs(slots) do
+        if slot.line == line then table.insert(roles, slot.role) end
+    end
+    return draw:One(roles)
+end
+
+-- A scout reports after a win; his man waits until somebody has decided.
+function Club.Scout(draw)
+    local strength = math.floor(Season.Mean()) + draw:Whole(scoutLeast, scoutMost)
+    local man = Man.New(draw, Wanted(draw), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
+    man.from = draw:One(Club.now.season.order)
+    Club.now.scout = man
+    return man
+end
+
+function Club.TakeScouted()
+    local man = Club.now.scout
+    if not man then return false end
+    if #Club.now.men >= Club.Most then return false, "SquadFull" end
+    Club.now.scout = nil
+    return Club.Add(man)
+end
+
+-- One session: gives back by how much he has grown, nothing when there is no session left or nothing to learn.
+function Club.Train(man, ability, by)
+    if Club.now.sessions < 1 or not Man.Learns(man, ability) then return nil end
+    Club.now.sessions = Club.now.sessions - 1
+    return Man.Train(man, ability, by)
+end
+
+function Club.Honour(id)
+    table.insert(Club.now.honours, { id, Club.now.season.no })
+end
+
+function Club.Honours(id)
+    local count = 0
+    for _, honour in ipairs(Club.now.honours) do
+        if honour[1] == id then count = count + 1 end
+    end
+    return count
+end
+
+-- Everybody is a year older; who stops goes, boys come up, cards are gone. Gives back what there is to tell.
+function Club.NextSeason()
+    local now, news = Club.now, { stopped = {}, boys = {} }
+    local draw = Draw.New(now.season.seed, now.season.no, 9)
+    local league = now.season.league
+    if Season.Place() == 1 then Club.Honour(league == 1 and 102 or 101) end
+    news.season = Season.Next()
+    now.cup, now.scout = { round = 1, out = false }, nil
+    for _, man in ipairs({ unpack(now.men) }) do
+        man.cards, man.out = 0, 0
+        if not Man.Ages(man) then
+            Remove(man)
+            table.insert(news.stopped, man)
+        end
+    end
+    while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Keepers() < 2) do
+        local boy = Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, Names())
+        table.insert(news.boys, Club.Add(boy))
+    end
+    LineUp.Mend(true)
+    return news
+end
+
+return Club

@@ -1,0 +1,50 @@
+-- Luck that falls the same on every machine: equal numbers to begin with, equal seasons and equal men.
+local Draw = {}
+Draw.__index = Draw
+
+local limit = 2147483647
+
+-- Any whole numbers: a season's seed, a round, a man.
+function Draw.New(...)
+    local state = 1
+    for _, number in ipairs { ... } do state = (state * 31 + number % limit + 7) % (limit - 1) + 1 end
+    local draw = setmetatable({ state = state }, Draw)
+    -- Neighbouring seeds begin alike.
+    for _ = 1, 4 do draw:Part() end
+    return draw
+end
+
+-- From 0 to below 1.
+function Draw:Part()
+    self.state = self.state * 16807 % limit
+    return self.state / limit
+end
+
+function Draw:Whole(from, to)
+    return from + math.floor(self:Part() * (to - from + 1))
+end
+
+function Draw:One(list)
+    return list[self:Whole(1, #list)]
+end
+
+-- Mostly near the middle, never further from it than three times the spread.
+function Draw:Near(middle, spread)
+    return middle + (self:Part() + self:Part() + self:Part() - 1.5) * 2 * spread
+end
+
+function Draw:Mix(list)
+    for i = #list, 2, -1 do
+        local other = self:Whole(1, i)
+        list[i], list[other] = list[other], list[i]
+    end
+    return list
+end
+
+-- A seed for the next season.
+function Draw:Seed()
+    self:Part()
+    return self.state
+end
+
+return Draw

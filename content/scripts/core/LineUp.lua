@@ -1,0 +1,168 @@
+-- Who plays where.
+local LineUp = {}
+
+LineUp.Forms = { "4-3-3", "4-4-2", "4-2-3-1", "3-5-2" }
+
+function LineUp.Slots(form)
+    return Formations[form or Club.now.eleven.form]
+end
+
+-- What a man is worth in a place, for comparing.
+local function Worth(man, role)
+    return Man.Strength(man) * Man.Fits(man, role) / 100
+end
+
+-- The strongest eleven of some men, in the order of the formation's places; fewer when there are not so many men.
+function LineUp.Choose(men, slots)
+    local free, worth, count = {}, {}, math.min(#slots, #men)
+    for i, man in ipairs(men) do
+        free[i], worth[man] = man, {}
+        for place = 1, #slots do worth[man][place] = Worth(man, slots[place].role) end
+    end
+    table.sort(free, function(a, b) return a.id < b.id end)
+    for place = 1, count do
+        local best = place
+        for i = place + 1, #free do
+            if worth[free[i]][place] > worth[free[best]][place] then best = i end
+        end
+        free[place], free[best] = free[best], free[place]
+    end
+    -- Any two who would do better in each other's place change it, on the pitch and with the bench behind them.
+    local better = true
+    while better do
+        better = false
+        for i = 1, count do
+            for k = i + 1, #free do
+                local a, b = free[i], free[k]
+                local gain = worth[b][i] - worth[a][i]
+                if k <= count then gain = gain + worth[a][k] - worth[b][k] end
+                if gain > 0.001 then free[i], free[k], better = b, a, true end
+            end
+        end
+    end
+    for i = #free, count + 1, -1 do free[i] = nil end
+    return free
+end
+
+local function IDs(men)
+    local ids = {}
+    for i, man in ipairs(men) do ids[i] = man.id end
+    return ids
+end
+
+-- Who may play next. A ban waits when without the man there would be no eleven or no keeper.
+function LineUp.Ready(league)
+    local ready, banned, keepers = {}, {}, 0
+    for _, man in ipairs(Club.now.men) do
+        if league and man.out > 0 then table.insert(banned, man)
+        else
+            table.insert(ready, man)
+            if man.role == 1 then keepers = keepers + 1 end
+        end
+    end
+    for _, man in ipairs(banned) do
+        if #ready < 11 or keepers == 0 and man.role == 1 then
+            table.insert(ready, man)
+            if man.role == 1 then keepers = keepers + 1 end
+        end
+    end
+    return ready
+end
+
+function LineUp.Strongest(form)
+    local eleven = Club.now.eleven
+    eleven.form = form or eleven.form
+    eleven.men = IDs(LineUp.Choose(LineUp.Ready(true), LineUp.Slots()))
+    LineUp.Takers()
+end
+
+-- Another formation for the same men: each where he fits best.
+function LineUp.Reform(form)
+    local eleven = Club.now.eleven
+    eleven.form = form
+    eleven.men = IDs(LineUp.Choose(LineUp.Men(), LineUp.Slots()))
+end
+
+-- The eleven by their places.
+function LineUp.Men()
+    local men = {}
+    for place, id in ipairs(Club.now.eleven.men) do men[place] = Club.Man(id) end
+    return men
+end
+
+function LineUp.Place(id)
+    for place, other in ipairs(Club.now.eleven.men) do
+        if other == id then return place end
+    end
+end
+
+function LineUp.Bench()
+    local bench = {}
+    for _, man in ipairs(Club.now.men) do
+        if not LineUp.Place(man.id) then table.insert(bench, man) end
+    end
+    table.sort(bench, function(a, b) return a.no < b.no end)
+    return bench
+end
+
+-- Two men change places: on the pitch, or one with the bench. Says why not when they cannot.
+function LineUp.Swap(first, second)
+    local men, a, b = Club.now.eleven.men, LineUp.Place(first), LineUp.Place(second)
+    if not a and not b or first == second then return false, "SwapBench" end
+    local coming = not a and first or not b and second
+    if coming and Club.Man(coming).out > 0 then return false, "SwapBanned" end
+    if a then men[a] = second end
+    if b then men[b] = first end
+    LineUp.Takers()
+    return true
+end
+
+-- Puts others in for those who have left or must not play. True when somebody had to.
+function LineUp.Mend(league)
+    local eleven, ready, on, missing = Club.now.eleven, {}, {}, {}
+    for _, man in ipairs(LineUp.Ready(league)) do ready[man.id] = man end
+    for place = 1, #LineUp.Slots() do
+        local id = eleven.men[place]
+        if id and ready[id] and not on[id] then on[id] = true
+        else table.insert(missing, place) end
+    end
+    for _, place in ipairs(missing) do
+        local best, role = nil, LineUp.Slots()[place].role
+        for id, man in pairs(ready) do
+            if not on[id] then
+                local more = best and Worth(man, role) - Worth(best, role) or 1
+                if more > 0 or more == 0 and id < best.id then best = man end
+            end
+        end
+        eleven.men[place] = best and best.id
+        if best then on[best.id] = true end
+    end
+    LineUp.Takers()
+    return #missing > 0
+end
+
+-- Captain and takers are always on the pitch.
+function LineUp.Takers()
+    local eleven, men = Club.now.eleven, LineUp.Men()
+    local function Best(task, worth)
+        if LineUp.Place(eleven[task]) then return end
+        local best = men[1]
+        for _, man in ipairs(men) do
+            if worth(man) > worth(best) then best = man end
+        end
+        eleven[task] = best and best.id
+    end
+    Best("captain", function(man) return man.a[7] + man.age end)
+    Best("penalty", function(man) return man.a[2] end)
+    Best("free", function(man) return man.a[2] + man.a[1] end)
+    Best("left", function(man) return man.a[1] end)
+    Best("right", function(man) return man.a[1] end)
+end
+
+function LineUp.Strength()
+    local sum, men = 0, LineUp.Men()
+    for _, man in ipairs(men) do sum = sum + Man.Strength(man) end
+    return #men == 0 and 0 or sum / #men
+end
+
+return LineUp

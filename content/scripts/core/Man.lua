@@ -1,0 +1,134 @@
+-- One man of the squad: how strong he is, what he learns, and where new ones come from.
+local Man = {}
+
+-- The eight abilities in the order in which `a` has them.
+Man.Abilities = { "Pass", "Shoot", "Defend", "Body", "Control", "Pace", "Mind", "Keep" }
+local pass, shoot, defend, body, control, pace, mind, keep = 1, 2, 3, 4, 5, 6, 7, 8
+
+-- Most that anybody can do. Slower men than `slowest` never reach a sprint with the ball.
+Man.Best = 95
+local least, slowest = 15, 55
+
+-- What makes a man strong: keepers, backs, midfielders, forwards.
+local strong = { { keep, mind }, { defend, body, pace }, { pass, control, mind }, { shoot, control, pace } }
+-- What men of each line can do in percent, before they are moved to the wanted strength.
+local usual = {
+    { 52, 38, 48, 63, 55, 62, 70, 78 },
+    { 62, 55, 78, 76, 66, 72, 71, 20 },
+    { 77, 65, 67, 69, 77, 73, 74, 20 },
+    { 67, 78, 50, 71, 79, 77, 72, 20 },
+}
+local spread = { 6, 6, 6, 5, 6, 5, 5, 3 }
+-- Centimetres by role.
+local height = { 191, 189, 177, 177, 182, 175, 175, 180, 176, 175, 175, 186, 180 }
+
+-- 1 keepers, 2 backs, 3 midfielders, 4 forwards.
+function Man.Line(man)
+    return Roles[man.role].line
+end
+
+-- The abilities that make him strong.
+function Man.Strong(man)
+    return strong[Man.Line(man)]
+end
+
+function Man.Strength(man)
+    local sum, abilities = 0, Man.Strong(man)
+    for i = 1, #abilities do sum = sum + man.a[abilities[i]] end
+    return math.floor(sum / #abilities)
+end
+
+local fits = {}
+for role, own in ipairs(Roles) do
+    fits[role] = {}
+    for other, place in ipairs(Roles) do fits[role][other] = (role == 1 or other == 1) and 10 or own.line == place.line and 82 or 70 end
+    for _, other in ipairs(own.fits) do fits[role][other] = 97 end
+    fits[role][role] = 100
+end
+
+-- How much of his strength he brings into a place of the formation, in percent.
+function Man.Fits(man, role)
+    return fits[man.role][role]
+end
+
+local function Raise(man, ability, by)
+    local most = ability == keep and man.role ~= 1 and 30 or Man.Best
+    local low = ability == pace and slowest or least
+    man.a[ability] = math.max(low, math.min(most, man.a[ability] + by))
+end
+
+-- Moves all that he can do until he is exactly so strong.
+function Man.Bring(man, strength)
+    for _ = 1, 100 do
+        local missing = strength - Man.Strength(man)
+        if missing == 0 then return man end
+        local before = Man.Strength(man)
+        for ability = 1, 8 do
+            if ability ~= keep or man.role == 1 then Raise(man, ability, missing > 0 and 1 or -1) end
+        end
+        if Man.Strength(man) == before and missing > 0 and strength >= Man.Best then break end
+    end
+    return man
+end
+
+-- The strength that playing alone leads him to: the young grow further.
+function Man.Ceiling(man, draw)
+    return math.min(Man.Best, Man.Strength(man) + math.max(2, 27 - man.age) + draw:Whole(0, 6))
+end
+
+-- A new man. `taken`: names that others of the club have.
+function Man.New(draw, role, age, strength, taken)
+    local man = { role = role, age = age, a = {}, tech = {}, cards = 0, out = 0, played = 0, goals = 0 }
+    repeat man.name = draw:One(Names.first) .. draw:One(Names.last) until not taken[man.name]
+    taken[man.name] = true
+    for ability, middle in ipairs(usual[Roles[role].line]) do
+        man.a[ability] = 0
+        Raise(man, ability, math.floor(draw:Near(middle, spread[ability]) + 0.5))
+    end
+    Man.Bring(man, strength)
+    man.h = math.max(165, math.min(200, math.floor(draw:Near(height[role], 5) + 0.5)))
+    man.b = draw:Whole(man.h > 184 and 1 or -2, man.h > 184 and 5 or 4)
+    man.skin, man.head = draw:Whole(1, 6), draw:Whole(1, 6)
+    man.skill = strength >= 70 and draw:Part() < 0.3 and 1000 + (Roles[role].line == 2 and 4 or Roles[role].line == 3 and 2 or draw:One { 1, 3 }) or 0
+    if role == 1 then man.skill = 0 end
+    man.top = Man.Ceiling(man, draw)
+    return man
+end
+
+-- After a match: one of the abilities that make him strong grows, until he has reached his ceiling. Gives back which.
+function Man.Learn(man, draw)
+    if Man.Strength(man) >= man.top then return nil end
+    local open = {}
+    for _, ability in ipairs(Man.Strong(man)) do
+        if man.a[ability] < Man.Best then table.insert(open, ability) end
+    end
+    if #open == 0 then return nil end
+    local ability = draw:One(open)
+    man.a[ability] = man.a[ability] + 1
+    return ability
+end
+
+-- What he can still be trained in.
+function Man.Learns(man, ability)
+    return man.a[ability] < Man.Best and (ability ~= keep or man.role == 1)
+end
+
+-- Gives back by how much he has grown.
+function Man.Train(man, ability, by)
+    local before = man.a[ability]
+    if Man.Learns(man, ability) then man.a[ability] = math.min(Man.Best, before + by) end
+    return man.a[ability] - before
+end
+
+-- A year later. False: he stops.
+function Man.Ages(man)
+    man.age = man.age + 1
+    if man.age >= 35 then return false end
+    if man.age >= 32 then
+        Raise(man, pace, -2)
+        Raise(man, body, -1)
+    end
+    return true
+end
+
+return Man

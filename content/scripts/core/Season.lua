@@ -1,0 +1,176 @@
+-- Seven league matches, each other club once. What the others played is never stored: it follows from the season's seed.
+local Season = {}
+
+Season.Matches = 7
+Season.Clubs = 16
+-- How strong a club of each league is on average.
+local mean = { 76, 67 }
+-- Chances of each side in a match that nobody plays, and how many of a hundred go in between equals.
+local chances, goes, least, most = 6, 22, 8, 50
+-- Strength that a side has more at home.
+local athome = 2
+
+-- The mean of a league. Each title in League 1 makes all others stronger by one.
+function Season.Mean(league)
+    return mean[league or Club.now.season.league] + Club.now.season.titles
+end
+
+function Season.Strength(id)
+    return Season.Mean(Season.League(id)) + Towns[id].gain
+end
+
+-- The league in which another club plays now: the own one has the clubs of `order`.
+function Season.League(id)
+    local season = Club.now.season
+    for _, other in ipairs(season.order) do
+        if other == id then return season.league end
+    end
+    return id == Club.now.slot and season.league or 3 - season.league
+end
+
+-- Matches played, and whether all are.
+function Season.Round() return #Club.now.season.results end
+function Season.Over() return Season.Round() >= Season.Matches end
+
+-- The match of a round: who, and whether at home.
+function Season.Fixture(round)
+    local season = Club.now.season
+    round = round or Season.Round() + 1
+    if round > Season.Matches then return nil end
+    return { round = round, other = season.order[round], home = (season.seed + round) % 2 == 0, result = season.results[round] }
+end
+
+local function Goals(draw, difference)
+    local share, goals = math.max(least, math.min(most, goes + difference)) / 100, 0
+    for _ = 1, chances do
+        if draw:Part() < share then goals = goals + 1 end
+    end
+    return goals
+end
+
+-- A match that nobody plays, the first one at home.
+function Season.Score(draw, first, second)
+    local difference = first + athome - second
+    return Goals(draw, difference), Goals(draw, -difference)
+end
+
+local function Row(id)
+    return { id = id, played = 0, won = 0, drawn = 0, lost = 0, scored = 0, against = 0, points = 0, form = {} }
+end
+
+local function Enter(row, scored, against)
+    row.played, row.scored, row.against = row.played + 1, row.scored + scored, row.against + against
+    local points = scored > against and 3 or scored == against and 1 or 0
+    row.points = row.points + points
+    local counted = points == 3 and "won" or points == 1 and "drawn" or "lost"
+    row[counted] = row[counted] + 1
+    table.insert(row.form, counted)
+end
+
+local function Sort(rows, seed)
+    for _, row in ipairs(rows) do
+        row.difference = row.scored - row.against
+        row.lot = Draw.New(seed, row.id):Part()
+    end
+    table.sort(rows, function(a, b)
+        if a.points ~= b.points then return a.points > b.points end
+        if a.difference ~= b.difference then return a.difference > b.difference end
+        if a.scored ~= b.scored then return a.scored > b.scored end
+        return a.lot < b.lot
+    end)
+    for place, row in ipairs(rows) do row.place = place end
+    return rows
+end
+
+-- The own club meets one of the seven in each round; the other six meet as neighbours on either side of that one.
+local function Play(rows, order, seed, rounds)
+    for round = 1, rounds do
+        for step = 1, 3 do
+            local first, second = order[(round + step - 1) % 7 + 1], order[(round - step - 1) % 7 + 1]
+            if round % 2 == 0 then first, second = second, first end
+            local scored, against = Season.Score(Draw.New(seed, round, first), Season.Strength(first), Season.Strength(second))
+            Enter(rows[first], scored, against)
+            Enter(rows[second], against, scored)
+        end
+    end
+end
+
+-- The own league after so many rounds (all that are played), from first to last.
+function Season.Table(rounds)
+    local season, slot = Club.now.season, Club.now.slot
+    rounds = rounds or Season.Round()
+    local rows, list = { [slot] = Row(slot) }, {}
+    for _, id in ipairs(season.order) do rows[id] = Row(id) end
+    for round = 1, rounds do
+        local result = season.results[round]
+        Enter(rows[slot], result[1], result[2])
+        Enter(rows[season.order[round]], result[2], result[1])
+    end
+    Play(rows, season.order, season.seed, rounds)
+    for _, row in pairs(rows) do table.insert(list, row) end
+    return Sort(list, season.seed)
+end
+
+function Season.Place(id, rounds)
+    for place, row in ipairs(Season.Table(rounds)) do
+        if row.id == (id or Club.now.slot) then return place, row end
+    end
+end
+
+-- The other league's final table. One of its eight clubs plays the part that the own one has in its league.
+local function Elsewhere()
+    local season, rows, order, list = Club.now.season, {}, {}, {}
+    for id = 1, Season.Clubs do
+        if id ~= Club.now.slot and Season.League(id) ~= season.league then
+            rows[id] = Row(id)
+            table.insert(order, id)
+        end
+    end
+    local draw = Draw.New(season.seed, 2)
+    draw:Mix(order)
+    local eighth = table.remove(order)
+    for round = 1, Season.Matches do
+        local other = order[round]
+        local scored, against = Season.Score(draw, Season.Strength(eighth), Season.Strength(other))
+        Enter(rows[eighth], scored, against)
+        Enter(rows[other], against, scored)
+    end
+    Play(rows, order, draw:Seed(), Season.Matches)
+    for _, row in pairs(rows) do table.insert(list, row) end
+    return Sort(list, season.seed)
+end
+
+-- Two clubs of each league change places; then a new season is drawn. Gives back the place and what it meant.
+function Season.Next()
+    local season, slot = Club.now.season, Club.now.slot
+    local own, other = Season.Table(), Elsewhere()
+    local place, league = Season.Place(), season.league
+    local first, second = league == 1 and own or other, league == 1 and other or own
+    local members = { {}, {} }
+    for i = 1, 8 do
+        table.insert(members[i <= 6 and 1 or 2], first[i].id)
+        table.insert(members[i <= 2 and 1 or 2], second[i].id)
+    end
+    local now, order = 2, {}
+    for _, id in ipairs(members[1]) do
+        if id == slot then now = 1 end
+    end
+    for _, id in ipairs(members[now]) do
+        if id ~= slot then table.insert(order, id) end
+    end
+    local draw = Draw.New(season.seed, season.no)
+    local titles = season.titles + (league == 1 and place == 1 and 1 or 0)
+    Club.now.season = { no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {} }
+    return { place = place, from = league, league = now, champion = place == 1 }
+end
+
+-- A first season in League 2.
+function Season.First(slot, seed)
+    local order = {}
+    for id = Season.Clubs / 2 + 1, Season.Clubs do
+        if id ~= slot then table.insert(order, id) end
+    end
+    return { no = 1, league = 2, seed = seed, titles = 0, order = Draw.New(seed):Mix(order), results = {} }
+end
+
+return Season

@@ -1,0 +1,20 @@
+-- The sixteen towns by their rows of the table Club: three letters, how much stronger or weaker than its league the club is,
+-- and where it lies on the map, in pixels of the map's picture.
+return {
+    { short = "RED", gain = 5,  x = 0, y = 0 },
+    { short = "KES", gain = 6,  x = 0, y = 0 },
+    { short = "PEL", gain = -2, x = 0, y = 0 },
+    { short = "UND", gain = -6, x = 0, y = 0 },
+    { short = "ZEL", gain = 2,  x = 0, y = 0 },
+    { short = "EAS", gain = -4, x = 0, y = 0 },
+    { short = "JOR", gain = 0,  x = 0, y = 0 },
+    { short = "OAK", gain = -1, x = 0, y = 0 },
+    { short = "BLU", gain = 4,  x = 0, y = 0 },
+    { short = "YEW", gain = -2, x = 0, y = 0 },
+    { short = "DUN", gain = -6, x = 0, y = 0 },
+    { short = "IRO", gain = 0,  x = 0, y = 0 },
+    { short = "NET", gain = -4, x = 0, y = 0 },
+    { short = "SAL", gain = 6,  x = 0, y = 0 },
+    { short = "WEX", gain = 2,  x = 0, y = 0 },
+    { short = "CIN", gain = -1, x = 0, y = 0 },
+}
