@@ -45,6 +45,8 @@ public static class AppConst
     /// The player's own machine, until he names another.
     public static string LoginServerIP => Settings.Get(serverKey, ownServer);
     public const int LoginServerPort = 14000;
+    /// Files come by the same door. Tests have one of their own.
+    internal static int WebPort { get; set; } = LoginServerPort;
     public static string WebUrl => WebUrls[0];
     /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
     public static string[] WebUrls =>
@@ -58,7 +60,7 @@ public static class AppConst
     ];
 
     /// Nobody on the way reads or changes what another machine sends.
-    static string WebHost(string server) => $"{(server == ownServer ? "http" : "https")}://{server}:{LoginServerPort}";
+    static string WebHost(string server) => $"{(server == ownServer ? "http" : "https")}://{server}:{WebPort}";
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;

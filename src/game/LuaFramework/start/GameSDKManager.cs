@@ -1,17 +1,12 @@
 using System.Diagnostics;
 using System.Security.Cryptography;
-using System.Text;
 
 namespace LuaFramework;
 
 /// Who the player is. This computer signs in by itself, with a secret that it drew at the first start: no name, no password, and
-/// nobody else hears of him.
+/// nobody but the server hears of him.
 public sealed class GameSDKManager : Manager
 {
-    const string secretKey = AppConst.AppPrefix + "Account";
-    const int secretLength = 32;
-
-    byte[] secret = [];
     string userID = "";
     bool onGame, isSwitch;
 
@@ -27,15 +22,6 @@ public sealed class GameSDKManager : Manager
     {
         AppConst.Is_QUICK_SDK_Module = true;
         isFirstTimeShowLogin = !Settings.Has(AppConst.Holdbox_Logined);
-        byte[] known = new byte[secretLength];
-        if (Convert.FromHexString(Settings.Get(secretKey, ""), known, out _, out int length) != System.Buffers.OperationStatus.Done || length != secretLength)
-        {
-            RandomNumberGenerator.Fill(known);
-            Settings.Set(secretKey, Convert.ToHexStringLower(known));
-            // Losing it loses the account.
-            Settings.Save();
-        }
-        secret = known;
         sdkInited = true;
     }
 
@@ -63,17 +49,15 @@ public sealed class GameSDKManager : Manager
     }
 
     /// Tells accounts apart on this machine. No server hears it.
-    public string GetUid() => Fingerprint("account"u8)[..16];
+    public string GetUid() => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(ServerTrust.SecretFor(""))))[..16];
     public string GetUsername() => "";
-    /// What a server knows him by. Each gets another one, made for its own certificate: none can sign in elsewhere with it.
-    public string GetToken() => Fingerprint(NetworkManager.ServerMark);
+    /// What the server knows him by.
+    public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(AppConst.LoginServerIP));
     public int GetChannelType() => 0;
     public string GetChannelName() => "";
     public bool GetIsSwitch() => isSwitch;
     public string GetDeviceID() => GetUid();
     public bool UseHighModel() => true;
-
-    string Fingerprint(ReadOnlySpan<byte> forWhom) => Convert.ToHexStringLower(SHA256.HashData([.. secret, .. forWhom]));
 
     public void OnEnterGame(ScriptTable info)
     {

@@ -43,7 +43,12 @@ public sealed partial class MainManager : Manager
         LTLocalization.Clear();
     }
 
-    void Quit() => IsApplicationQuit = true;
+    void Quit()
+    {
+        IsApplicationQuit = true;
+        OwnServer.Stop();
+    }
+
     static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
 
     protected override void OnStart()
@@ -72,10 +77,14 @@ public sealed partial class MainManager : Manager
     {
         RegisterManagers();
         yield return Wait.Frame;
+        // Not earlier: the player sees something first.
+        Task server = Task.Run(OwnServer.Start);
         MakeLoginPanel().Show(false);
         yield return Wait.Frame;
-        var t0 = System.Diagnostics.Stopwatch.StartNew(); Assets.Make("SceneLogin", App.Scene); Console.WriteLine($"scene {t0.ElapsedMilliseconds}");
+        Assets.Make("SceneLogin", App.Scene);
         yield return Wait.Frame;
+        yield return server;
+        if (server.IsFaulted) Log.Error($"The server on this computer did not start: {server.Exception!.InnerException!.Message}");
         facade.GetManager<GameManager>("GameManager")!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());

@@ -63,8 +63,10 @@ static class StartCommand
             {
                 if (App.PictureTime == 0) return;
                 first = now;
+                if (Report) Input.Set("key:Enter", 1);
+                return;
             }
-            if (Report) Input.Set("key:Enter", App.Ticked % 2);
+            Input.Set("key:Enter", 0);
             if (Seconds > 0 ? now < first + Seconds : MainManager.Instance is not { LoadEnd: true }) return;
             if (Report)
                 Console.WriteLine(string.Create(CultureInfo.InvariantCulture,

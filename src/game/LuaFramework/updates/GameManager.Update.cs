@@ -24,7 +24,7 @@ partial class GameManager
     IEnumerator<Wait> FindMissing()
     {
         string from = Versions.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
-        Task<byte[]> text = App.Web.GetByteArrayAsync(from + PackageList.Name + stamp), signature = App.Web.GetByteArrayAsync(from + PackageList.SignatureName + stamp);
+        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp), signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
         yield return Task.WhenAll(text, signature);
         string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message ?? Accept(text.Result, signature.Result);
         if (fault != null)

@@ -13,7 +13,7 @@ public sealed partial class GameManager : Manager
     public static bool FontInitialize { get; private set; }
 
     /// Whose signature counts.
-    internal string ReleaseKey { get; set; } = ShippedKey();
+    internal static string ReleaseKey { get; set; } = ShippedKey();
 
     static string ShippedKey()
     {
@@ -59,7 +59,10 @@ public sealed partial class GameManager : Manager
         if (!FontInitialize) InitFont();
         yield return Wait.Until(() => FontInitialize);
         if (isHotUpdate) Versions.UpdateVersion();
-        GameContent.Use(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data);
+        string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
+        GameContent.Use(folder);
+        if (isHotUpdate) Assets.RemoveFolder(folder);
+        Assets.AddFolder(folder);
         Progress(40);
         Initialize = true;
     }

@@ -80,7 +80,7 @@ public sealed class ThreadManager : Manager
             Stopwatch clock = Stopwatch.StartNew();
             using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
             silence.CancelAfter(patience);
-            using HttpResponseMessage answer = await App.Web.GetAsync(url, HttpCompletionOption.ResponseHeadersRead, silence.Token).ConfigureAwait(false);
+            using HttpResponseMessage answer = await ServerWeb.Send(new(HttpMethod.Get, url), silence.Token).ConfigureAwait(false);
             answer.EnsureSuccessStatusCode();
             long received = 0;
             ThreadNotifyData speed = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");
@@ -110,7 +110,7 @@ public sealed class ThreadManager : Manager
         }
     }
 
-    /// 0 when nobody says it. Who the player is on this machine is nobody's business: no credentials go along.
+    /// 0 when nobody says it.
     static long SizeOf(string url)
     {
         if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
@@ -124,8 +124,8 @@ public sealed class ThreadManager : Manager
             return answer.ContentLength;
         }
         if (address.Scheme != Uri.UriSchemeHttp && address.Scheme != Uri.UriSchemeHttps) return 0;
-        using HttpRequestMessage head = new(HttpMethod.Head, address);
-        using HttpResponseMessage found = App.Web.Send(head);
+        using CancellationTokenSource silence = new(patience);
+        using HttpResponseMessage found = ServerWeb.Send(new(HttpMethod.Head, address), silence.Token).GetAwaiter().GetResult();
         return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
     }
 

@@ -80,7 +80,7 @@ public sealed class VersionManager : Manager
     static async Task<string?> Ask(string address)
     {
         using CancellationTokenSource silence = new(patience);
-        try { return await App.Web.GetStringAsync(address, silence.Token); }
+        try { return await ServerWeb.Text(address, silence.Token); }
         catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or UriFormatException or InvalidOperationException)
         {
             Log.Info($"{address} does not answer: {fault.Message}");
@@ -113,5 +113,5 @@ public sealed class VersionManager : Manager
     public string GetHotUpdateUrl() => $"{Server}{BigVersion}/{Uri.EscapeDataString(RemoteVersion)}/";
     public string GetHotUpdateAPKUrl() => GetHotUpdateUrl();
 
-    static string? FirstLine(string file) => File.Exists(file) ? File.ReadLines(file).FirstOrDefault()?.Trim() : null;
+    internal static string? FirstLine(string file) => File.Exists(file) ? File.ReadLines(file).FirstOrDefault()?.Trim() : null;
 }

@@ -57,28 +57,17 @@ public sealed class LoadResource : Component
     /// 0 to 100.
     public void ExtractResource(int done)
     {
-        Follow(done);
+        // Once all is there nobody has to watch the bar catch up.
+        if (done >= 100) bar.Value = 1;
+        else Util.SetProgressValue(bar, progress, done);
+        Util.SetProgressText(tip, bar.Value);
         percent.Value = $"{(int)(bar.Value * 100)}";
         ExtractResourceFinish |= bar.Value > 0.99f;
-    }
-
-    /// 0 to 1.
-    public void ShowLoadAKPPro(float done)
-    {
-        title.Value = LTLocalization.GetText(done == 1 ? "BootFetched" : "BootFetching");
-        if (done != 1) percent.Value = $"{(int)(done * 100)}";
-        Follow(done * 100);
     }
 
     public void OnUpdateFailed(string message)
     {
         title.Value = LTLocalization.GetText("BootUpdates");
         tip.Value = message;
-    }
-
-    void Follow(float done)
-    {
-        Util.SetProgressValue(bar, progress, done);
-        Util.SetProgressText(tip, bar.Value);
     }
 }

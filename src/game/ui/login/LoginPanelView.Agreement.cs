@@ -82,7 +82,7 @@ partial class LoginPanelView
     {
         UIManager? panels = facade.GetManager<UIManager>("UIManager");
         panels?.ShowWait(wait);
-        Task<string> answer = App.Web.GetStringAsync(AppConst.UserAgreementUrl[which]);
+        Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
         yield return answer;
         panels?.CloseWait(wait);
         if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text) show(text);

@@ -47,7 +47,7 @@ public sealed class NoticePanelView : View
     IEnumerator<Wait> LoadNotices()
     {
         notices = [];
-        Task<string> answer = App.Web.GetStringAsync(AppConst.NoticeUrl);
+        Task<string> answer = ServerWeb.Text(AppConst.NoticeUrl);
         yield return answer;
         if (!answer.IsCompletedSuccessfully)
         {
