@@ -21,7 +21,7 @@ public sealed partial class TeamTacticRoutineManager
     bool hasDribbleRoutine;
     /// By area of the pitch, seen from the own goal.
     int[] zoneLevels = [];
-    readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
+    [ByHand] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
     /// The one with the highest id first: it is tried first.

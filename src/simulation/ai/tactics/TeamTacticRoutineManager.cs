@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
 /// Lengths: 10000 = 1 m. Times: ms of live play.
-public sealed partial class TeamTacticRoutineManager : ISnapshots
+public sealed partial class TeamTacticRoutineManager : Undoable
 {
     const int kWorkSteps = 3;
 

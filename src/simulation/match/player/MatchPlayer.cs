@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// A footballer: what he can do, what he has just done and how soon he gets to the ball.
 /// Positions: 10000 = 1 m. Times: ms of match time; "match clock" stands still while play does.
-public sealed partial class MatchPlayer : MatchPlayerBase, ISnapshots
+public sealed partial class MatchPlayer : MatchPlayerBase
 {
     [Scratch] readonly MatchTeam team;
 

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// A figure on the pitch, footballer or official: it joins a body, a line-up record and whoever drives it.
 /// Positions: 10000 = 1 m. Times: ms of match time.
-public abstract class MatchPlayerBase
+public abstract class MatchPlayerBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
     protected readonly PlayerData playerData;

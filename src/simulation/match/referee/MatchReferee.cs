@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
 /// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.
-public sealed partial class MatchReferee : ISnapshots
+public sealed partial class MatchReferee : Undoable
 {
     /// A side that asked for a pause gets it so long before the players are placed.
     const ulong kPauseCheckLead = 400;

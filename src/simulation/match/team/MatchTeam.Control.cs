@@ -17,6 +17,12 @@ public sealed partial class MatchTeam
     /// A person plays this side.
     public bool HasHumanControl { get; private set; }
 
+    protected override void AddParts(List<ISnapshots> parts)
+    {
+        parts.AddRange(players);
+        parts.AddRange(controlSlots);
+    }
+
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     public int GetControlSlotCount() => controlSlots.Count;
