@@ -37,15 +37,15 @@ public sealed class GameSDKManager : Manager
     public void OnLogOut()
     {
         onGame = isSDKLogin = false;
-        if (facade.GetManager<NetworkManager>("NetworkManager") is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
-        else if (LevelManager.inst is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
+        if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
+        else if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
     }
 
     public void OnServerLogOutCallBack()
     {
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
-        LevelManager.inst?.ReLogin();
+        LevelManager?.ReLogin();
     }
 
     /// Tells accounts apart on this machine. No server hears it.
@@ -82,7 +82,7 @@ public sealed class GameSDKManager : Manager
         CmWaitView? overlay = CmWaitView.Instance;
         if (overlay?.CloseTips() == true) return;
         if (Util.CallMethod("Game", "OneKeyReturn") is [{ } handled, ..] && Convert.ToInt32(handled) != -1) return;
-        overlay?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), LTLocalization.GetText("Confirm"), QuickSDKExit);
+        overlay?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), QuickSDKExit);
     }
 
     public void QuickSDKExit() => App.Quit();

@@ -14,18 +14,18 @@ partial class MainManager
     int logUserLevel, logSBHeadLenght;
     bool sendLog = true, logSBInited;
 
-    public void OnGameStart() => Send(("event", "gamestart"), ("device_id", Account?.GetDeviceID()));
+    public void OnGameStart() => Send(("event", "gamestart"), ("device_id", GameSDKManager?.GetDeviceID()));
 
     public void SendGuideLog(string guideID, string step)
     {
-        if (sendLog) Send(("event", "guide"), ("device_id", Account?.GetDeviceID()), ("user_id", AppConst.UserId), ("guide_id", guideID), ("guide_step", step));
+        if (sendLog) Send(("event", "guide"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("guide_id", guideID), ("guide_step", step));
     }
 
     public void SendMatchLog(string panelName)
     {
         if (!sendLog) return;
         string match = GameSettings.Instance.GetMatchDefineId().ToString();
-        Send(("event", "match"), ("device_id", Account?.GetDeviceID()), ("user_id", AppConst.UserId), ("match_DefineID", match), ("match_id", match), ("panel_name", panelName));
+        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("match_DefineID", match), ("match_id", match), ("panel_name", panelName));
     }
 
     public void HandleLog(string logString, string stackTrace, LogKind kind) =>
@@ -42,8 +42,6 @@ partial class MainManager
         logSBInited = false;
     }
 
-    static GameSDKManager? Account => facade.GetManager<GameSDKManager>("GameSDKManager");
-
     void Send(params ReadOnlySpan<(string Name, string? Value)> fields)
     {
         string server = Settings.Get(addressKey, "").TrimEnd('/');
@@ -55,12 +53,12 @@ partial class MainManager
             Add("user_name", logUserName);
             Add("user_level", logUserLevel.ToString());
             Add("server_name", ServerName);
-            Add("channel_Name", Account?.GetChannelName());
-            Add("phone_Info", Account?.PhoneInfo);
+            Add("channel_Name", GameSDKManager?.GetChannelName());
+            Add("phone_Info", GameSDKManager?.PhoneInfo);
             (logSBHeadLenght, logSBInited) = (logSB.Length, true);
         }
         foreach (var (name, value) in fields) Add(name, value);
-        Add("version", facade.GetManager<VersionManager>("VersionManager")?.Version);
+        Add("version", VersionManager?.Version);
         Run(SendData(logSB.ToString()));
 
         void Add(string name, string? value) => logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));

@@ -34,8 +34,8 @@ partial class MainManager
         ConnectGameServerSuc = suc;
         if (!suc) return;
         BeginSession();
-        MatchDataManager.Instance.InitMatchData();
-        if (Levels.CurrentScene == EScene.SceneMain)
+        MatchDataManager!.InitMatchData();
+        if (LevelManager!.CurrentScene == EScene.SceneMain)
         {
             Util.CallMethod("Game", "SceneMainReconnect");
             Util.CallMethod("Game", "EnterSceneMain");
@@ -49,7 +49,7 @@ partial class MainManager
         ConnectGameServerSuc = suc;
         if (!suc) return;
         BeginSession();
-        if (Levels.CurrentScene != EScene.SceneMain) EnterSceneMain();
+        if (LevelManager!.CurrentScene != EScene.SceneMain) EnterSceneMain();
     }
 
     static void BeginSession()
@@ -58,18 +58,16 @@ partial class MainManager
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
     }
 
-    static void EnterSceneMain()
+    void EnterSceneMain()
     {
-        Levels.UnLoadScene(Levels.CurrentScene, EScene.SceneMain);
-        Levels.waitLoginMsg = true;
-        Levels.LoadScene(EScene.SceneMain);
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
+        LevelManager!.waitLoginMsg = true;
+        LevelManager!.LoadScene(EScene.SceneMain);
     }
 
-    static LevelManager Levels => LevelManager.inst!;
-
     public void OnDisconnected() => LoginSuc = ConnectGameServerSuc = false;
-    public void ReLogin() => Levels.ReLogin();
-    public void SetWaitLoginMsg(bool wait) => Levels.waitLoginMsg = wait;
+    public void ReLogin() => LevelManager!.ReLogin();
+    public void SetWaitLoginMsg(bool wait) => LevelManager!.waitLoginMsg = wait;
     public void SetSDKInited() => SDKInited = true;
 
     // The server's time
@@ -125,8 +123,8 @@ partial class MainManager
         {
             2 => EScene.SceneBattle_2v2, 3 => EScene.SceneBattle_3v3, 4 => EScene.SceneBattle_5v5, _ => EScene.SceneBattle_new,
         };
-        Levels.UnLoadScene(Levels.CurrentScene, scene);
-        Levels.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
+        LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
     }
 
     public void EnterSceneBattle() => Launch.Instance?.GameStart();
@@ -134,7 +132,7 @@ partial class MainManager
     /// The scripts ask for the club, and bring it with DispatchTeamData.
     public void BackToSceneMain()
     {
-        facade.GetManager<SoundManager>("SoundManager")?.CloseBacksoundImmediately();
+        SoundManager?.CloseBacksoundImmediately();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.QuiteBattle);
         Util.CallMethod("Network", "OnCSGetTeamData");
     }
@@ -142,7 +140,7 @@ partial class MainManager
     public void DispatchTeamData(ScriptTable table, bool ReInit)
     {
         GameFlowState state = GameSettings.Instance.MatchTag;
-        if (state == GameFlowState.Normal || ReInit) MatchDataManager.Instance.ChangeTeamData(table);
+        if (state == GameFlowState.Normal || ReInit) MatchDataManager!.ChangeTeamData(table);
         else if (state == GameFlowState.Result)
         {
             Util.CallMethod("Game", "CalcTeamExpChange", table);
@@ -151,14 +149,14 @@ partial class MainManager
         else if (state == GameFlowState.QuiteBattle) Run(Return(table));
     }
 
-    static IEnumerator<Wait> Return(ScriptTable table)
+    IEnumerator<Wait> Return(ScriptTable table)
     {
-        MatchDataManager.Instance.InitMatchData();
-        MatchDataManager.Instance.ChangeTeamData(table);
+        MatchDataManager!.InitMatchData();
+        MatchDataManager!.ChangeTeamData(table);
         yield return Wait.Frame;
-        Levels.UnLoadScene(Levels.CurrentScene, EScene.SceneMain);
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
         yield return Wait.Frame;
-        Levels.LoadScene(EScene.SceneMain);
+        LevelManager!.LoadScene(EScene.SceneMain);
     }
 
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchTimeMs() > 0;
@@ -168,12 +166,10 @@ partial class MainManager
     // Small things that scripts ask for here
 
     public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
-    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => Atlases?.InitAtals(sceneAtlas, atlasABName);
-    public void EnterGloryUnLoadAtals() => Atlases?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
-    public void CheckHotFix() => LevelManager.inst?.CheckHotFix();
+    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
+    public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
+    public void CheckHotFix() => LevelManager?.CheckHotFix();
     public string GetBannerConfig() => "";
     public int GetStatFromString(string key) => (int)GameDefines.GetStatFromString(key);
     public int GetGreenStatFromString(string key) => (int)GameDefines.GetGreenStatFromString(key);
-
-    static AtlasManager? Atlases => facade.GetManager<AtlasManager>("AtalsManager");
 }

@@ -66,10 +66,13 @@ public sealed partial class MainManager : Manager
         LoadResource? view = LoadResource.Instance;
         view?.ShowLogo();
         double end = App.Now + logoTime;
-        yield return Wait.Until(() => App.Now >= end || Input.AnyHeld || LoadTipsView.Instance is { IsShown: true });
+        bool hurried = false;
+        yield return Wait.Until(() => App.Now >= end || (hurried |= Input.AnyHeld) || LoadTipsView.Instance is { IsShown: true });
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         view?.Hide();
+        if (hurried || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
+        else LoginVideo.Instance?.Play(false);
         LoginPanelView.Instance!.Show(true);
     }
 
@@ -79,18 +82,16 @@ public sealed partial class MainManager : Manager
         yield return Wait.Frame;
         // Not earlier: the player sees something first.
         Task server = Task.Run(OwnServer.Start);
-        MakeLoginPanel().Show(false);
-        yield return Wait.Frame;
-        Assets.Make("SceneLogin", App.Scene);
+        MakeLogin().Show(false);
         yield return Wait.Frame;
         yield return server;
         if (server.IsFaulted) Log.Error($"The server on this computer did not start: {server.Exception!.InnerException!.Message}");
-        facade.GetManager<GameManager>("GameManager")!.Init();
+        GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());
         LoadEnd = true;
         Util.CallMethod("Network", "OnSendConnectLogin");
-        facade.GetManager<UIManager>("UIManager")!.Creat(PanelId.CmWait);
+        UIManager!.Creat<CmWaitView>(PanelId.CmWait);
         OnGameStart();
     }
 
@@ -101,12 +102,12 @@ public sealed partial class MainManager : Manager
         while (!ConfigMgr.Instance.Initdone)
         {
             bool again = false;
-            facade.GetManager<ConfigManager>("ConfigManager")!.LoadAsset();
+            ConfigManager!.LoadAsset();
             yield return Wait.Until(() => ConfigMgr.Instance.Initdone || ConfigMgr.Instance.Failed);
             if (ConfigMgr.Instance.Initdone) break;
             LoadTipsView.Tell("BootNoTables", () => again = true);
             yield return Wait.Until(() => again);
-            facade.GetManager<GameManager>("GameManager")!.Renew();
+            GameManager!.Renew();
             yield return Wait.Until(() => GameManager.Initialize);
         }
         Progress(80);
@@ -114,11 +115,10 @@ public sealed partial class MainManager : Manager
         Progress(95);
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
-        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
+        LuaManager!.InitStart();
         yield return waitDotOneSec;
-        AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
-        atlases.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
-        yield return Wait.Until(() => atlases.AtalsLoaded);
+        AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
+        yield return Wait.Until(() => AtlasManager.AtalsLoaded);
         Progress(100);
         yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
     }
@@ -142,14 +142,15 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GameManager>("GameManager");
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
     }
 
-    internal static LoginPanelView MakeLoginPanel()
+    /// The panel, and behind it the ground on the evening before.
+    internal static LoginPanelView MakeLogin()
     {
-        Node panel = new("LoginPanel", App.Root);
-        panel.Add<Canvas>(x => x.Sorting = 5);
-        Widget main = Assets.Make("ui/Login/Main", panel)!.Need<Widget>();
-        LoginPanelView view = panel.Add<LoginPanelView>(x => x.UIPanel = main);
+        Assets.Make("SceneLogin", App.Scene);
+        Widget panel = facade.GetManager<PanelManager>("PanelManager")!.onCreatPanel("Login", false, "", "Main")!;
+        LoginPanelView view = panel.Node.Add<LoginPanelView>(x => x.UIPanel = panel);
         view.Init(PanelGroup.Login);
         return view;
     }

@@ -9,7 +9,7 @@ public sealed class ConfigManager : Manager
     {
         path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, "ConfigData.bin");
         ConfigMgr.Instance.Begin();
-        facade.GetManager<ThreadManager>("ThreadManager")!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
+        ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
     }
 
     static void OnThreadCompleted(ThreadNotifyData data)

@@ -57,7 +57,7 @@ partial class GameManager
             yield break;
         }
         view?.ExtractResource(100);
-        Versions.ReadLocalVersion();
+        VersionManager!.ReadLocalVersion();
         CheckUpdate();
     }
 

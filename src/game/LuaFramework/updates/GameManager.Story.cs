@@ -22,24 +22,24 @@ partial class GameManager
         storyProgressPer = storyAssetList.Count == 0 ? 0 : (end - start - lastStep) / storyAssetList.Count;
         for (int i = 0; i < storyAssetList.Count; i++)
         {
-            facade.GetManager<ResourceManager>("ResourceManager")!.LoadAssetBundleASync(storyAssetList[i], LoadStoryAssetCallBack, true, true);
+            ResManager!.LoadAssetBundleASync(storyAssetList[i], LoadStoryAssetCallBack, true, true);
             yield return Wait.Until(() => storyResLoadededCount > i);
             storyResLoadedProgress = Math.Min(storyResLoadedProgress + storyProgressPer, end - lastStep);
-            if (notice) LevelManager.inst?.ExLoadResourceValue(storyResLoadedProgress);
+            if (notice) LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
         }
         yield return Wait.Frame;
-        if (notice) LevelManager.inst?.ExLoadResourceValue(end);
+        if (notice) LevelManager?.ExLoadResourceValue(end);
     }
 
     public void LoadStoryAssetCallBack(float loadPercent)
     {
-        if (loadPercent < 1) LevelManager.inst?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
+        if (loadPercent < 1) LevelManager?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
         else storyResLoadededCount++;
     }
 
     public void UnloadStoryAsset()
     {
-        foreach (string name in storyAssetList) facade.GetManager<ResourceManager>("ResourceManager")?.UnloadAssetBundle(name);
+        foreach (string name in storyAssetList) ResManager?.UnloadAssetBundle(name);
         storyAssetList.Clear();
     }
 }

@@ -23,13 +23,13 @@ partial class GameManager
 
     IEnumerator<Wait> FindMissing()
     {
-        string from = Versions.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
+        string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
         Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp), signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
         yield return Task.WhenAll(text, signature);
         string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message ?? Accept(text.Result, signature.Result);
         if (fault != null)
         {
-            Log.Error($"The list of version {Versions.RemoteVersion} is refused: {fault}");
+            Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
             OnUpdateFailed("", GetUpdateResInfo);
             yield break;
         }
@@ -58,7 +58,7 @@ partial class GameManager
         try { newList = PackageList.Parse(text); }
         catch (InvalidDataException damage) { return damage.Message; }
         newListText = text;
-        return newList.IsOf(Versions.RemoteVersion) ? null : "it belongs to another version";
+        return newList.IsOf(VersionManager!.RemoteVersion) ? null : "it belongs to another version";
     }
 
     public void UpdateResource() => Run(Fetch());
@@ -90,7 +90,7 @@ partial class GameManager
         }
         if (Try(Install) is { } fault)
         {
-            Log.Error($"Version {Versions.RemoteVersion} could not be put in place: {fault}");
+            Log.Error($"Version {VersionManager!.RemoteVersion} could not be put in place: {fault}");
             OnUpdateFailed(fault, UpdateResource);
             yield break;
         }
@@ -128,7 +128,7 @@ partial class GameManager
             downloadFiles.Remove(file);
             failedFiles.Remove(file);
         }
-        facade.GetManager<ThreadManager>("ThreadManager")!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file }, OnThreadCompleted);
+        ThreadManager!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file }, OnThreadCompleted);
     }
 
     /// On the thread of the download.

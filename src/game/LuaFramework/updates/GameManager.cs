@@ -30,7 +30,7 @@ public sealed partial class GameManager : Manager
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
             ResourceInited(false);
         }
-        else Versions.CompareVersion(CheckVersionCallBack);
+        else VersionManager!.CompareVersion(CheckVersionCallBack);
     }
 
     public void CheckVersionCallBack() => CheckExtractResource();
@@ -43,7 +43,7 @@ public sealed partial class GameManager : Manager
 
     public void CheckUpdate()
     {
-        if (Versions.DiffVersionType == VersionDiffType.HotVersion) GetUpdateResInfo();
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion) GetUpdateResInfo();
         else
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
@@ -55,10 +55,11 @@ public sealed partial class GameManager : Manager
 
     IEnumerator<Wait> Complete(bool isHotUpdate)
     {
+        ResManager?.Initialize();
         Progress(3);
         if (!FontInitialize) InitFont();
         yield return Wait.Until(() => FontInitialize);
-        if (isHotUpdate) Versions.UpdateVersion();
+        if (isHotUpdate) VersionManager!.UpdateVersion();
         string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
         GameContent.Use(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);
@@ -98,8 +99,8 @@ public sealed partial class GameManager : Manager
     }
 
     /// A newer program: where it can be had. It installs itself nowhere.
-    public void DownLoadApk() => LoadTipsView.Tell("BootNewGame", static () =>
-        Process.Start(new ProcessStartInfo(Versions.GetHotUpdateAPKUrl()) { UseShellExecute = true }));
+    public void DownLoadApk() => LoadTipsView.Tell("BootNewGame", () =>
+        Process.Start(new ProcessStartInfo(VersionManager!.GetHotUpdateAPKUrl()) { UseShellExecute = true }));
 
     /// Nothing has to be allowed on a desktop.
     public bool CheckApkInstallPermission() => true;
@@ -109,8 +110,6 @@ public sealed partial class GameManager : Manager
 
     /// Makes an address differ from those before, so that nobody on the way answers from memory.
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
-
-    static VersionManager Versions => facade.GetManager<VersionManager>("VersionManager")!;
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
 

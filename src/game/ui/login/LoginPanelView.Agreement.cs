@@ -78,13 +78,12 @@ partial class LoginPanelView
     });
 
     /// An empty answer has failed as well: the next click asks again.
-    static IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
+    IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
     {
-        UIManager? panels = facade.GetManager<UIManager>("UIManager");
-        panels?.ShowWait(wait);
+        UIManager?.ShowWait(wait);
         Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
         yield return answer;
-        panels?.CloseWait(wait);
+        UIManager?.CloseWait(wait);
         if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text) show(text);
         else Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
     }

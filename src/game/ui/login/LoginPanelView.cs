@@ -4,6 +4,8 @@ namespace Game;
 /// says Play. This file: what it is made of and the way in. Servers: which one. Progress: the bar. Agreement: what he agrees to.
 public sealed partial class LoginPanelView : View
 {
+    const int sorting = 5;
+
     Widget root = null!, signIn = null!;
     Text userName = null!, password = null!;
     Pages signInPage = null!;
@@ -30,6 +32,7 @@ public sealed partial class LoginPanelView : View
     public override void Init(PanelGroup group)
     {
         base.Init(group);
+        PanelManager.SetSorting(UIPanel!, sorting);
         root = UIPanel!;
         signIn = Need<Widget>("n12");
         signInPage = signIn.Pages("c1");
@@ -76,7 +79,7 @@ public sealed partial class LoginPanelView : View
         if (wanted && !isShown) Show(true);
     }
 
-    public void ShowVersion() => Need<Text>("Version").Value = facade.GetManager<VersionManager>("VersionManager")?.Version ?? "";
+    public void ShowVersion() => Need<Text>("Version").Value = VersionManager?.Version ?? "";
 
     public void ShowPlayerBg() => root.Pages("BgRefresh").Index = 1;
 
@@ -100,8 +103,6 @@ public sealed partial class LoginPanelView : View
         }
     }
 
-    static GameSDKManager Account => facade.GetManager<GameSDKManager>("GameSDKManager")!;
-
     /// The scripts know the servers: now he can sign in.
     void ShowLoginInfo(ScriptTable info)
     {
@@ -116,8 +117,8 @@ public sealed partial class LoginPanelView : View
             return;
         }
         SetLoginState(1);
-        if (Account.isFirstTimeShowLogin) facade.GetManager<UIManager>("UIManager")?.Creat(PanelId.Notice);
-        else if (!Account.isSDKLogin) Account.Login();
+        if (GameSDKManager!.isFirstTimeShowLogin) UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+        else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
     }
 
     void SetLoginState(int page)
@@ -132,8 +133,8 @@ public sealed partial class LoginPanelView : View
     void OnLoginClick()
     {
         if (!agreed.Selected) OpenAgreementPrompt();
-        else if (!Account.isSDKLogin) Account.Login();
-        else if (facade.GetManager<NetworkManager>("NetworkManager") is { IsConnected: true }) SendLogin(0);
+        else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
+        else if (NetManager is { IsConnected: true }) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
@@ -142,8 +143,8 @@ public sealed partial class LoginPanelView : View
         if (connectResult != 0 && registerMode != 0) SendRegister();
         else
         {
-            GameSDKManager account = Account;
-            string version = facade.GetManager<VersionManager>("VersionManager")!.Version;
+            GameSDKManager account = GameSDKManager!;
+            string version = VersionManager!.Version;
             Util.CallMethod("Network", "Login", account.GetUid(), account.GetUsername(), account.GetToken(), version, account.GetChannelType(),
                 account.GetChannelType(), account.GetChannelName(), account.GetDeviceID(), account.deviceModel, selectedServer?.id ?? "");
         }
@@ -175,10 +176,10 @@ public sealed partial class LoginPanelView : View
     /// Another account has other clubs: the scripts ask for them.
     void OnSDKLoginSuccess()
     {
-        string uid = Account.GetUid();
+        string uid = GameSDKManager!.GetUid();
         if (uid == GameSettings.Instance.GetLoginUID()) return;
         GameSettings.Instance.SetLoginUID(uid);
-        Util.CallMethod("Network", "OnCSServerInfo", Account.GetChannelType());
+        Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager!.GetChannelType());
     }
 
     /// For the key that goes back: the topmost window closes.

@@ -99,9 +99,9 @@ public sealed class NoticePanelView : View
     public void CloseView()
     {
         Instance = null;
-        if (facade.GetManager<GameSDKManager>("GameSDKManager") is { isFirstTimeShowLogin: true } account && AppConst.Is_QUICK_SDK_Module) account.Login();
+        if (GameSDKManager is { isFirstTimeShowLogin: true } account && AppConst.Is_QUICK_SDK_Module) account.Login();
         closeButton.Clicked = confirmButton.Clicked = null;
-        facade.GetManager<UIManager>("UIManager")?.Close(PanelId.Notice);
+        UIManager?.Close(PanelId.Notice);
     }
 
     protected override void OnDestroy()

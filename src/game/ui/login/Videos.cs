@@ -18,13 +18,23 @@ public sealed class LoginVideo : Component
             Finish();
             return;
         }
-        if (videoBG != null) videoBG.Active = true;
+        if (videoBG != null)
+        {
+            videoBG.Active = true;
+            videoBG.Play("film");
+        }
         film.Ended = Finish;
         film.Muted = muted;
         film.Enabled = true;
     }
 
     public void NextItem() => mediaPlayer?.Next();
+
+    /// Nobody has to watch it to the end.
+    protected override void OnUpdate()
+    {
+        if (mediaPlayer is { Enabled: true } && !playFinished && Input.AnyHeld) Close();
+    }
 
     void Finish()
     {
@@ -33,7 +43,11 @@ public sealed class LoginVideo : Component
         LoginPanelView.Instance?.FilmIsOver();
     }
 
-    public void Close() => Node.Destroy();
+    public void Close()
+    {
+        videoBG?.Stop("film");
+        Node.Destroy();
+    }
 
     protected override void OnDestroy()
     {
