@@ -73,6 +73,7 @@ public sealed partial class MainManager : Manager
         view?.Hide();
         if (hurried || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
         else LoginVideo.Instance?.Play(false);
+        if (hurried) LoginPanelView.Instance!.Hurry();
         LoginPanelView.Instance!.Show(true);
     }
 

@@ -26,6 +26,24 @@ partial class LoginPanelView
         Click("n56/n58", CloseAgreementPrompt);
         Click("n56/n59", AcceptAgreement);
         Need<Widget>("n43").Visible = false;
+        LayAgreement();
+    }
+
+    /// One sentence, two words of which can be clicked: how long it gets depends on the language.
+    void LayAgreement()
+    {
+        const float margin = 6;
+        Node row = Need<Node>("n43");
+        float at = agreed.At.X + agreed.Size.X + margin;
+        foreach (string name in (ReadOnlySpan<string>)["say1", "btn2", "say2", "btn3"])
+        {
+            Widget part = row.Need<Widget>(name);
+            bool link = part is not Text;
+            float width = (part as Text ?? row.Need<Text>(name + "/title")).Extent.X;
+            part.At = part.At with { X = at };
+            if (link) part.Size = part.Size with { X = width + 2 * margin };
+            at += width + (link ? 2 * margin : 0);
+        }
     }
 
     void OnAgreementToggled()
