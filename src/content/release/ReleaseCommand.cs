@@ -55,6 +55,9 @@ static class ReleaseCommand
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {
+            // Servers hand out plain names only.
+            if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
+                throw new ContentException($"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
             string copy = Path.Combine(fresh, name);
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);

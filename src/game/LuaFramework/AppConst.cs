@@ -44,6 +44,8 @@ public static class AppConst
 
     /// The player's own machine, until he names another.
     public static string LoginServerIP => Settings.Get(serverKey, ownServer);
+    /// From now on, at every start.
+    public static void UseServer(string host) => Settings.Set(serverKey, host);
     public const int LoginServerPort = 14000;
     /// Files come by the same door. Tests have one of their own.
     internal static int WebPort { get; set; } = LoginServerPort;

@@ -21,9 +21,6 @@ public abstract class Base : Component
     public GameSDKManager? GameSDKManager => field = Manager(field, "GameSDKManager");
     public ThreadManager? ThreadManager => field = Manager(field, "ThreadManager");
     public VersionManager? VersionManager => field = Manager(field, "VersionManager");
-    public LuaManager? LuaManager => field = Manager(field, "LuaManager");
-    public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
-    public MatchDataManager? MatchDataManager => field = Manager(field, "MatchDataManager");
 
     /// The one that was found last, as long as it lives.
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);

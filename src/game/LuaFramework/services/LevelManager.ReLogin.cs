@@ -33,7 +33,6 @@ partial class LevelManager
         AtlasManager?.StopAll();
         Log.Info("LevelManager::ReLogin");
         Util.CallMethod("Game", "ClosePanel", "MatchLoading");
-        MatchDataManager?.Clear();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         Util.CallMethod("Game", "ReloadModule");
         UnLoadScene(CurrentScene, EScene.Empty);
@@ -61,9 +60,6 @@ partial class LevelManager
     {
         UIManager?.Close(PanelId.CmWait);
         Util.CallMethod("Game", "ClearAllPage");
-        LuaManager?.Close();
-        facade.RemoveManager("LuaManager");
-        facade.RemoveManager("NetworkManager");
         AtlasManager?.Clear();
         ResManager?.Clear();
         ConfigMgr.Instance.Clear();
@@ -71,8 +67,6 @@ partial class LevelManager
         yield return Wait.Frame;
         GameManager.CheckUpdate();
         yield return Wait.Until(() => LuaFramework.GameManager.Initialize);
-        facade.AddManager<LuaManager>("LuaManager");
-        facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());
         UIManager?.Creat<CmWaitView>(PanelId.CmWait);
     }

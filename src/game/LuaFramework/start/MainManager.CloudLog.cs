@@ -24,8 +24,7 @@ partial class MainManager
     public void SendMatchLog(string panelName)
     {
         if (!sendLog) return;
-        string match = GameSettings.Instance.GetMatchDefineId().ToString();
-        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("match_DefineID", match), ("match_id", match), ("panel_name", panelName));
+        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("panel_name", panelName));
     }
 
     public void HandleLog(string logString, string stackTrace, LogKind kind) =>

@@ -34,7 +34,6 @@ partial class MainManager
         ConnectGameServerSuc = suc;
         if (!suc) return;
         BeginSession();
-        MatchDataManager!.InitMatchData();
         if (LevelManager!.CurrentScene == EScene.SceneMain)
         {
             Util.CallMethod("Game", "SceneMainReconnect");
@@ -119,10 +118,7 @@ partial class MainManager
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
         if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
-        EScene scene = GameSettings.Instance.GetGroundType() switch
-        {
-            2 => EScene.SceneBattle_2v2, 3 => EScene.SceneBattle_3v3, 4 => EScene.SceneBattle_5v5, _ => EScene.SceneBattle_new,
-        };
+        EScene scene = EScene.SceneBattle_new;
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
         LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
     }
@@ -140,8 +136,7 @@ partial class MainManager
     public void DispatchTeamData(ScriptTable table, bool ReInit)
     {
         GameFlowState state = GameSettings.Instance.MatchTag;
-        if (state == GameFlowState.Normal || ReInit) MatchDataManager!.ChangeTeamData(table);
-        else if (state == GameFlowState.Result)
+        if (state == GameFlowState.Result)
         {
             Util.CallMethod("Game", "CalcTeamExpChange", table);
             Util.CallMethod("Event", "Brocast", "MatchResultDataReady");
@@ -151,8 +146,6 @@ partial class MainManager
 
     IEnumerator<Wait> Return(ScriptTable table)
     {
-        MatchDataManager!.InitMatchData();
-        MatchDataManager!.ChangeTeamData(table);
         yield return Wait.Frame;
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
         yield return Wait.Frame;
@@ -160,13 +153,10 @@ partial class MainManager
     }
 
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchTimeMs() > 0;
-    public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
-    public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) => Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
 
     // Small things that scripts ask for here
 
     public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
-    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();
     public string GetBannerConfig() => "";

@@ -6,19 +6,21 @@ namespace LuaFramework;
 /// `./play`: opens the window and starts the application, from the logo to the login panel and on.
 static class StartCommand
 {
-    const string usage = "./play start [--report] [--after SECONDS] [--picture FILE.png]";
+    const string usage = "./play [--server HOST], or: ./play start [--report] [--after SECONDS] [--picture FILE.png]";
 
     public static int Run(params string[] arguments)
     {
         bool report = arguments.Contains("--report");
-        string? picture = Value("--picture");
+        string? picture = Value("--picture"), server = Value("--server");
         if (!double.TryParse(Value("--after") ?? "0", NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double after)
-            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after")))
+            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after" or "--server"))
+            || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
         {
             Console.Error.WriteLine(usage);
             return 2;
         }
         Settings.File = GameSettings.File;
+        if (server != null) AppConst.UseServer(server);
         App.Title = "Vela";
         // The copy is what updates change. Until it is whole the files that came with the program serve.
         Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);

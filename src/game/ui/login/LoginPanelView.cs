@@ -134,7 +134,6 @@ public sealed partial class LoginPanelView : View
     {
         if (!agreed.Selected) OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
-        else if (NetManager is { IsConnected: true }) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
