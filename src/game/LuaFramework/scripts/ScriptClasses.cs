@@ -16,12 +16,14 @@ static class ScriptClasses
         // The engine
         typeof(Input), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
-        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
 
         // The frame of the game
-        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util), typeof(LTLocalization),
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(CardDragDropManager), typeof(SoundManager), typeof(TimerManager),
+        typeof(AtlasManager), typeof(ResourceManager),
     ];
 
     /// Static operations that join a class for scripts only.
