@@ -5,6 +5,7 @@ static class Program
     static int Main(string[] arguments) => arguments switch
     {
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),
     };
