@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they stand.
-public abstract class PlayerControllerBase
+public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
     [Scratch] protected readonly MatchSimulation match;

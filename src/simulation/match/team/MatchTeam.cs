@@ -13,7 +13,7 @@ public enum ControlMode
 
 /// One side of a match: its players, whom its user steers, and how it stands against the other side.
 /// Positions: 10000 = 1 m. Times: ms.
-public sealed partial class MatchTeam : ISnapshots
+public sealed partial class MatchTeam : Undoable
 {
     const int kCooldown = 1000;
 
