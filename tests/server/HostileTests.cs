@@ -33,7 +33,7 @@ public sealed class HostileTests : IAsyncLifetime
         return bytes;
     }
 
-    [Fact]
+    [Fact, Trait("Speed", "slow")]
     public void AMillionDamagedTextsAndFramesAreOnlyRefused()
     {
         byte[][] texts =
@@ -66,7 +66,7 @@ public sealed class HostileTests : IAsyncLifetime
     }
 
     /// From outside, from a player without a match, and from one within a match whose rival plays on.
-    [Fact]
+    [Fact, Trait("Speed", "slow")]
     public void AMillionDamagedDatagramsReachNobody()
     {
         using Guest ann = Guest.New(server), ben = Guest.New(server);
