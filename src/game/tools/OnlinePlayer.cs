@@ -15,6 +15,7 @@ sealed class OnlinePlayer : IDisposable
     readonly int port;
     readonly string squad;
     string ticket = "", key = "";
+    OnlineMatch? match;
 
     public OnlinePlayer(string host, int port, string squad, KcpUdpClient.ILine? badLine = null)
     {
@@ -26,13 +27,15 @@ sealed class OnlinePlayer : IDisposable
     /// 0 until he has signed in.
     public int User { get; private set; }
     public int Side { get; private set; }
-    public OnlineMatch? Match { get; private set; }
+    public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
     public OnlineResult? Result { get; private set; }
     /// What went wrong, in the server's words.
     public string Error { get; private set; } = "";
     public string Content { get; init; } = "";
     /// Plays whomever he is asked by.
     public bool Accepts { get; init; } = true;
+    /// His match is the one on the screen, and the person in front of it plays.
+    public bool InScene { get; init; }
     /// For tests: turns the match into another one than the rival has.
     public Action<MatchSimulation>? Spoil { get; set; }
 
@@ -46,7 +49,7 @@ sealed class OnlinePlayer : IDisposable
     public void Leave()
     {
         Line.Dispose();
-        Match = null;
+        match = null;
         User = 0;
     }
 
@@ -62,10 +65,10 @@ sealed class OnlinePlayer : IDisposable
 
     void Receive(int id, ByteBuffer data)
     {
-        if (Match?.Receive(id, data) == true)
+        if (Match is { } match)
         {
-            Result ??= Match.Result;
-            return;
+            if (match.Receive(id, data)) return;
+            Result ??= match.Result;
         }
         switch (id)
         {
@@ -96,7 +99,7 @@ sealed class OnlinePlayer : IDisposable
             case MessageId.Match:
                 Load(ServerMessage.Json(data.ToBytes()));
                 break;
-            case MessageId.Result:
+            case MessageId.Result when Match?.HasBegun != true:
                 // Called off before it stood.
                 Error = ServerMessage.Json(data.ToBytes()).Text("why", 40);
                 break;
@@ -108,22 +111,30 @@ sealed class OnlinePlayer : IDisposable
         GameContent content = GameContent.Instance;
         Side = json.Int("side", 0, 1);
         JsonElement lineUps = json.GetProperty("lineups");
-        MatchOptions options = content.Options((uint)json.GetProperty("seed").GetInt64()).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
+        string[] teams = [lineUps[0].GetString()!, lineUps[1].GetString()!];
+        uint seed = (uint)json.GetProperty("seed").GetInt64();
+        if (InScene)
+        {
+            MatchSetup.Next = new() { Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back") };
+            BattleScene.Open();
+            return;
+        }
+        MatchOptions options = content.Options(seed).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
         {
             UserSide = Side, IsOnline = true, IsOnlineSync = true,
         };
-        MatchSimulation match = new(options, content.LineUp(lineUps[0].GetString()!), content.LineUp(lineUps[1].GetString()!));
-        Spoil?.Invoke(match);
-        Match = new OnlineMatch(Line, match, json.Yes("back"));
-        Match.Loaded(100);
+        MatchSimulation simulation = new(options, content.LineUp(teams[0]), content.LineUp(teams[1]));
+        Spoil?.Invoke(simulation);
+        match = new OnlineMatch(Line, simulation, json.Yes("back"));
+        match.Loaded(100);
     }
 
     /// 30 times a second.
     public void Tick(FrameInput held)
     {
         Line.Process();
-        if (Match is not { } match) return;
-        match.Upload(held);
+        if (match == null) return;
+        if (match.IsDue) match.Upload(held);
         match.Runner.Tick();
         // Nobody watches: a goal has been seen at once, and no pause is needed.
         if (match.Match.IsPlayback()) match.EndReplay();

@@ -53,6 +53,18 @@ public sealed partial class MatchRunner
         return true;
     }
 
+    /// Between two ticks: from here on this machine plays its own match, with what it had guessed last.
+    public void GoOnAlone()
+    {
+        Match.ClearSnapshots();
+        for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
+        predictedFrames = ready = shift = 0;
+        mode = FrameMode.Normal;
+        StepsPerTick = kStepsPerInput;
+        Match.SetOnlineMode(false);
+        Match.BindInputControllers();
+    }
+
     void CatchUp()
     {
         if (!IsCatchingUp || KeepsPace) return;

@@ -15,6 +15,9 @@ public interface IMatchInput
     /// Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides are
     /// through with it.
     bool GoesOn() => true;
+
+    /// Online: the person here has seen the goal again.
+    void EndReplay() { }
 }
 
 /// Nobody steers.
@@ -72,6 +75,13 @@ public sealed partial class MatchRunner
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
         lock (operations) appointments.Add((matchTime, operation));
+    }
+
+    /// The goal has been shown again.
+    public void CloseReplay()
+    {
+        if (IsOnline) input.EndReplay();
+        else Queue(match => match.CloseReplay());
     }
 
     public void Tick()
