@@ -38,7 +38,7 @@ public sealed partial class Launch : IView
     /// Before the match moves: the own orders go out, and the player hears how the lines are.
     void ExchangeOrders(OnlineMatch online)
     {
-        if (online.IsDue)
+        if (online.IsDue(App.Rate))
         {
             orders.Reset();
             Controls.Take(orders, orders);

@@ -134,7 +134,7 @@ sealed class OnlinePlayer : IDisposable
     {
         Line.Process();
         if (match == null) return;
-        if (match.IsDue) match.Upload(held);
+        if (match.IsDue(30)) match.Upload(held);
         match.Runner.Tick();
         // Nobody watches: a goal has been seen at once, and no pause is needed.
         if (match.Match.IsPlayback()) match.EndReplay();

@@ -19,8 +19,10 @@ public sealed partial class MatchRunner
     const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
     int[]? stepsByReady;
     int windowTicks, emptyTicks, spareTicks;
-    /// Steps by which the match is to run ahead or fall back, one in a tick: nobody sees it.
+    /// Steps by which the match is to run ahead or fall back, one in a piece: nobody sees it.
     int shift;
+    /// Steps for a piece. More or fewer than three: the match runs a little faster or slower.
+    int pace = kStepsPerInput;
 
     /// Since the start, for whoever measures a line: pieces of 30 ms that were guessed, and guesses that were wrong.
     public int Guesses { get; private set; }
@@ -60,7 +62,7 @@ public sealed partial class MatchRunner
         for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
         predictedFrames = ready = shift = 0;
         mode = FrameMode.Normal;
-        StepsPerTick = kStepsPerInput;
+        pace = kStepsPerInput;
         Match.SetOnlineMode(false);
         Match.BindInputControllers();
     }
@@ -119,7 +121,7 @@ public sealed partial class MatchRunner
             else if (spareTicks >= kAlwaysSpare) shift = kStepsPerInput;
             windowTicks = emptyTicks = spareTicks = 0;
         }
-        StepsPerTick = stepsByReady[SFixMath.ClampInt((int)(speed * ready), 0, stepsByReady.Length - 1)] + Math.Sign(shift);
+        pace = stepsByReady[SFixMath.ClampInt((int)(speed * ready), 0, stepsByReady.Length - 1)] + Math.Sign(shift);
         shift -= Math.Sign(shift);
     }
 

@@ -51,7 +51,7 @@ public sealed partial class MatchRunner
     /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
-    /// `StepsPerTick` stays as it is, however much a network has ready.
+    /// The match runs at its own speed, however much a network has ready.
     public bool KeepsPace { get; set; }
 
     /// No step up to here can be taken back any more.
@@ -157,7 +157,7 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         if (IsOnline) CatchUp();
-        for (int i = 0; i < StepsPerTick; i++)
+        for (int i = 0; i < StepsPerTick * pace / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
 

@@ -188,7 +188,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     }
 
     /// Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.
-    public bool IsDue => HasBegun && !IsAlone && Result == null && (Match.Options.TickRate != 60 || ticks++ % 2 == 0);
+    public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
 
     /// When they are due, before the match moves: what the person in front of the screen holds.
     public void Upload(FrameInput held)
