@@ -55,6 +55,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
         Run(Boot());
@@ -116,6 +117,7 @@ public sealed partial class MainManager : Manager
         Progress(95);
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
+        LuaManager!.InitStart();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
         yield return Wait.Until(() => AtlasManager.AtalsLoaded);
@@ -131,6 +133,8 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GameSDKManager>("GameSDKManager");
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<VersionManager>("VersionManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");
