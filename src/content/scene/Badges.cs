@@ -67,9 +67,10 @@ static class Badges
 
     /// Not colours but what there is: red how much of the skin's light is left, green how much hair covers it,
     /// blue up to a half lips, above it the white of an eye.
-    public static void Face(string name, bool beard, int kind, string folder) =>
-        Picture.Write(Path.Combine(folder, name), 256, 256, canvas =>
+    public static void Face(string name, bool beard, int kind, string folder, int size) =>
+        Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
+            canvas.Scale(size / 256f);
             Patch patch = Head.FacePatch;
             float sx = (patch.Right - patch.Left) * 256 / (patch.X1 - patch.X0), sy = 256 / (patch.Y1 - patch.Y0);
             canvas.Concat(new SKMatrix(sx, 0, patch.Left * 256 - patch.X0 * sx, 0, sy, -patch.Y0 * sy, 0, 0, 1));

@@ -14,25 +14,28 @@ static class SceneBuild
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
         string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
+        Directory.CreateDirectory(Path.Combine(bodies, "High"));
         List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
             work.Add(() =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
-                head.WriteLayout(Path.Combine(models, "Head", "Low"));
+                head.WriteLayouts(Path.Combine(models, "Head"));
             });
         Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {
             int kind = count++;
-            work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", "Face")));
+            foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
+                work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", folder), size));
         }
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
         foreach (string[] line in kits[1..]) work.Add(() => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt")));
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
+        work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
         for (int i = 0; i <= 16; i++)
         {
