@@ -70,6 +70,7 @@ public static class Input
         now.Clear();
         foreach (string name in asked) now[name] = Value(name);
         Touch.Tick();
+        Focus.Tick();
     }
 
     static float Value(string name)

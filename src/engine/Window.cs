@@ -126,11 +126,14 @@ static unsafe class Devices
     static readonly HashSet<int> down = [], touched = [];
     static readonly Dictionary<string, int> codes = Codes();
     static float wheel, wheelSoFar;
+    static string typedSoFar = "";
 
     // One number for each button: keys as they are, then mouse, then pad.
     const int Mouse = 1000, Pad = 2000;
 
     internal static Vector2 Pointer;
+    /// Letters as the player's keyboard writes them; \b and \x7f remove one.
+    internal static string Typed = "";
     internal static float Wheel => wheel;
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 
@@ -165,6 +168,11 @@ static unsafe class Devices
     internal static void Read()
     {
         for (int key; (key = Raylib.GetKeyPressed()) != 0;) touched.Add(key);
+        for (int letter; (letter = Raylib.GetCharPressed()) != 0;) typedSoFar += char.ConvertFromUtf32(letter);
+        foreach (var (key, letter) in new[] { (KeyboardKey.Backspace, '\b'), (KeyboardKey.Delete, '\x7f') })
+            if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) typedSoFar += letter;
+        if (Raylib.IsKeyPressed(KeyboardKey.V) && (Raylib.IsKeyDown(KeyboardKey.LeftControl) || Raylib.IsKeyDown(KeyboardKey.RightControl)))
+            typedSoFar += Raylib.GetClipboardText_();
         for (int i = 0; i < 7; i++)
             if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(Mouse + i);
         if (Raylib.IsGamepadAvailable(0))
@@ -183,6 +191,7 @@ static unsafe class Devices
         down.UnionWith(touched);
         touched.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
+        (Typed, typedSoFar) = (typedSoFar, "");
     }
 
     static bool Down(int code) => code >= Pad ? Raylib.IsGamepadButtonDown(0, (GamepadButton)(code - Pad))
@@ -190,7 +199,7 @@ static unsafe class Devices
 
     internal static float Value(string name)
     {
-        if (codes.TryGetValue(name, out int code)) return down.Contains(code) ? 1 : 0;
+        if (codes.TryGetValue(name, out int code)) return down.Contains(code) && !(Focus.IsTyping && IsLetter(code)) ? 1 : 0;
         if (name.Equals("mouse:wheel", StringComparison.OrdinalIgnoreCase)) return wheel;
         if (Stick(name) is not { } axis || !HasPad) return 0;
         float value = Raylib.GetGamepadAxisMovement(0, axis);
@@ -198,6 +207,9 @@ static unsafe class Devices
         value = MathF.Abs(value) < 0.15f ? 0 : (value - MathF.CopySign(0.15f, value)) / 0.85f;
         return axis is GamepadAxis.LeftY or GamepadAxis.RightY ? -value : value;
     }
+
+    /// From the blank to the last sign on the keyboard.
+    static bool IsLetter(int code) => code is >= 32 and <= 96;
 
     internal static string? AnyPressed()
     {

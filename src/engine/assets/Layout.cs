@@ -187,7 +187,13 @@ public sealed class Layout
             if (node.Find<Widget>() is { } widget) widget.AddPages(new(pages[0], pages[1..]));
             else Log.Missing($"{address}, line {line.Number}: only widgets have pages.");
         }
-        foreach (Line child in line.Children) Build(child, node, later, made);
+        if (node.Find<ListView>() is { } list && line.Children.Count > 0)
+        {
+            if (line.Children.Count > 1) Log.Missing($"{address}, line {line.Number}: only one row stands below a list.");
+            list.RowLayout = new(address);
+            list.RowLayout.lines.Add(line.Children[0]);
+        }
+        else foreach (Line child in line.Children) Build(child, node, later, made);
         foreach (var (name, names, settings) in line.Whens)
             later.Add(() =>
             {

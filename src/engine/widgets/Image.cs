@@ -63,15 +63,10 @@ public class Image : Widget
         Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 
-    /// Nine parts of a disc: the corners as they are, the rest stretched.
     void Rounded(in Matrix4x4 at, in Brush brush, uint color, uint lower, float gray, float fill)
     {
         float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X, left = FillWay == FillWay.Left ? Size.X - width : 0;
-        float corner = MathF.Min(Corner, MathF.Min(width, Size.Y) / 2);
-        if (corner <= 0) return;
-        Glyph disc = Glyphs.Disc(Math.Clamp((int)MathF.Ceiling(corner * MathF.Min(brush.Scale, 4)), 1, 256));
-        Parts(at, Glyphs.Atlas, [left, left + corner, left + width - corner, left + width], [0, corner, Size.Y - corner, Size.Y],
-            disc.From, (disc.From + disc.To) / 2, (disc.From + disc.To) / 2, disc.To, color, lower, gray);
+        Rounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
     }
 
     void Framed(in Matrix4x4 at, uint color, float gray)
@@ -79,29 +74,6 @@ public class Image : Widget
         Vector2 whole = new(Texture!.Width, Texture.Height);
         Parts(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
             new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color, color, gray);
-    }
-
-    void Parts(in Matrix4x4 at, Texture texture, ReadOnlySpan<float> x, ReadOnlySpan<float> y, Vector2 a, Vector2 b, Vector2 c, Vector2 d,
-        uint color, uint lower, float gray)
-    {
-        ReadOnlySpan<float> u = [a.X, b.X, c.X, d.X], v = [a.Y, b.Y, c.Y, d.Y];
-        for (int row = 0; row < 3; row++)
-            for (int column = 0; column < 3; column++)
-                if (x[column + 1] > x[column] && y[row + 1] > y[row])
-                    Rectangle(at, texture, x[column], y[row], x[column + 1], y[row + 1], new(u[column], v[row]), new(u[column + 1], v[row + 1]),
-                        Shaded(color, lower, y[row] / Size.Y), Shaded(color, lower, y[row + 1] / Size.Y), gray);
-    }
-
-    internal static uint Shaded(uint upper, uint lower, float t)
-    {
-        if (upper == lower) return upper;
-        uint mixed = 0;
-        for (int shift = 0; shift < 32; shift += 8)
-        {
-            float a = upper >> shift & 255, b = lower >> shift & 255;
-            mixed |= (uint)(a + (b - a) * t + 0.5f) << shift;
-        }
-        return mixed;
     }
 
     /// Clockwise from the top, as a clock's hand runs.
@@ -156,6 +128,14 @@ public class Slider : Widget
         Show();
     }
 
+    /// A twentieth with each key.
+    internal override bool Turn(int way)
+    {
+        if (Turned != null || !Touchable) return base.Turn(way);
+        Move(value + way * max / 20);
+        return true;
+    }
+
     void Show()
     {
         if (Node.Find<Image>("bar") is { } bar) bar.Fill = value / max;
@@ -166,8 +146,14 @@ public class Slider : Widget
     void Drag(Pointer pointer)
     {
         if (pointer.Step is not (PointerStep.Down or PointerStep.Drag) || Size.X <= 0) return;
+        pointer.Target = Node;
+        Move(ToLocal(pointer.Screen).X / Size.X * max);
+    }
+
+    void Move(float to)
+    {
         float old = value;
-        Value = ToLocal(pointer.Screen).X / Size.X * max;
+        Value = to;
         if (old != value) Changed?.Invoke();
     }
 }

@@ -227,4 +227,7 @@ struct Brush
     /// The canvas's pivot from its top left corner.
     internal Vector2 Corner;
     internal System.Drawing.RectangleF? Clip;
+    /// The colour of all words on a plate, and whether the title among them is bold.
+    internal Color Ink;
+    internal bool Strong;
 }

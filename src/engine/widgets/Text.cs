@@ -5,7 +5,7 @@ public enum Align { Left = 0, Middle = 0, Center = 1, Right = 2, Top = 4, Bottom
 
 /// Takes <color=red>..</color> and [color=#ccc]..[/color]; two colours, #ccc,#888, shade downwards.
 /// With a size it wraps where there is room for lines, else it shrinks to fit; "\n" or "^" begins a line.
-public class Text : Widget
+public partial class Text : Widget
 {
     struct Letter
     {
@@ -26,6 +26,7 @@ public class Text : Widget
     readonly List<Letter> letters = [];
     Vector2 extent, laidFor;
     int laidSize = -1, laidAge, laidRim;
+    bool laidBold;
     float shrink = 1;
 
     public string Value
@@ -36,6 +37,7 @@ public class Text : Widget
             value ??= "";
             if (text == value) return;
             text = value;
+            caret = value.Length;
             laidSize = -1;
         }
     }
@@ -56,7 +58,7 @@ public class Text : Widget
     {
         get
         {
-            Lay(laidSize < 0 ? PixelSize(1) : laidSize);
+            Lay(laidSize < 0 ? PixelSize(1) : laidSize, bold);
             return extent * (fontSize / laidSize);
         }
     }
@@ -68,11 +70,11 @@ public class Text : Widget
         return Math.Clamp(size < 20 ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
 
-    void Lay(int size)
+    void Lay(int size, bool bold)
     {
         int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
-        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim) return;
-        (laidSize, laidFor, laidRim) = (size, Size, rim);
+        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidBold == bold) return;
+        (laidSize, laidFor, laidRim, laidBold) = (size, Size, rim, bold);
         letters.Clear();
         float unit = size / fontSize, width = Size.X * unit, height = Size.Y * unit;
         var (above, below) = Glyphs.Height(size, bold);
@@ -86,11 +88,16 @@ public class Text : Widget
         bool colored = false;
         for (int i = 0; i < text.Length; i++)
         {
-            if (text[i] is '<' or '[' && Tag(ref i, ref upper, ref lower, ref colored)) continue;
-            if (text[i] is '\n' or '^') { Break(letters.Count, x); continue; }
-            if (text[i] == '\r') continue;
+            // What a player types stands as he typed it.
+            if (!Editable)
+            {
+                if (text[i] is '<' or '[' && Tag(ref i, ref upper, ref lower, ref colored)) continue;
+                if (text[i] is '\n' or '^') { Break(letters.Count, x); continue; }
+                if (text[i] == '\r') continue;
+            }
             int letter = text[i];
             if (char.IsHighSurrogate(text[i]) && i + 1 < text.Length) letter = char.ConvertToUtf32(text[i], text[++i]);
+            if (Secret) letter = '•';
             Glyph glyph = Glyphs.Find(letter, size, bold, 0);
             if (wraps && x + glyph.Advance > width && letters.Count > lines[^1].First)
             {
@@ -128,7 +135,7 @@ public class Text : Widget
         if (laidAge == Glyphs.Age) return;
         laidAge = Glyphs.Age;
         laidSize = -1;
-        Lay(size);
+        Lay(size, bold);
 
         void Break(int first, float end)
         {
@@ -162,9 +169,10 @@ public class Text : Widget
 
     internal override void Draw(in Brush brush)
     {
-        if (text.Length == 0) return;
+        if (text.Length == 0 && !IsTyped) return;
         int size = PixelSize(brush.Scale);
-        Lay(size);
+        Lay(size, bold || brush.Strong && Node.Name == "title");
+        bool inked = brush.Ink.W > 0;
         float unit = fontSize / size;
         Matrix4x4 at = Node.Inside;
         Vector2 nudge = default;
@@ -177,7 +185,8 @@ public class Text : Widget
             unit = 1 / brush.Scale * (fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 : fontSize * brush.Scale / size);
         }
         uint upper = Tint(brush, Color.One), lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
-        if (Outline.W > 0)
+        if (inked) upper = lower = Colors.Pack(brush.Ink with { W = Color.W * brush.Alpha });
+        if (Outline.W > 0 && !inked)
         {
             uint rim = Colors.Pack(Outline with { W = Outline.W * brush.Alpha * Color.W });
             foreach (Letter one in letters)
@@ -186,8 +195,9 @@ public class Text : Widget
         foreach (Letter one in letters)
             if (one.Glyph.Size.X > 0)
                 Put(at, one.Glyph, one.At, unit, nudge,
-                    one.Colored ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
-                    one.Colored ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower, brush.Gray ? 1 : 0);
+                    one.Colored && !inked ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
+                    one.Colored && !inked ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower, brush.Gray ? 1 : 0);
+        if (IsTyped) DrawCaret(at, brush, unit);
     }
 
     void Put(in Matrix4x4 at, Glyph glyph, Vector2 place, float unit, Vector2 nudge, uint upper, uint lower, float gray)

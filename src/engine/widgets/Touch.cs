@@ -8,6 +8,8 @@ public sealed class Pointer
     internal Vector2 Start;
     internal double Since;
     internal Node? Pressed;
+    /// What moves along with it.
+    internal Widget? Dragged;
 
     public int Id { get; internal init; }
     /// In pixels of the window, from the top left corner.
@@ -22,7 +24,11 @@ public sealed class Pointer
 /// Brings pointers to the widgets under them. The front one gets it, then its parents.
 static class Touch
 {
+    const float dragFrom = 8, notch = 90;
+
     static readonly Pointer mouse = new();
+    static Widget? scrolling;
+    static Vector2 scrollTo;
 
     internal static IReadOnlyList<Pointer> Pointers { get; } = [mouse];
 
@@ -31,11 +37,43 @@ static class Touch
         foreach (Widget one in Widget.All.ToArray())
             if (one is Canvas canvas) canvas.Fit();
         if (App.HasWindow) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(mouse.Under), new(0, -turned * notch));
+        if (scrolling is not { IsAlive: true }) return;
+        Vector2 left = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
+        scrolling.Scroll += left.Length() < 1 ? left : left * MathF.Min(1, 18 * App.Delta);
+        if (scrolling.Scroll == before) scrolling = null;
+    }
+
+    /// Softly, so that the eye can follow.
+    internal static void Scroll(Widget? area, Vector2 way)
+    {
+        if (area == null) return;
+        if (scrolling != area) (scrolling, scrollTo) = (area, area.Scroll);
+        scrollTo += way;
+    }
+
+    /// Far enough to see all of it.
+    internal static void Show(Widget area, Widget inside)
+    {
+        Vector2 scale = new(Canvas.PixelScale);
+        Vector2 from = (inside.ToScreen(default) - area.ToScreen(default)) / scale, to = from + inside.Size;
+        float above = from.Y, below = to.Y - area.Size.Y;
+        if (scrolling == area) (above, below) = (above - (scrollTo - area.Scroll).Y, below - (scrollTo - area.Scroll).Y);
+        if (above < 0) Scroll(area, new(0, above));
+        else if (below > 0) Scroll(area, new(0, below));
+    }
+
+    static Widget? Area(Node? node)
+    {
+        for (; node != null; node = node.Parent)
+            if (node.Find<Widget>() is { Scrolls: true } area) return area;
+        return null;
     }
 
     internal static void Move(Pointer pointer, Vector2 screen, bool held)
     {
         bool moved = pointer.Screen != screen;
+        Vector2 last = pointer.Screen;
         pointer.Screen = screen;
         Node? under = Find(screen);
         if (under != pointer.Under && pointer.Target == null)
@@ -43,16 +81,26 @@ static class Touch
             if (pointer.Under.Alive() is { } left) Tell(left, pointer, PointerStep.Leave);
             pointer.Under = under;
             if (under != null) Tell(under, pointer, PointerStep.Enter);
+            // What comes under a mouse that rests does not take the focus from the keys.
+            if (moved) Focus.Point(under);
         }
         pointer.Under = under;
         if (held && !pointer.Held)
         {
             (pointer.Held, pointer.Start, pointer.Since, pointer.Pressed, pointer.Target) = (true, screen, App.Now, under, null);
             if (under != null) Tell(under, pointer, PointerStep.Down);
+            pointer.Dragged = pointer.Target == null ? Area(under) : null;
             pointer.Target ??= under;
         }
         else if (held && moved)
         {
+            if (pointer.Dragged.Alive() is { } area && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
+            {
+                // Who drags a list does not click the row he began on.
+                pointer.Pressed = null;
+                scrolling = null;
+                area.Scroll -= (screen - last) / Canvas.PixelScale;
+            }
             if (pointer.Target.Alive() is { } target) Tell(target, pointer, PointerStep.Drag);
         }
         else if (!held && pointer.Held)
@@ -76,11 +124,13 @@ static class Touch
     }
 
     /// A fault behind a button must not end the game.
-    internal static void Click(Widget widget)
+    internal static void Click(Widget widget) => Call(widget, widget.Click, "clicked");
+
+    internal static void Call(Widget widget, Action? call, string what)
     {
         string path = widget.Node.Path;
-        try { widget.Click(); }
-        catch (Exception fault) { Log.Error($"{path}, clicked: {fault}"); }
+        try { call?.Invoke(); }
+        catch (Exception fault) { Log.Error($"{path}, {what}: {fault}"); }
     }
 
     static void Tell(Node node, Pointer pointer, PointerStep step)

@@ -4,7 +4,7 @@ namespace Engine;
 
 /// A rectangle, drawn in the order of the tree. Below a Canvas it counts design pixels from the top left corner of its
 /// parent; elsewhere it hangs in the world, 100 pixels a metre.
-public class Widget : Component
+public partial class Widget : Component
 {
     internal static readonly List<Widget> All = [];
 
@@ -66,6 +66,8 @@ public class Widget : Component
     public string ClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
+    /// Something that was dragged has been let go over it.
+    public Action<object?>? Dropped { get; set; }
     public object? Data { get; set; }
     /// Whether a point, from its top left corner, belongs to it; its rectangle when there is none.
     public Func<Vector2, bool>? Hit { get; set; }
@@ -150,7 +152,7 @@ public class Widget : Component
     internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
     /// Takes touches by itself; others only when somebody listens to them.
-    internal virtual bool Solid => false;
+    internal virtual bool Solid => Scrolls;
 
     protected override void OnCreate()
     {
@@ -164,7 +166,9 @@ public class Widget : Component
     /// Whoever still holds it holds nobody that it would have called.
     internal override void Forget()
     {
-        Clicked = Changed = null;
+        Clicked = Changed = Entered = null;
+        Turned = null;
+        Dropped = null;
         Hit = null;
         Data = null;
         foreach (Pages one in pages ?? []) one.Changed = null;
@@ -210,6 +214,8 @@ public class Widget : Component
         brush.Alpha = OwnAlpha ? Alpha : brush.Alpha * Alpha;
         brush.Gray |= Gray;
         if (brush.Alpha <= 0.002f) return;
+        if (Focus.Now == this && Plated) (brush.Ink, brush.Strong) = (Focus.Ink, true);
+        else if (Selected) DrawSelected(ref brush);
         Draw(brush);
         RectangleF? outer = brush.Clip;
         if (Clips && brush.Flat)
@@ -225,17 +231,22 @@ public class Widget : Component
 
     static void DrawBelow(Node node, in Brush brush)
     {
+        Node? plated = brush.Flat ? Focus.Under : null;
+        // Hundreds of rows may wait above and below.
+        bool hides = node.Find<ListView>() is { };
+        float high = hides ? node.Find<Widget>()!.size.Y : 0;
         foreach (Node child in node.Children)
         {
             if (!child.ActiveInTree) continue;
-            if (child.Find<Widget>() is { } widget) widget.DrawTree(brush);
-            else DrawBelow(child, brush);
+            if (child == plated) Focus.Draw(brush);
+            if (child.Find<Widget>() is not { } widget) DrawBelow(child, brush);
+            else if (!hides || widget.At.Y < high && widget.At.Y + widget.size.Y > 0) widget.DrawTree(brush);
         }
     }
 
     internal virtual void Draw(in Brush brush) { }
 
-    internal uint Tint(in Brush brush, Color color) => Colors.Pack(color * Color with { W = Color.W * brush.Alpha });
+    internal uint Tint(in Brush brush, Color color, bool own = true) => Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
     /// A point from the top left corner, y down, in the canvas or the world.
     internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>

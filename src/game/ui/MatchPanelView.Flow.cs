@@ -24,10 +24,7 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        MenuList list = pausePanel.Need<Node>("list").Add<MenuList>();
-        list.Add("Continue", Continue);
-        list.Add("Restart", Restart);
-        list.Add("Quit", App.Quit);
+        Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", App.Quit));
     }
 
     void Continue()
@@ -55,9 +52,14 @@ public sealed partial class MatchPanelView
         main.Visible = false;
         finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Need<Node>("panel"));
-        MenuList list = finishPanel.Need<Node>("list").Add<MenuList>();
-        list.Add("PlayAgain", Restart);
-        list.Add("Quit", App.Quit);
+        Offer(finishPanel, ("PlayAgain", Restart), ("Quit", App.Quit));
+    }
+
+    /// The first one is what most want.
+    static void Offer(Node panel, params (string Name, Action Call)[] choices)
+    {
+        foreach (var (name, call) in choices) panel.Need<Widget>("list/" + name).Clicked = call;
+        panel.Need<Widget>("list/" + choices[0].Name).Focused = true;
     }
 
     void ShowResult(Node panel)

@@ -1,0 +1,113 @@
+namespace Engine;
+
+/// Rows below each other, in one column or several. What its layout shows below it is one row, made as often as Count says.
+public class ListView : Widget
+{
+    readonly List<Widget> rows = [];
+    int selected = -1;
+
+    internal Layout? RowLayout;
+
+    public ListView() => Clips = true;
+
+    /// A layout for the rows, when none stands below the list.
+    public string Row { get; set; } = "";
+    public int Columns { get; set; } = 1;
+    public Vector2 Gap { get; set; }
+    /// Fills a row; rows count from 0.
+    public Action<int, Widget>? Render { get; set; }
+    /// A row was clicked, or Enter pressed on it.
+    public Action<Widget>? Chosen { get; set; }
+
+    /// Renders all rows at once, also when it stays the same.
+    public int Count
+    {
+        get => rows.Count;
+        set
+        {
+            while (rows.Count > Math.Max(0, value))
+            {
+                rows[^1].Node.Destroy();
+                rows.RemoveAt(rows.Count - 1);
+            }
+            while (rows.Count < value && Make() is { } made) rows.Add(made);
+            for (int i = 0; i < rows.Count; i++) Render?.Invoke(i, rows[i]);
+            Arrange();
+            Selected = selected;
+        }
+    }
+
+    /// The row that the focus was on last; -1 before the first.
+    public new int Selected
+    {
+        get => selected;
+        set
+        {
+            selected = Math.Clamp(value, -1, rows.Count - 1);
+            for (int i = 0; i < rows.Count; i++) rows[i].Selected = i == selected;
+        }
+    }
+
+    internal override bool Solid => true;
+
+    public Widget? RowAt(int row) => (uint)row < (uint)rows.Count ? rows[row] : null;
+
+    /// Shows it; the focus comes along when it is in the list.
+    public void ScrollTo(int row)
+    {
+        if (RowAt(row) is not { } one) return;
+        Scroll = Scroll with { Y = one.At.Y + Scroll.Y - MathF.Max(0, (Size.Y - one.Size.Y) / 2) };
+        if (Focus.Now is { } now && rows.Contains(now)) now = one;
+        Selected = row;
+    }
+
+    Widget? Make()
+    {
+        Node? node = RowLayout != null ? RowLayout.Make(Node) : Row != "" ? Assets.Make(Row, Node) : null;
+        if (node?.Find<Widget>() is not { } made)
+        {
+            Log.Missing($"{Node.Path} does not know how its rows look.");
+            node?.Destroy();
+            return null;
+        }
+        made.Clicked ??= () => Choose(made);
+        return made;
+    }
+
+    void Choose(Widget row)
+    {
+        Selected = rows.IndexOf(row);
+        Chosen?.Invoke(row);
+    }
+
+    /// The focus has come to it or to something in it.
+    internal void Reach(Widget? row)
+    {
+        int place = row == null ? -1 : rows.IndexOf(row);
+        if (place < 0 || place == selected) return;
+        Selected = place;
+        Touch.Call(this, Changed, "changed");
+    }
+
+    void Arrange()
+    {
+        Vector2 at = default;
+        float high = 0;
+        for (int i = 0; i < rows.Count; i++)
+        {
+            if (i % Math.Max(1, Columns) == 0 && i > 0) (at, high) = (new(0, at.Y + high + Gap.Y), 0);
+            rows[i].At = at - Scroll + rows[i].Pivot * rows[i].Size;
+            at.X += rows[i].Size.X + Gap.X;
+            high = MathF.Max(high, rows[i].Size.Y);
+        }
+        // Fewer rows may end above the place where it was scrolled to.
+        Scroll = Scroll;
+    }
+
+    internal override void Forget()
+    {
+        base.Forget();
+        Render = null;
+        Chosen = null;
+    }
+}

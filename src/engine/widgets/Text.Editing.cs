@@ -1,0 +1,60 @@
+namespace Engine;
+
+// Written by the player while it has the focus.
+public partial class Text
+{
+    int caret;
+
+    public bool Editable { get; set; }
+    /// Shows dots.
+    public bool Secret { get; set; }
+    /// So many letters at most.
+    public int Longest { get; set; } = 60;
+
+    internal override bool Solid => Editable;
+
+    bool IsTyped => Editable && Focus.Now == this;
+
+    /// What was typed since the last tick, and the arrow that is pressed.
+    internal void Type(Vector2 way)
+    {
+        caret = Math.Clamp(caret, 0, text.Length);
+        string old = text;
+        if (way.X < 0) caret = Back(caret);
+        else if (way.X > 0) caret = Forth(caret);
+        if (Input.Pressed("key:Home")) caret = 0;
+        if (Input.Pressed("key:End")) caret = text.Length;
+        foreach (char letter in Devices.Typed)
+            if (letter == '\b') Cut(Back(caret), caret);
+            else if (letter == '\x7f') Cut(caret, Forth(caret));
+            else if (!char.IsControl(letter) && text.Length < Longest)
+            {
+                int after = caret + 1;
+                Value = text.Insert(caret, letter.ToString());
+                caret = after;
+            }
+        if (old != text) Touch.Call(this, Changed, "changed");
+
+        void Cut(int first, int end)
+        {
+            Value = text.Remove(first, end - first);
+            caret = first;
+        }
+    }
+
+    // A letter beyond the first 65,536 takes two places.
+    int Back(int at) => at > 1 && char.IsLowSurrogate(text[at - 1]) ? at - 2 : Math.Max(0, at - 1);
+    int Forth(int at) => at < text.Length - 1 && char.IsHighSurrogate(text[at]) ? at + 2 : Math.Min(text.Length, at + 1);
+
+    void DrawCaret(in Matrix4x4 at, in Brush brush, float unit)
+    {
+        if ((int)(App.Now * 2) % 2 == 1) return;
+        int before = 0;
+        for (int i = 0; i < Math.Min(caret, text.Length); i = Forth(i)) before++;
+        float x = before > 0 && before <= letters.Count ? letters[before - 1].At.X + letters[before - 1].Glyph.Advance * shrink
+            : letters.Count > 0 ? letters[0].At.X
+            : (align & Align.Right) != 0 ? Size.X / unit : (align & Align.Center) != 0 ? Size.X / unit / 2 : 0;
+        float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
+        Rectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default, Vector2.One, Tint(brush, Color.One));
+    }
+}

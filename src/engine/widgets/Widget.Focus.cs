@@ -1,0 +1,70 @@
+namespace Engine;
+
+// What keys, pad and wheel do with it.
+public partial class Widget
+{
+    Vector2 scroll;
+
+    /// False: keys and pad reach neither it nor what is below it. The mouse still does.
+    public bool Focusable { get; set; } = true;
+    /// Whether the plate lies under it while it has the focus; else it shows that itself.
+    public bool Plated { get; set; } = true;
+    /// The focus has come to it.
+    public Action? Entered { get; set; }
+    /// Left (-1) or right (1) was pressed on it; the focus stays.
+    public Action<int>? Turned { get; set; }
+
+    /// There is only one at a time. Set before the panel shows, it comes as soon as it can be reached.
+    public bool Focused
+    {
+        get => Focus.Now == this;
+        set
+        {
+            if (value) Focus.Want(this);
+            else if (Focused) Focus.Want(null);
+        }
+    }
+
+    internal virtual bool Turn(int way)
+    {
+        if (Turned == null) return false;
+        Touch.Call(this, () => Turned?.Invoke(way), "turned");
+        return true;
+    }
+
+    /// How far what is in it has moved up and left, no further than it reaches beyond the edges.
+    public Vector2 Scroll
+    {
+        get => scroll;
+        set
+        {
+            // In quarters of a pixel: rows come back to where they were, however often they have moved.
+            Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, Reach() - size)) * 4) / 4, step = to - scroll;
+            if (step == default) return;
+            scroll = to;
+            foreach (Widget child in Inner()) child.At -= step;
+        }
+    }
+
+    /// There is more in it than it can show.
+    internal bool Scrolls
+    {
+        get
+        {
+            if (!Clips) return false;
+            Vector2 reach = Reach();
+            return reach.X > size.X + 0.5f || reach.Y > size.Y + 0.5f;
+        }
+    }
+
+    IEnumerable<Widget> Inner() => Node.Children.Select(child => child.Find<Widget>()).OfType<Widget>();
+
+    Vector2 Reach()
+    {
+        Vector2 furthest = default;
+        foreach (Widget child in Inner())
+            if (child.Visible && child.Node.Active)
+                furthest = Vector2.Max(furthest, child.At + scroll - child.pivot * child.size + (child is Text text ? Vector2.Max(child.size, new(0, text.Extent.Y)) : child.size));
+        return furthest;
+    }
+}

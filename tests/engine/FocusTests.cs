@@ -1,0 +1,165 @@
+using System.Numerics;
+
+namespace Engine.Tests;
+
+public class FocusTests
+{
+    const string Panel = """
+        screen        Canvas
+          back        Image size=1280,720
+          tab         Widget at=64,20 size=100,30 focusable=false
+          play        Widget at=64,100 size=250,60
+            title     Text size=250,60 value=Play
+          lineup      Widget at=340,100 size=120,60
+          table       ListView at=64,200 size=400,120
+            row       Widget size=400,40
+              title   Text size=200,40
+          name        Text at=64,400 size=300,40 editable=true longest=5
+        """;
+
+    static Node Open(string text = Panel)
+    {
+        Node screen = Layout.Parse(text).Make();
+        foreach (string name in new[] { "tab", "play", "lineup" })
+            if (screen.Find<Widget>(name) is { } one) one.Clicked = () => { };
+        if (screen.Find<ListView>("table") is { } table) table.Count = 5;
+        App.Tick();
+        App.Tick();
+        return screen;
+    }
+
+    static void Press(string key, int ticks = 1)
+    {
+        Input.Set(key, 1);
+        for (int i = 0; i < ticks; i++) App.Tick();
+        Input.Set(key, 0);
+        App.Tick();
+    }
+
+    static string At => Focus.Now is { } now ? now.Node.Name == "row" ? $"row {now.Node.Index}" : now.Node.Name : "";
+
+    [Fact]
+    public void Arrows_reach_everything_that_can_be_clicked_and_nothing_else()
+    {
+        using Stage stage = new();
+        Node screen = Open();
+        List<string> way = [At];
+        foreach (string key in new[] { "Right", "Left", "Down", "Down", "Down", "Down", "Down", "Down", "Up" })
+        {
+            Press("key:" + key);
+            way.Add(At);
+        }
+        // Two of the rows wait below the edge of the list.
+        Assert.Equal(["play", "lineup", "play", "row 0", "row 1", "row 2", "row 3", "row 4", "name", "row 4"], way);
+        Assert.Equal(4, screen.Find<ListView>("table")!.Selected);
+        stage.Tick(30);
+        Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
+    }
+
+    [Fact]
+    public void Enter_clicks_and_a_held_key_goes_on()
+    {
+        using Stage stage = new();
+        Node screen = Open();
+        string clicked = "";
+        screen.Find<Widget>("play")!.Clicked = () => clicked += "play ";
+        ListView table = screen.Find<ListView>("table")!;
+        table.Chosen = row => clicked += row.Node.Index + " " + table.Selected;
+        Press("key:Enter", 5);
+        Press("key:Down", 20);
+        Assert.Equal("row 3", At);
+        Press("pad:A");
+        Assert.Equal("play 3 3", clicked);
+    }
+
+    /// A question over a panel takes the keys, and gives them back.
+    [Fact]
+    public void What_covers_a_panel_has_the_keys_until_it_goes()
+    {
+        using Stage stage = new();
+        Node screen = Open();
+        Press("key:Right");
+        Node question = Layout.Parse("question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
+        foreach (string name in new[] { "yes", "no" }) question.Find<Widget>(name)!.Clicked = () => { };
+        question.Find<Widget>("no")!.Focused = true;
+        stage.Tick();
+        Assert.Equal("no", At);
+        foreach (string key in new[] { "Up", "Left", "Down" }) Press("key:" + key);
+        Assert.Equal("yes", At);
+        question.Destroy();
+        stage.Tick();
+        Assert.Equal("lineup", At);
+        screen.Find<Widget>("lineup")!.Visible = false;
+        stage.Tick();
+        Assert.Equal("play", At);
+    }
+
+    [Fact]
+    public void The_mouse_brings_the_focus_along_and_drags_lists_without_clicking()
+    {
+        using Stage stage = new();
+        Node screen = Open();
+        ListView table = screen.Find<ListView>("table")!;
+        int chosen = 0;
+        table.Chosen = _ => chosen++;
+        Pointer mouse = Input.Pointers[0];
+        Engine.Touch.Move(mouse, new(100, 290), false);
+        Assert.Equal("row 2", At);
+        Engine.Touch.Move(mouse, new(100, 290), true);
+        Engine.Touch.Move(mouse, new(100, 270), true);
+        Engine.Touch.Move(mouse, new(100, 250), true);
+        Engine.Touch.Move(mouse, new(100, 250), false);
+        Assert.Equal((40, 0), (table.Scroll.Y, chosen));
+        Engine.Touch.Move(mouse, new(100, 250), true);
+        Engine.Touch.Move(mouse, new(100, 250), false);
+        Assert.Equal((1, 2), (chosen, table.Selected));
+        Input.Set("mouse:wheel", -1);
+        stage.Tick(2);
+        Input.Set("mouse:wheel", 0);
+        stage.Tick(30);
+        Assert.Equal(80, table.Scroll.Y);
+    }
+
+    [Fact]
+    public void Rows_are_made_filled_and_taken_away_at_once()
+    {
+        using Stage stage = new();
+        ListView table = Open().Find<ListView>("table")!;
+        table.Render = (row, widget) => widget.Title = "man " + row;
+        table.Count = 200;
+        Assert.Equal("man 199", table.RowAt(199)!.Title);
+        table.ScrollTo(199);
+        Assert.Equal(200 * 40 - 120, table.Scroll.Y);
+        table.Count = 2;
+        Assert.Equal((2, 0, 0), (table.Node.Children.Count, table.Scroll.Y, table.RowAt(0)!.At.Y));
+        Assert.Equal(1, table.Selected);
+    }
+
+    [Fact]
+    public void Letters_are_written_where_the_caret_stands()
+    {
+        using Stage stage = new();
+        Text name = Open().Find<Text>("name")!;
+        int changes = 0;
+        name.Changed = () => changes++;
+        name.Focused = true;
+        Write("Ada^");
+        Assert.Equal(("Ada^", 1), (name.Value, changes));
+        Press("key:Left");
+        Write("\b[xyz");
+        Assert.Equal("Ad[x^", name.Value);
+        Press("key:Home");
+        Write("\x7f\x7f\b");
+        Assert.Equal("[x^", name.Value);
+        Press("key:Up");
+        Write("no");
+        Assert.Equal("[x^", name.Value);
+
+        void Write(string letters)
+        {
+            Devices.Typed = letters;
+            App.Tick();
+            Devices.Typed = "";
+        }
+    }
+}
