@@ -45,6 +45,31 @@ function Club.Found(wish)
     return now
 end
 
+-- What other clubs are called in a list: their town.
+function Club.Town(id)
+    return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
+end
+
+function Club.Crest(id)
+    return string.format("ui://CrestAtlasAl/crest_%02d", id == Club.now.slot and Club.now.crest or Squads[id].crest)
+end
+
+-- The colour of the shirt that is worn, as panels show it.
+function Club.Colour()
+    return TeamLook.ColorOf(Club.now.shirts[1])
+end
+
+-- Whether something waits at a tab.
+function Club.Waits(tab)
+    if tab == "Cup" then return Matches.CupOpen() end
+    return tab == "Academy" and Club.now.sessions > 0
+end
+
+-- Kept on this machine and on the server.
+function Club.Save()
+    Club.now.rev = Club.now.rev + 1
+end
+
 function Club.Man(id)
     for _, man in ipairs(Club.now.men) do
         if man.id == id then return man end

@@ -165,4 +165,9 @@ function LineUp.Strength()
     return #men == 0 and 0 or sum / #men
 end
 
+-- The man as the match and the model in the menus want him.
+function LineUp.Player(man)
+    return Native.Player(man)
+end
+
 return LineUp

@@ -3,7 +3,7 @@ namespace Content;
 /// Everything that is seen and heard in a match, made from the texts of a few folders.
 static class SceneBuild
 {
-    static readonly string[] folders = ["scene", "shaders", "kits", "sounds"];
+    static readonly string[] folders = ["scene", "shaders", "kits", "sounds", "squads"];
 
     public static IEnumerable<string> Sources(string content) =>
         folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
@@ -37,11 +37,17 @@ static class SceneBuild
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
+        // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
+        Dictionary<int, string> towns = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
+            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest, squad => squad.Name[..1]);
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;
-            work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
+            string name = kind == 0 ? "default" : $"crest_{kind:00}", sign = towns.GetValueOrDefault(kind, "V");
+            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(models, "Logo_n"), 128));
+            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
+        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         work.Add(() => Stadium.Write(content, scene, letters));
         work.Add(() => Field.Write(scene, letters, content));
