@@ -42,4 +42,35 @@ function Matches.CupOpen()
     return not cup.out and cup.round <= 3 and Season.Round() >= 2 * cup.round
 end
 
+-- Tasks of the Moments that are done.
+function Matches.Tasks()
+    local sum = 0
+    for _, done in pairs(Club.now.moments) do sum = sum + done end
+    return sum
+end
+
+-- The moves that may be chosen: their coaches come one after another, and what is known stays.
+function Matches.Moves()
+    local known = {}
+    for move, about in pairs(Moves) do
+        if about.tasks <= Matches.Tasks() then table.insert(known, move) end
+    end
+    table.sort(known)
+    return known
+end
+
+-- How many of the four roles that a move wants are in the eleven.
+function Matches.Fit(move)
+    local count, taken = 0, {}
+    for _, role in ipairs(Moves[move].roles) do
+        for _, man in ipairs(LineUp.Men()) do
+            if not taken[man] and Man.Fits(man, role) > 90 then
+                count, taken[man] = count + 1, true
+                break
+            end
+        end
+    end
+    return count
+end
+
 return Matches

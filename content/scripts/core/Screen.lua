@@ -176,6 +176,21 @@ function Screen.Back()
     return true
 end
 
+-- A short sentence over the screen.
+function Screen.Tell(key, ...)
+    LuaHelper.SendMessageCommand(NotiConst.Light_Tips, { Words.Of(key, ...) })
+end
+
+-- A question; `yes` is called when it is answered so.
+function Screen.Ask(title, text, yes)
+    LuaHelper.GetPanelManager():OpenWindow(title, text, yes)
+end
+
+-- A part of a screen that is made as often as it is needed.
+function Screen.Make(address, parent)
+    return LuaHelper.Instantiate(address, parent):Find(Widget)
+end
+
 local function Step(list, at, way)
     for i, one in ipairs(list) do
         if one == at then return list[(i - 1 + way) % #list + 1] end

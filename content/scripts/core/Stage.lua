@@ -1,8 +1,9 @@
 -- The men in front of the stadium.
 local Stage = {}
 
--- From the hips up: the lens, how far away he stands and how high the camera is.
-local lens, far, high = 24, 3.6, 1.32
+-- From the hips up: the lens, how far away he stands, and how high above its middle the top of his head is, in metres.
+local lens, far, top = 24, 3.96, 0.5
+local tall = 1.8
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. The same picture keeps its model.
@@ -15,10 +16,16 @@ function Stage.Show(image, man, pose)
     end
     manager:ShowPlayerModel(model, LineUp.Player(man), now.shirts[1], now.crest, now.eleven.captain == man.id)
     model.renderCamera.Fov = lens
-    model.rollGO.Position = Vector3(0, -high, far)
+    -- Heads are at one height, however tall the men are.
+    model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
     image.Texture = model.image
     return model
+end
+
+-- The same man in another shirt.
+function Stage.Wear(image, shirt)
+    if models[image] then LuaHelper.GetPlayerModelManager():UpdateShirt(models[image], 0, shirt) end
 end
 
 -- Gives the man of a picture back.

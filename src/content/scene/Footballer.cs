@@ -173,7 +173,7 @@ sealed class Footballer
         {
             Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
-            if (what != "name") Write(patch(closeCloth), Path.Combine(folder, "High", $"{name}_{what}"));
+            Write(patch(closeCloth), Path.Combine(folder, "High", $"{name}_{what}"));
         }
         Save(closeCloth, Path.Combine(folder, "High", name + "_shirt"), true);
         Save(closeSkin, Path.Combine(folder, "High", name + "_body"), false);

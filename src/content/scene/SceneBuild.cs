@@ -48,6 +48,7 @@ static class SceneBuild
             work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
         work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+        work.Add(() => MapPicture.Write(Path.Combine(build, "ui", "League")));
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         work.Add(() => Stadium.Write(content, scene, letters));
         work.Add(() => Field.Write(scene, letters, content));

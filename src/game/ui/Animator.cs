@@ -6,7 +6,9 @@ namespace Game;
 /// Ways to hold oneself, by name: angles of joints on top of how people stand.
 public sealed class AnimatorController
 {
-    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints);
+    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows);
+
+    const string show = "show=";
 
     readonly Dictionary<string, State> states = [];
 
@@ -16,13 +18,17 @@ public sealed class AnimatorController
 
     internal State? Find(string state) => states.GetValueOrDefault(state);
 
-    /// A line is a name, the seconds that it takes to get there, and joints as left_elbow=pitch,yaw,roll.
+    /// A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, and show=THING.
     public static AnimatorController Parse(string name, string text)
     {
         AnimatorController made = new(name);
         foreach ((int number, string[] words) in WordLines.Read(text))
-            made.states[words[0]] = words.Length > 1 && float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds)
-                ? new(seconds, [.. words[2..].Select(Joint)]) : throw new FormatException($"{name}, line {number}: seconds are missing.");
+        {
+            if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
+                throw new FormatException($"{name}, line {number}: seconds are missing.");
+            string shows = words.FirstOrDefault(word => word.StartsWith(show), show)[show.Length..];
+            made.states[words[0]] = new(seconds, [.. words[2..].Where(word => !word.StartsWith(show)).Select(Joint)], shows);
+        }
         return made;
     }
 
@@ -95,6 +101,7 @@ public sealed class Animator : Component
         if (controller?.Find(name) is not { } found) return;
         now.CopyTo(from, 0);
         (state, since) = (found, 0);
+        foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.Shows;
     }
 
     protected override void OnLateUpdate() => Evaluate(App.Delta);
