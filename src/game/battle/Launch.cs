@@ -10,6 +10,9 @@ public sealed partial class Launch : Component
 
     public static Launch? Instance { get; private set; }
 
+    /// With fewer pictures a second each tick plays more steps.
+    const int ticksOfAMatch = 60;
+
     /// Ticks and pictures a second: 30 or 60.
     public static int TargetFrameRate => App.Rate;
 
@@ -81,7 +84,7 @@ public sealed partial class Launch : Component
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed) with
         {
-            UserSide = setup.UserSide, TickRate = App.Rate, AILevel = setup.AILevel,
+            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
         };
         MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
         if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// The score sheet of a match, with both line-ups. Scripts call it by the names it has here.
-public sealed partial class MatchStatistics : ISnapshots
+public sealed partial class MatchStatistics : Undoable
 {
     /// A side that kept the ball this long had an attack, in ms.
     const ulong kAttackRoundMs = 2000;
@@ -41,6 +41,10 @@ public sealed partial class MatchStatistics : ISnapshots
     readonly int[] roundTouchPossessionTimeMs = new int[2];
     /// Seconds by which side 1 had more of the ball since the last restart.
     SFix possessionFactor;
+
+    /// All that is counted for each side.
+    [Scratch] readonly int[][] counters;
+    [Scratch] readonly ulong[][] times;
 
     public MatchStatistics(TeamData team0, TeamData team1)
     {

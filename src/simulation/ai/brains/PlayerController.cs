@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// What a computer's and a person's controller share: how the race for the ball stands, where the player wants to run, and
 /// the orders for his body that follow from both.
-public partial class PlayerController : PlayerControllerBase, ISnapshots
+public partial class PlayerController : PlayerControllerBase
 {
     /// Ahead of every opponent by this much, nobody needs to hurry.
     static readonly SFix kReachAdvantageMargin = new(11, 10);
@@ -84,7 +84,6 @@ public partial class PlayerController : PlayerControllerBase, ISnapshots
         base.Release();
         opponentFirstToBall = null;
         evaluator = null!;
-        snapshots.Clear();
     }
 
     /// 10000 = 1 m/s
@@ -102,7 +101,7 @@ public partial class PlayerController : PlayerControllerBase, ISnapshots
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = Me.GetFacing();
+        command.desiredDirection = Me.GetRunDirection();
         command.desiredVelocity = GameDefines.kIdleVelocity;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = match.GetHolder() == owner

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Whatever drives a figure on the pitch: the computer, a person, or for officials the rules of where they stand.
-public abstract class PlayerControllerBase
+public abstract class PlayerControllerBase : Undoable
 {
     protected MatchPlayerBase? owner;
     [Scratch] protected readonly MatchSimulation match;
@@ -33,6 +33,9 @@ public abstract class PlayerControllerBase
     public virtual SFix GetMoveSpeed() => default;
 
     public virtual void CancelUserCommand() { }
+
+    /// A person has let go of a kick's button and waits for the ball to leave.
+    public virtual bool IsKickDue => false;
 
     /// Once per step, before the body moves.
     public virtual void ProcessInput() { }

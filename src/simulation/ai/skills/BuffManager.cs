@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// The buffs in force on one player, and what they add to his statistics. Times are of live play.
-public sealed class BuffManager : ISnapshots
+public sealed class BuffManager : Undoable
 {
     /// Weakens its bearer: a cleanse takes it away, protection keeps it off.
     public const int kHarmful = 2;
@@ -193,9 +193,4 @@ public sealed class BuffManager : ISnapshots
             else data.SetGreenStat(stat, data.GetGreenAddStat(stat) + amount);
         }
     }
-
-    public void TakeSnapshot() => buffs.TakeSnapshot();
-    public void RestoreSnapshot(bool oldest) => buffs.RestoreSnapshot(oldest);
-    public void DiscardSnapshot(bool oldest) => buffs.DiscardSnapshot(oldest);
-    public void ClearSnapshots() => buffs.ClearSnapshots();
 }

@@ -27,7 +27,7 @@ public sealed class PlayerChain : TimedRecord
 
 /// Chains that a player's skills tie to others. They decide when skills fire, so the match keeps them; the view stretches
 /// what the signals name.
-public abstract class PlayerEffectBase : ISnapshots
+public abstract class PlayerEffectBase : Undoable
 {
     [Scratch] protected readonly MatchPlayer player;
     [Scratch] protected readonly MatchSimulation match;
@@ -94,11 +94,6 @@ public abstract class PlayerEffectBase : ISnapshots
         for (int i = 0; i < chains.Count; i++) Show(chains[i], false);
         chains.Clear();
     }
-
-    public void TakeSnapshot() => chains.TakeSnapshot();
-    public void RestoreSnapshot(bool oldest) => chains.RestoreSnapshot(oldest);
-    public void DiscardSnapshot(bool oldest) => chains.DiscardSnapshot(oldest);
-    public void ClearSnapshots() => chains.ClearSnapshots();
 }
 
 /// To a team-mate: an opponent who dribbles into it sets it off. It breaks when the own side gets the ball.

@@ -42,7 +42,7 @@ public enum EffectTraits { None = 0, FollowsFacing = 1, NotInReplays = 2 }
 /// Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live play:
 /// while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
 /// player by itself it also ends by itself.
-public sealed class PlayerEffectManager : ISnapshots
+public sealed class PlayerEffectManager : Undoable
 {
     public const string kShieldThroughEffect = "Fx_body_shield_through";
 
@@ -238,29 +238,5 @@ public sealed class PlayerEffectManager : ISnapshots
             if (effects[i].shown) Show(effects[i], EffectAction.Delete);
         effects.Clear();
         requests.Clear();
-    }
-
-    public void TakeSnapshot()
-    {
-        requests.TakeSnapshot();
-        effects.TakeSnapshot();
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        requests.RestoreSnapshot(oldest);
-        effects.RestoreSnapshot(oldest);
-    }
-
-    public void DiscardSnapshot(bool oldest)
-    {
-        requests.DiscardSnapshot(oldest);
-        effects.DiscardSnapshot(oldest);
-    }
-
-    public void ClearSnapshots()
-    {
-        requests.ClearSnapshots();
-        effects.ClearSnapshots();
     }
 }

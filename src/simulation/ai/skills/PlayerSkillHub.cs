@@ -1,15 +1,9 @@
 namespace Simulation;
 
 /// What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.
-public sealed class PlayerSkillHub : ISnapshots
+public sealed class PlayerSkillHub : Undoable
 {
-    sealed class HubSnapshot
-    {
-        public ulong protectedUntil;
-    }
-
     [Scratch] readonly MatchSimulation match;
-    [Scratch] readonly SnapshotRing<HubSnapshot> snapshots = new();
     readonly PlayerShowEffect showEffect;
     readonly OpponentChainEffect pitchEffect;
 
@@ -90,40 +84,4 @@ public sealed class PlayerSkillHub : ISnapshots
     }
 
     public void Release() => ClearEffects();
-
-    public void TakeSnapshot()
-    {
-        snapshots.Push().protectedUntil = protectedUntil;
-        Buffs.TakeSnapshot();
-        Effects.TakeSnapshot();
-        showEffect.TakeSnapshot();
-        pitchEffect.TakeSnapshot();
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        protectedUntil = snapshots.Peek(oldest).protectedUntil;
-        Buffs.RestoreSnapshot(oldest);
-        Effects.RestoreSnapshot(oldest);
-        showEffect.RestoreSnapshot(oldest);
-        pitchEffect.RestoreSnapshot(oldest);
-    }
-
-    public void DiscardSnapshot(bool oldest)
-    {
-        snapshots.Drop(oldest);
-        Buffs.DiscardSnapshot(oldest);
-        Effects.DiscardSnapshot(oldest);
-        showEffect.DiscardSnapshot(oldest);
-        pitchEffect.DiscardSnapshot(oldest);
-    }
-
-    public void ClearSnapshots()
-    {
-        snapshots.Clear();
-        Buffs.ClearSnapshots();
-        Effects.ClearSnapshots();
-        showEffect.ClearSnapshots();
-        pitchEffect.ClearSnapshots();
-    }
 }

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// The shape of a side: where each player belongs, who presses, who runs, who marks, and how it stands at a restart.
 /// Lengths: 10000 = 1 m. "Depth" counts towards the own goal: x times the sign of the end that the side defends.
-public sealed partial class TeamPositioning : ISnapshots
+public sealed partial class TeamPositioning : Undoable
 {
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly MatchTeam team;

@@ -21,7 +21,7 @@ public sealed partial class TeamTacticRoutineManager
     bool hasDribbleRoutine;
     /// By area of the pitch, seen from the own goal.
     int[] zoneLevels = [];
-    readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
+    [ByHand] readonly Dictionary<int, EnergyModifier> routineEnergyModifiers = [];
     readonly List<(int routineId, SkillActionSet skill)> strategySkills = [];
 
     /// The one with the highest id first: it is tried first.
@@ -58,7 +58,7 @@ public sealed partial class TeamTacticRoutineManager
     {
         var line = team.GetTeamData();
         List<int> groups = [.. line.perks];
-        bool coached = match.GetSecondaryFlag() || match.GetUserSide() == team.GetIndex();
+        bool coached = match.IsOnline() || match.GetUserSide() == team.GetIndex();
         if (coached && line.GetCoachData(line.onlineCoach[0]) is { SPTactic: > 0 } coach
             && line.CoachTacticRoutine.TryGetValue(coach.SPTactic, out var special) && special.isActived)
             groups.Add(coach.SPTactic);

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// Chains of moves that a side has trained: recognised while they are played, rewarded when they come off.
 /// Lengths: 10000 = 1 m. Times: ms of live play.
-public sealed partial class TeamTacticRoutineManager : ISnapshots
+public sealed partial class TeamTacticRoutineManager : Undoable
 {
     const int kWorkSteps = 3;
 
@@ -50,7 +50,7 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
         else
         {
             ExpireTacticBuffs();
-            if (match.IsHoldFlagSet()) UpdateRoutines();
+            if (match.IsBallInPlay()) UpdateRoutines();
             else ResetChain();
         }
         ShowChain();
@@ -67,7 +67,7 @@ public sealed partial class TeamTacticRoutineManager : ISnapshots
         int level = chain.Count >= minChainForLevel && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
         viewChanged |= level != availableLevel;
         availableLevel = level;
-        if (hasDribbleRoutine && controlled == match.GetBallHolder()
+        if (hasDribbleRoutine && controlled == match.GetPossessionPlayer()
             && controlled.GetPlayback().anim.GetName().Contains("sprint", StringComparison.Ordinal))
             evaluateRequested = true;
 

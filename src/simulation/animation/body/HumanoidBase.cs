@@ -3,7 +3,7 @@ namespace Simulation;
 /// The body of a footballer or an official. It plays one clip at a time; the clip's path moves it over the pitch, and
 /// when the clip ends or is interrupted it asks its player what to do and starts the clip that fits best.
 /// Lengths: 10000 = 1 m. Angles in radians; heading 0 looks along -y, a positive turn goes toward +x.
-public partial class HumanoidBase : ISnapshots
+public partial class HumanoidBase : Undoable
 {
     [Scratch] protected readonly MatchSimulation match;
     [Scratch] protected readonly MatchPlayerBase player;
@@ -36,8 +36,6 @@ public partial class HumanoidBase : ISnapshots
 
     protected SVector3 modelScale = new(1);
     protected bool isGoalkeeperModel;
-
-    [Scratch] readonly SnapshotRing<HumanoidSnapshot> snapshots = new();
 
     /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
     /// otherwise the kind of official.
@@ -87,9 +85,9 @@ public partial class HumanoidBase : ISnapshots
 
     public FixVector3 GetPosition() => motion.position;
     /// Unit direction of travel.
-    public FixVector3 GetStateVectorB() => motion.direction;
+    public FixVector3 GetRunDirection() => motion.direction;
     /// Unit direction in which the body looks.
-    public FixVector3 GetStateVectorC() => motion.facing;
+    public FixVector3 GetLookDirection() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
     public SFix GetSnappedLocalFacingAngle() => motion.snappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;

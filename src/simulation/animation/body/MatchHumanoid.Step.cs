@@ -31,7 +31,7 @@ public partial class MatchHumanoid
         if (currentAnim.frame >= currentAnim.anim.GetFrameCount() && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
         // Who waits for the kick-off stops waiting when the clock runs.
-        if (currentAnim.anim.Info.idleLevel == 2 && match.GetPeriodStartTime() != 0)
+        if (currentAnim.anim.Info.idleLevel == 2 && match.GetRunningClock() != 0)
             interruption = InterruptionReason.Switch;
         if (ShouldInterrupt(now)) interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip();
@@ -87,7 +87,8 @@ public partial class MatchHumanoid
             PlayerActionType.Movement => footballer.CanPlayBall() || IsStandingMovementClip() || IsBallNearSoon() ||
                 footballer.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
-            PlayerActionType.BallControl => IsContactPending(),
+            // A kick need not wait until the steps after a touch are done.
+            PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
             _ => false,
         };
     }

@@ -26,8 +26,6 @@ public partial class MatchHumanoid : HumanoidBase
     /// False from a placement until the next step: then the player sees the match without delay.
     bool hasPerception;
 
-    readonly SnapshotRing<MatchHumanoidSnapshot> stepHistory = new();
-
     public MatchHumanoid(MatchPlayer player, AnimationLibrary library, int teamIndex, int mode)
         : base(player, player.GetMatch(), library, teamIndex, mode)
     {
@@ -54,46 +52,5 @@ public partial class MatchHumanoid : HumanoidBase
     {
         base.ForgetPerception();
         hasPerception = false;
-    }
-}
-
-/// What a match body keeps of a step beside its base.
-public sealed class MatchHumanoidSnapshot
-{
-    public ulong lastSameFootTouchTime;
-    public FootSide lastTouchFoot;
-    public bool hasPerception;
-}
-
-public partial class MatchHumanoid
-{
-    public override void TakeSnapshot()
-    {
-        base.TakeSnapshot();
-        var record = stepHistory.Push();
-        record.lastSameFootTouchTime = lastSameFootTouchTime;
-        record.lastTouchFoot = lastTouchFoot;
-        record.hasPerception = hasPerception;
-    }
-
-    public override void RestoreSnapshot(bool oldest)
-    {
-        base.RestoreSnapshot(oldest);
-        var record = stepHistory.Peek(oldest);
-        lastSameFootTouchTime = record.lastSameFootTouchTime;
-        lastTouchFoot = record.lastTouchFoot;
-        hasPerception = record.hasPerception;
-    }
-
-    public override void DiscardSnapshot(bool oldest)
-    {
-        base.DiscardSnapshot(oldest);
-        stepHistory.Drop(oldest);
-    }
-
-    public override void ClearSnapshots()
-    {
-        base.ClearSnapshots();
-        stepHistory.Clear();
     }
 }

@@ -46,7 +46,7 @@ abstract class StatePlan
     }
 
     /// Content that all matches share: which of it is in use counts, by its name, not what stands in it.
-    static bool IsShared(Type type) =>
+    internal static bool IsShared(Type type) =>
         type == typeof(AnimClip) || type == typeof(Type) || type.Namespace == nameof(Config) ||
         type == typeof(AnimationLibrary) || type == typeof(Rig) || type == typeof(MatchOptions);
 
@@ -74,16 +74,22 @@ abstract class StatePlan
                 static one => $"{one.Target?.GetType().Name}.{one.Method.Name}")));
     }
 
-    static bool IsLeftOut(FieldInfo field)
+    internal static bool IsLeftOut(FieldInfo field)
     {
         var type = field.FieldType;
-        if (field.IsDefined(typeof(ScratchAttribute)) || type.IsDefined(typeof(ScratchAttribute)) && !IsShared(type)) return true;
-        if (type.IsGenericType && type.GetGenericTypeDefinition() == typeof(SnapshotRing<>)) return true;
+        if (IsMarked(field, typeof(ScratchAttribute)) || type.IsDefined(typeof(ScratchAttribute)) && !IsShared(type)) return true;
+        return type.IsGenericType && type.GetGenericTypeDefinition() == typeof(SnapshotRing<>);
+    }
+
+    /// The field itself, or the property that it stands behind.
+    internal static bool IsMarked(FieldInfo field, Type attribute)
+    {
+        if (field.IsDefined(attribute)) return true;
         if (!field.Name.StartsWith('<')) return false;
         string property = field.Name[1..field.Name.IndexOf('>')];
         return field.DeclaringType!.GetProperty(property,
             BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly)
-            ?.IsDefined(typeof(ScratchAttribute)) == true;
+            ?.IsDefined(attribute) == true;
     }
 
     static IEnumerable<FieldInfo> FieldsOf(Type type)

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// The ball. It knows where it is and, in steps of 10 ms, where it will be for the next three seconds unless somebody
 /// touches it. What the match calls the ball's position is point 0 of that path; the physical state stands at point 1.
-public sealed partial class Ball : ISnapshots
+public sealed partial class Ball : Undoable
 {
     public const int kPathPoints = 300;
     public const int kStepMs = 10;

@@ -10,35 +10,15 @@ public readonly record struct InputContext(
     /// A recording steers.
     bool IsRecorderOn = false);
 
-/// A controller's state at one step.
-public sealed class InputSnapshot
-{
-    public bool manualControl;
-    public bool appliedManualControl;
-    public ulong inputClock;
-    public readonly bool[] buttons = new bool[InputController.kButtons];
-    public readonly bool[] prevButtons = new bool[InputController.kButtons];
-    public readonly int[] holdTime = new int[InputController.kButtons];
-    public readonly bool[] doubleTap = new bool[InputController.kButtons];
-    public readonly ulong[] lastHeldTime = new ulong[InputController.kButtons];
-    public int autoCountdown;
-    public SwipeDirection swipeDirection;
-    public FixVector3 joystick;
-    public bool hasRawDirection;
-    public bool isMoving;
-    public bool manualRequested;
-}
-
 /// The pad that a side is played with, whatever is behind it: buttons, stick, swipes, and whether the person plays or lets
 /// the computer. Times in ms; a sample stands for 30, whatever the rate of pictures.
-public class InputController : ISnapshots
+public class InputController : Undoable
 {
     public const int kButtons = (int)ButtonFunction.e_ButtonFunction_Size;
     const int kSampleMs = 30;
     const ButtonFunction kFirstAction = ButtonFunction.e_ButtonFunction_LongPass;
 
     [Scratch] protected MatchSimulation? match;
-    [Scratch] readonly SnapshotRing<InputSnapshot> snapshots = new();
 
     protected readonly bool[] buttons = new bool[kButtons];
     /// A reader that uses a press up sets it here, so that nobody else sees it as new.
@@ -205,7 +185,7 @@ public class InputController : ISnapshots
             return;
         }
 
-        if (manualControl && !match.IsHoldFlagSet())
+        if (manualControl && !match.IsBallInPlay())
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             return;
@@ -318,49 +298,6 @@ public class InputController : ISnapshots
         joystick = direction;
         hasRawDirection = IsMoving = direction != default;
     }
-
-    // Undo
-
-    public void TakeSnapshot()
-    {
-        var s = snapshots.Push();
-        s.manualControl = manualControl;
-        s.appliedManualControl = AppliedManualControl;
-        s.inputClock = inputClock;
-        holdTime.CopyTo(s.holdTime, 0);
-        doubleTap.CopyTo(s.doubleTap, 0);
-        lastHeldTime.CopyTo(s.lastHeldTime, 0);
-        buttons.CopyTo(s.buttons, 0);
-        prevButtons.CopyTo(s.prevButtons, 0);
-        s.autoCountdown = autoCountdown;
-        s.swipeDirection = swipeDirection;
-        s.joystick = joystick;
-        s.hasRawDirection = hasRawDirection;
-        s.isMoving = IsMoving;
-        s.manualRequested = manualRequested;
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        var s = snapshots.Peek(oldest);
-        manualControl = s.manualControl;
-        AppliedManualControl = s.appliedManualControl;
-        inputClock = s.inputClock;
-        s.buttons.CopyTo(buttons, 0);
-        s.prevButtons.CopyTo(prevButtons, 0);
-        s.holdTime.CopyTo(holdTime, 0);
-        s.doubleTap.CopyTo(doubleTap, 0);
-        s.lastHeldTime.CopyTo(lastHeldTime, 0);
-        autoCountdown = s.autoCountdown;
-        swipeDirection = s.swipeDirection;
-        joystick = s.joystick;
-        hasRawDirection = s.hasRawDirection;
-        IsMoving = s.isMoving;
-        manualRequested = s.manualRequested;
-    }
-
-    public void DiscardSnapshot(bool oldest) => snapshots.Drop(oldest);
-    public void ClearSnapshots() => snapshots.Clear();
 }
 
 /// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.

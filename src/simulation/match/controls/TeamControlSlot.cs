@@ -1,14 +1,13 @@
 namespace Simulation;
 
 /// Joins a person's controller to one player of a side at a time.
-public sealed class TeamControlSlot : ISnapshots
+public sealed class TeamControlSlot : Undoable
 {
     [Scratch] readonly MatchTeam team;
     [Scratch] readonly InputController inputController;
     readonly HumanPlayerController humanController;
     readonly SlotColour colour;
     MatchPlayer? player;
-    [Scratch] readonly SnapshotRing<ControlSlotSnapshot> snapshots = new();
 
     public TeamControlSlot(MatchTeam team, InputController inputController, SlotColour colour)
     {
@@ -50,29 +49,5 @@ public sealed class TeamControlSlot : ISnapshots
     {
         player = null;
         humanController.Release();
-    }
-
-    public void TakeSnapshot()
-    {
-        humanController.TakeSnapshot();
-        snapshots.Push().player = player;
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        humanController.RestoreSnapshot(oldest);
-        player = snapshots.Peek(oldest).player;
-    }
-
-    public void DiscardSnapshot(bool oldest)
-    {
-        humanController.DiscardSnapshot(oldest);
-        snapshots.Drop(oldest);
-    }
-
-    public void ClearSnapshots()
-    {
-        humanController.ClearSnapshots();
-        snapshots.Clear();
     }
 }

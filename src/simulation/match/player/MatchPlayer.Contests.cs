@@ -109,7 +109,6 @@ public sealed partial class MatchPlayer
         {
             if (buffStates[i].technique != TechniqueKind.hurt) continue;
             sum += SFix.kDotThree;
-            buffStates[i].Reset();
             buffStates.RemoveAt(i);
         }
         return sum;

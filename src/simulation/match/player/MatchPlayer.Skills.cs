@@ -6,7 +6,7 @@ public sealed partial class MatchPlayer
     /// Techniques that every player has.
     static ReadOnlySpan<int> CommonTechniques => [999, 998, 997];
 
-    readonly List<TechniqueActivationRecord> buffStates = new();
+    readonly RecordList<TechniqueActivationRecord> buffStates = new(static (to, from) => to.CopyFrom(from));
     readonly List<SkillKeyTrigger> keyTriggers = new();
     SkillComboTrigger? comboTrigger;
     PlayerSkillHub? skillHub;
@@ -126,8 +126,9 @@ public sealed partial class MatchPlayer
         ulong now = match.GetMatchClock();
         TechniqueActivationRecord? best = null;
         int priority = 100;
-        foreach (var buff in buffStates)
+        for (int i = 0; i < buffStates.Count; i++)
         {
+            var buff = buffStates[i];
             if (buff.startTime > now || now > buff.endTime || buff.available == 0 || buff.priority >= priority) continue;
             if (markedOnly && buff.enabled == 0 || kind != null && buff.actionKind != kind) continue;
             best = buff;
@@ -136,14 +137,8 @@ public sealed partial class MatchPlayer
         return best;
     }
 
-    public void AddBuffState(TechniqueActivationRecord state) => buffStates.Add(state);
-    public List<TechniqueActivationRecord> GetBuffStates() => buffStates;
-
-    public void ClearBuffStates()
-    {
-        foreach (var state in buffStates) state.Reset();
-        buffStates.Clear();
-    }
+    public void AddBuffState(TechniqueActivationRecord state) => buffStates.Add().CopyFrom(state);
+    public void ClearBuffStates() => buffStates.Clear();
 
     /// A special move that a skill grants for a while, and how it bends his kicks.
     public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)

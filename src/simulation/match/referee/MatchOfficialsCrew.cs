@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// The referee and his two linesmen.
-public sealed class MatchOfficialsCrew : ISnapshots
+public sealed class MatchOfficialsCrew : Undoable
 {
     /// After a corner the linesmen come back this long after play went on.
     const ulong kReturnTime = 2001;
@@ -63,36 +63,17 @@ public sealed class MatchOfficialsCrew : ISnapshots
     {
         if (match.IsPlayback())
             Visibility = OfficialsVisibility.Paused;
-        else if (!match.IsHoldFlagSet() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner ||
+        else if (!match.IsBallInPlay() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner ||
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
             Visibility = OfficialsVisibility.Corner;
         else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)
             Visibility = OfficialsVisibility.Normal;
     }
 
-    // Undo
-
-    public void TakeSnapshot()
+    // What an official thinks he works out anew in every step.
+    protected override void AddParts(List<ISnapshots> parts)
     {
         if (!officialsEnabled) return;
-        foreach (var official in officials) official.GetBody().TakeSnapshot();
-    }
-
-    public void RestoreSnapshot(bool oldest)
-    {
-        if (!officialsEnabled) return;
-        foreach (var official in officials) official.GetBody().RestoreSnapshot(oldest);
-    }
-
-    public void DiscardSnapshot(bool oldest)
-    {
-        if (!officialsEnabled) return;
-        foreach (var official in officials) official.GetBody().DiscardSnapshot(oldest);
-    }
-
-    public void ClearSnapshots()
-    {
-        if (!officialsEnabled) return;
-        foreach (var official in officials) official.GetBody().ClearSnapshots();
+        foreach (var official in officials) parts.Add(official.GetBody());
     }
 }

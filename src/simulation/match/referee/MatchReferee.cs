@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// Keeps the rules: when a period is over, when the ball has left play, which restart follows, and what happens until
 /// play runs again. Times are ms of match time; the tests for equality meet each moment in exactly one step.
-public sealed partial class MatchReferee : ISnapshots
+public sealed partial class MatchReferee : Undoable
 {
     /// A side that asked for a pause gets it so long before the players are placed.
     const ulong kPauseCheckLead = 400;
@@ -64,7 +64,7 @@ public sealed partial class MatchReferee : ISnapshots
     /// Once per step of the match.
     public void Tick()
     {
-        bool live = match.IsHoldFlagSet();
+        bool live = match.IsBallInPlay();
         bool stopped = match.IsPlayStopped();
         ulong now = match.GetMatchTimeMs();
 
@@ -133,7 +133,7 @@ public sealed partial class MatchReferee : ISnapshots
 
     public bool IsPeriodOver()
     {
-        ulong clock = match.GetPeriodStartTime();
+        ulong clock = match.GetRunningClock();
         bool over = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => clock > defines.kFirstHalfTime,
@@ -158,11 +158,12 @@ public sealed partial class MatchReferee : ISnapshots
 
     public void EndPeriod(bool shortDelay)
     {
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);
 
+        Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
         MatchPeriod next = match.GetPeriod() is var period and >= MatchPeriod.FirstHalf and <= MatchPeriod.SecondExtraTime
             ? period + 1
             : MatchPeriod.PreMatch;

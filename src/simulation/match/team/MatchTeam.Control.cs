@@ -17,6 +17,12 @@ public sealed partial class MatchTeam
     /// A person plays this side.
     public bool HasHumanControl { get; private set; }
 
+    protected override void AddParts(List<ISnapshots> parts)
+    {
+        parts.AddRange(players);
+        parts.AddRange(controlSlots);
+    }
+
     public MatchPlayer GetControlledPlayer() => controlledPlayer;
     public MatchPlayer? GetSwitchCandidate() => switchCandidate;
     public int GetControlSlotCount() => controlSlots.Count;
@@ -67,7 +73,7 @@ public sealed partial class MatchTeam
 
     void AssignIdleSlots()
     {
-        if (!match.IsHoldFlagSet()) return;
+        if (!match.IsBallInPlay()) return;
         foreach (var slot in controlSlots)
             if (slot.GetPlayer() == null && slot.GetInputController().IsManualControl())
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
@@ -76,7 +82,7 @@ public sealed partial class MatchTeam
     /// Before the side's own step: the slot that has the ball waits longest for another player.
     public void RotateSlots()
     {
-        if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
+        if (!match.IsBallInPlay() || slotOrder.Count == 0) return;
         if (slotOrder.Count > 1)
         {
             var first = controlSlots[slotOrder[0]].GetPlayer();
@@ -138,7 +144,7 @@ public sealed partial class MatchTeam
         switchCandidate = null;
         foreach (var slot in controlSlots)
         {
-            if (match.IsHoldFlagSet()) UpdateSlot(slot);
+            if (match.IsBallInPlay()) UpdateSlot(slot);
             else slot.Release();
         }
         ChooseControlledPlayer();

@@ -1,9 +1,4 @@
-namespace Simulation;
-
-public sealed class ControlSlotSnapshot
-{
-    public MatchPlayer? player;
-}
+namespace Game;
 
 /// Whether the ball was in the net at one step of a replay.
 public struct BallNetSample

@@ -1,0 +1,100 @@
+using System.Collections.Concurrent;
+using System.Linq.Expressions;
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace Simulation;
+
+/// How the state of one class is copied. Made once for each class, then as quick as written by hand.
+sealed class CopyPlan
+{
+    const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+    static readonly ConcurrentDictionary<Type, CopyPlan> plans = new();
+
+    /// From, to.
+    public readonly Action<object, object> Copy;
+    /// What can be undone itself.
+    public readonly Func<object, ISnapshots?>[] Parts;
+
+    public static CopyPlan For(Type type) => plans.GetOrAdd(type, static type => new CopyPlan(type));
+
+    CopyPlan(Type type)
+    {
+        var from = Expression.Parameter(typeof(object));
+        var to = Expression.Parameter(typeof(object));
+        var source = Expression.Variable(type);
+        var target = Expression.Variable(type);
+        var lines = new List<Expression>
+        {
+            Expression.Assign(source, Expression.Convert(from, type)),
+            Expression.Assign(target, Expression.Convert(to, type)),
+        };
+        AddFields(type, source, target, lines);
+        Copy = Expression.Lambda<Action<object, object>>(
+            Expression.Block(typeof(void), [source, target], lines), from, to).Compile();
+        Parts = [.. FieldsOf(type).Where(static field => field.IsInitOnly && IsPart(field.FieldType))
+            .Select(field => Expression.Lambda<Func<object, ISnapshots?>>(
+                Expression.Convert(Expression.Field(Expression.Convert(from, type), field), typeof(ISnapshots)), from).Compile())];
+    }
+
+    static void AddFields(Type type, Expression source, Expression target, List<Expression> lines)
+    {
+        foreach (var field in FieldsOf(type))
+        {
+            Expression from = Expression.Field(source, field), to = Expression.Field(target, field);
+            if (!field.IsInitOnly) lines.Add(Expression.Assign(to, from));
+            else if (CopierOf(field.FieldType) is { } copier) lines.Add(Expression.Call(copier, from, to));
+            else if (IsPlainObject(field.FieldType)) AddFields(field.FieldType, from, to, lines);
+            else if (field.FieldType.IsGenericType && !IsPart(field.FieldType))
+                throw new NotSupportedException($"{field.DeclaringType!.Name}.{field.Name} can't be copied: use an array or a list, "
+                    + "or mark it [Scratch] or [ByHand].");
+        }
+    }
+
+    static IEnumerable<FieldInfo> FieldsOf(Type type)
+    {
+        for (Type? t = type; t != null && t != typeof(object); t = t.BaseType)
+            foreach (var field in t.GetFields(Own))
+                if (!StatePlan.IsLeftOut(field) && !StatePlan.IsMarked(field, typeof(ByHandAttribute)))
+                    yield return field;
+    }
+
+    /// It belongs to its owner alone, is never exchanged for another one and never absent.
+    static bool IsPlainObject(Type type) =>
+        type.IsClass && type.Assembly == typeof(CopyPlan).Assembly && !IsPart(type) && !StatePlan.IsShared(type);
+
+    static bool IsPart(Type type) => typeof(ISnapshots).IsAssignableFrom(type);
+
+    static MethodInfo? CopierOf(Type type)
+    {
+        if (type.IsArray) return Make(nameof(CopyArray), type.GetElementType()!);
+        if (!type.IsGenericType) return null;
+        return type.GetGenericTypeDefinition() == typeof(List<>) ? Make(nameof(CopyList), type.GetGenericArguments()) : null;
+
+        static MethodInfo Make(string name, params Type[] arguments) =>
+            typeof(CopyPlan).GetMethod(name, BindingFlags.Static | BindingFlags.NonPublic)!.MakeGenericMethod(arguments);
+    }
+
+    static void CopyArray<T>(T[] from, T[] to) => from.AsSpan().CopyTo(to);
+
+    static void CopyList<T>(List<T> from, List<T> to)
+    {
+        CollectionsMarshal.SetCount(to, from.Count);
+        CollectionsMarshal.AsSpan(from).CopyTo(CollectionsMarshal.AsSpan(to));
+    }
+
+    /// An object of the same class with room for everything that `like` holds.
+    public static object MakeEmpty(object like)
+    {
+        object copy = RuntimeHelpers.GetUninitializedObject(like.GetType());
+        foreach (var field in FieldsOf(like.GetType()))
+        {
+            if (!field.IsInitOnly || field.GetValue(like) is not { } value) continue;
+            if (value is Array array) field.SetValue(copy, Array.CreateInstance(array.GetType().GetElementType()!, array.Length));
+            else if (CopierOf(field.FieldType) != null) field.SetValue(copy, Activator.CreateInstance(field.FieldType));
+            else if (IsPlainObject(field.FieldType)) field.SetValue(copy, MakeEmpty(value));
+        }
+        return copy;
+    }
+}
