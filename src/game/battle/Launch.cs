@@ -17,6 +17,7 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
+    bool fromMenus, mayBegin = true;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -24,6 +25,8 @@ public sealed partial class Launch : Component
     public PlayerInput Controls { get; } = new();
     /// From 0 to 1 while the match is set up.
     public float Progress { get; private set; }
+    /// The match could not be made; the log says why.
+    public bool Failed { get; private set; }
     /// Play runs, or would if nobody had paused it.
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
@@ -45,7 +48,17 @@ public sealed partial class Launch : Component
         App.Quits += StopWorker;
     }
 
-    protected override void OnStart() => Run(MatchSetupRoutine(MatchSetup.Next));
+    protected override void OnStart()
+    {
+        if (!fromMenus) Run(MatchSetupRoutine(MatchSetup.Next));
+    }
+
+    /// From the menus: the match is made ready, and play begins with GameStart.
+    public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
+    {
+        (fromMenus, mayBegin) = (true, false);
+        Run(MatchSetupRoutine(MatchSetup.Next = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 }));
+    }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
@@ -55,6 +68,7 @@ public sealed partial class Launch : Component
         if (making.IsFaulted)
         {
             Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
+            Failed = true;
             yield break;
         }
         Progress = 0.75f;
@@ -76,7 +90,7 @@ public sealed partial class Launch : Component
         (Match, Scene) = (match, scene);
         Progress = 1;
         figures.Active = true;
-        GameStart();
+        if (mayBegin) GameStart();
     }
 
     internal static MatchSimulation MakeMatch(MatchSetup setup)
@@ -91,8 +105,11 @@ public sealed partial class Launch : Component
         return match;
     }
 
+    /// As soon as everything stands.
     public void GameStart()
     {
+        mayBegin = true;
+        if (Match == null || IsPlaying) return;
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
