@@ -15,6 +15,8 @@ Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", 
 local panels, behind = {}, {}
 local menu, now, hints, keys
 local out = 0.12
+-- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
+local above, covering = 50, 700
 
 -- The screen that shows, as a table.
 function Screen.Now()
@@ -125,7 +127,7 @@ local function Enter(name, script, ui, ...)
     MenuStage.Look(script.view or "Stand")
     if script.Show then script:Show(ui, ...) end
     if ui.Node.Motions then ui.Node:Play("in") end
-    menu.Node.Index = 1000
+    PanelManager.SetSorting(menu, above)
     Screen.Refresh()
 end
 
@@ -197,12 +199,30 @@ local function Step(list, at, way)
     end
 end
 
--- Closes all panels, before a match or a new start.
+-- Closes all panels, before a match or a new start. What covers them stays.
 function Screen.Close()
+    if now and now.script.Hide then now.script:Hide() end
+    now, menu, behind = nil, nil, {}
     for name, ui in pairs(panels) do
-        if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
+        if not alive(ui) or _G[name] ~= MatchLoading then
+            if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
+            panels[name] = nil
+        end
     end
-    panels, behind, now, menu = {}, {}, nil, nil
+end
+
+-- A panel that lies over everything while something is loaded. It outlives the screens.
+function Screen.Cover(name)
+    Find(name, _G[name], function(ui)
+        ui.Visible = true
+        PanelManager.SetSorting(ui, covering)
+        _G[name]:Show(ui)
+    end)
+end
+
+function Screen.Uncover(name)
+    if alive(panels[name]) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
+    panels[name] = nil
 end
 
 local function Pressed(...)

@@ -14,6 +14,8 @@ public sealed class Squad
     public string Name => about["Name"];
     public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
     public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
+    /// A shirt number.
+    public int Captain => int.Parse(about["Captain"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(about["Shirts"]);
     /// Name of the formation that the club likes to play.
     public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
