@@ -1,8 +1,8 @@
 -- How did it end?
 local Result = {}
 
--- Texts of the figures, and their places in the list that the game gives: own side, other side.
-local figures = { { "Possession", 1, 2 }, { "Shots", 3, 4 }, { "PassPercent", 11, 12 }, { "Corners", 7, 8 } }
+-- Texts of the figures, in the order in which the report has them: own side, other side.
+local figures = { "Possession", "Shots", "PassPercent", "Corners" }
 local theirs = "#2fa3c8"
 
 -- "12(5)" and "54%" begin with the number that counts.
@@ -21,7 +21,7 @@ function Result:Show(ui, report)
         ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
         self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
     end
-    for i, figure in ipairs(figures) do self:Row(i, Words.Of(figure[1]), report.figures[figure[2]], report.figures[figure[3]]) end
+    for i, figure in ipairs(figures) do self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2]) end
     ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.title, report.what
 
     local best = report.best
