@@ -31,9 +31,6 @@ public class Image : Widget
     public Color? Lower { get; set; }
     /// Corners of another shape than a rectangle, around, in pixels from the top left.
     public (Vector2 At, Color Color)[]? Shape { get; set; }
-    /// How wide the line around the shape is, and its colour.
-    public float Rim { get; set; }
-    public Color RimColor { get; set; } = Color.One;
 
     internal override bool Solid => true;
 
@@ -48,7 +45,6 @@ public class Image : Widget
             for (int i = 1; i + 1 < shape.Length; i++)
                 Painter.Triangle(Texture, Spot(at, shape[0].At.X, shape[0].At.Y), Spot(at, shape[i].At.X, shape[i].At.Y), Spot(at, shape[i + 1].At.X, shape[i + 1].At.Y),
                     default, default, default, Tint(brush, shape[0].Color), Tint(brush, shape[i].Color), Tint(brush, shape[i + 1].Color), gray);
-            if (Rim > 0) Surround(at, shape, Tint(brush, RimColor));
             return;
         }
         float fill = Math.Clamp(Fill, 0, 1);
@@ -71,18 +67,6 @@ public class Image : Widget
     {
         float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X, left = FillWay == FillWay.Left ? Size.X - width : 0;
         Rounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
-    }
-
-    void Surround(in Matrix4x4 at, (Vector2 At, Color Color)[] shape, uint color)
-    {
-        for (int i = 0; i < shape.Length; i++)
-        {
-            Vector2 from = shape[i].At, to = shape[(i + 1) % shape.Length].At, way = to - from;
-            if (way == default) continue;
-            Vector2 aside = Vector2.Normalize(new(-way.Y, way.X)) * (Rim / 2);
-            Painter.Quad(null, Spot(at, from.X - aside.X, from.Y - aside.Y), Spot(at, to.X - aside.X, to.Y - aside.Y),
-                Spot(at, to.X + aside.X, to.Y + aside.Y), Spot(at, from.X + aside.X, from.Y + aside.Y), default, default, color, color);
-        }
     }
 
     void Framed(in Matrix4x4 at, uint color, float gray)
