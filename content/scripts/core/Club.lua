@@ -65,10 +65,23 @@ function Club.Waits(tab)
     return tab == "Academy" and Club.now.sessions > 0
 end
 
+local copy = "club"
+
+-- The club as it was saved on this machine, or nothing.
+function Club.Copy()
+    local lines = TeamdataFileMgr.ReadFromFile(copy)
+    local read, club = pcall(cjson.decode, table.concat(lines or {}))
+    return read and type(club) == "table" and club.v == 1 and club or nil
+end
+
 -- Kept on this machine and on the server.
 function Club.Save()
     Club.now.rev = Club.now.rev + 1
+    TeamdataFileMgr.WriteOnFile(copy, { cjson.encode(Club.now) })
+    Club.Send()
 end
+
+function Club.Send() Network.SaveClub(Club.now) end
 
 function Club.Man(id)
     for _, man in ipairs(Club.now.men) do

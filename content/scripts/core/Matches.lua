@@ -74,6 +74,12 @@ function Matches.Teams()
     Matches.other = other
 end
 
+-- Both sides have come out.
+function Matches.Ready()
+    Screen.Uncover("MatchLoading")
+    LuaHelper.GetMainManager():EnterSceneBattle()
+end
+
 local function Sentence(kind, news)
     if kind == "league" then
         local place = Season.Place()

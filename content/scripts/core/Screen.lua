@@ -12,7 +12,7 @@ local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
-local panels, behind = {}, {}
+local panels, covers, behind = {}, {}, {}
 local menu, now, hints, keys
 local out = 0.12
 -- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
@@ -123,6 +123,10 @@ local function Enter(name, script, ui, ...)
     Tween.StopAll(ui)
     now = { name = name, script = script, ui = ui }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
+    -- A page may be asked for; else the one that showed last comes again.
+    for _, page in ipairs(script.pages or {}) do
+        if page == (...) then script.page = page end
+    end
     if script.pages and not script.page then script.page = script.pages[1] end
     MenuStage.Look(script.view or "Stand")
     if script.Show then script:Show(ui, ...) end
@@ -180,7 +184,7 @@ end
 
 -- A short sentence over the screen.
 function Screen.Tell(key, ...)
-    LuaHelper.SendMessageCommand(NotiConst.Light_Tips, { Words.Of(key, ...) })
+    LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
 end
 
 -- A question; `yes` is called when it is answered so.
@@ -188,9 +192,11 @@ function Screen.Ask(title, text, yes)
     LuaHelper.GetPanelManager():OpenWindow(title, text, yes)
 end
 
--- A part of a screen that is made as often as it is needed.
+-- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".
 function Screen.Make(address, parent)
-    return LuaHelper.Instantiate(address, parent):Find(Widget)
+    local made = LuaHelper.Instantiate(LuaHelper.ResourcesLoad(address))
+    if parent then made:Move(parent) end
+    return made
 end
 
 local function Step(list, at, way)
@@ -204,7 +210,7 @@ function Screen.Close()
     if now and now.script.Hide then now.script:Hide() end
     now, menu, behind = nil, nil, {}
     for name, ui in pairs(panels) do
-        if not alive(ui) or _G[name] ~= MatchLoading then
+        if not covers[name] then
             if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
             panels[name] = nil
         end
@@ -213,6 +219,7 @@ end
 
 -- A panel that lies over everything while something is loaded. It outlives the screens.
 function Screen.Cover(name)
+    covers[name] = true
     Find(name, _G[name], function(ui)
         ui.Visible = true
         PanelManager.SetSorting(ui, covering)

@@ -28,7 +28,7 @@ function Academy:Draw(fresh)
     local ui, man, left = self.ui, self.man, Club.now.sessions
     ui:Find(Text, "answer/name").Value = man.name
     ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), man.age, Words.Of("StrengthOf", Man.Strength(man)))
-    ui:Find(Text, "answer/left").Value = Words.Of(left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany", Words.Number(left))
+    ui:Find(Text, "answer/left").Value = Words.Of(left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany", left)
     local list, abilities = ui:Find(ListView, "list"), Abilities(man)
     local strong = {}
     for _, ability in ipairs(Man.Strong(man)) do strong[ability] = true end

@@ -24,7 +24,7 @@ function Cup:Rounds()
     local ui, cup, open = self.ui, Club.now.cup, Matches.CupOpen()
     local answer, how = Answer(cup, open)
     ui:Find(Text, "cup/answer").Value = Words.Of(answer)
-    ui:Find(Text, "cup/how").Value = Words.Of(how, Club.Town(Matches.CupOpponent()), Words.Number(2 * math.min(3, cup.round)))
+    ui:Find(Text, "cup/how").Value = Words.Of(how, Club.Town(Matches.CupOpponent()), 2 * math.min(3, cup.round))
     local list = ui:Find(ListView, "cup/rounds")
     list.Render = function(i, row)
         local round = i + 1
@@ -33,7 +33,7 @@ function Cup:Rounds()
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
-        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or "CupAfter", Words.Number(2 * round))
+        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or "CupAfter", 2 * round)
     end
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")

@@ -24,7 +24,7 @@ end
 
 function Eleven:Shirt(ui, i)
     if self.holder ~= ui then self.holder, self.shirts = ui, {} end
-    self.shirts[i] = self.shirts[i] or Screen.Make("ui://Squad/Shirt", ui:Find(Node, "shirts"))
+    self.shirts[i] = self.shirts[i] or Screen.Make("ui/Squad/Shirt", ui:Find(Node, "shirts")):Find(Widget)
     return self.shirts[i]
 end
 

@@ -18,7 +18,7 @@ local function Sentence()
 end
 
 function League:Show(ui, order)
-    self.ui, self.honours = ui, false
+    self.ui, self.honours = ui, order == "Honours"
     ui:Find(Text, "answer/place").Value = Words.Place(Season.Place())
     ui:Find(Text, "answer/how").Value = Sentence()
     self:Rows()
@@ -99,7 +99,7 @@ local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
 function League:Map()
     if not alive(self.world) then
-        self.world = LuaHelper.Instantiate("RenderTexture/LeagueMap")
+        self.world = Screen.Make("RenderTexture/LeagueMap")
         self.picture = Texture(1280, 720)
         self.world:Find(Camera, "camera").Target = self.picture
         self.map = self.world:Find(MapView, "table")
@@ -140,20 +140,20 @@ function League:Roads()
     local ways, stops = self.world:Find(Node, "table/map/ways"), Stops()
     Clear(ways)
     for round = 1, Season.Matches do
-        local way = Screen.Make("ui://League/Road", ways).Node
+        local way = Screen.Make("ui/League/Road", ways)
         way.Name = tostring(round)
         Put(way, Vector2(0, 0))
         local points = Bow(stops[round], stops[round + 1])
         for i, point in ipairs(points) do
             if round <= Season.Round() then
                 if i > 1 then
-                    local piece, before = Screen.Make("ui://League/Road", way), points[i - 1]
+                    local piece, before = Screen.Make("ui/League/Road", way):Find(Image), points[i - 1]
                     Put(piece.Node, Vector2(0, 0))
                     piece.Color = Club.Colour()
                     LuaHelper.DrawLine(piece, Vector2(before.X, -before.Y), Vector2(point.X, -point.Y), 6)
                 end
             elseif i > 2 and i < #points - 1 or i == #points then
-                local dot = Screen.Make("ui://League/Dot", way)
+                local dot = Screen.Make("ui/League/Dot", way):Find(Image)
                 Put(dot.Node, point)
                 dot.Alpha = i == #points and 0 or round == Season.Round() + 1 and 0.95 or 0.3
             end
@@ -168,7 +168,7 @@ function League:Signs()
     -- Those in the south stand before the others.
     table.sort(stops, function(a, b) return Towns[a].y > Towns[b].y end)
     for _, id in ipairs(stops) do
-        local sign = Screen.Make("ui://League/Sign", signs)
+        local sign = Screen.Make("ui/League/Sign", signs):Find(Widget)
         sign.Node.Name = tostring(id)
         Put(sign.Node, Town(id))
         sign.Data = id

@@ -3,10 +3,7 @@ local Squad = { tab = "Squad", pages = { "Men", "LineUp", "Shirts" } }
 
 local parts = { Men = "men", LineUp = "lineup", Shirts = "shirts" }
 
-function Squad:Show(ui, page)
-    if page then self.page = page end
-    self:Turn()
-end
+function Squad:Show() self:Turn() end
 
 function Squad:Turn()
     local ui = Screen.Panel()

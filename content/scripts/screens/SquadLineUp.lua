@@ -1,8 +1,8 @@
 -- The line-up: shirts on the own pitch, the bench beside it.
 local SquadLineUp = {}
 
--- From a place in a formation to metres on the pitch, and from there to the size of a shirt.
-local function Spot(slot) return Vector3(-47 + (slot.x + 1) * 40, 0, slot.y * 37) end
+-- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line.
+local function Spot(slot) return Vector3(slot.role == 1 and -50 or -43 + (slot.x + 1) * 38, 0, slot.y * 37) end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { x = 1180, y = 160, step = 76, most = 7 }
 local lifted, larger = 26, 1.22
@@ -74,7 +74,7 @@ function SquadLineUp:Draw()
     for i = 1, math.max(count, #self.shirts) do
         local shirt = self.shirts[i]
         if not shirt then
-            shirt = Screen.Make("ui://Squad/Shirt", holder.Node)
+            shirt = Screen.Make("ui/Squad/Shirt", holder.Node):Find(Widget)
             self.shirts[i] = shirt
         end
         shirt.Visible = i <= count

@@ -4,6 +4,7 @@ local SquadMen = {}
 -- The six corners of the web, from the top on, by their place among a man's abilities. Keepers show how they keep.
 local corners = { 1, 5, 6, 4, 3, 2 }
 local lowest, highest, radius = 30, 95, 112
+local clear = "#0b111c00"
 
 function SquadMen.Web(radar, man, colour)
     local shares = {}
@@ -15,9 +16,9 @@ function SquadMen.Web(radar, man, colour)
         radar:Find(Text, "what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
     end
     for ring = 1, 3 do
-        local far = radius * ring / 3
-        LuaHelper.DrawRegularPolygon(radar:Find(Image, "ring" .. ring), 6, 1, "#0b111c00", ring == 3 and "#ffffff59" or "#ffffff24",
-            ring == 3 and "#0b111c66" or "#0b111c00", 0, { far, far, far, far, far, far })
+        local web, side = radar:Find(Image, "ring" .. ring), 2 * radius * ring / 3
+        web.Size = Vector2(side, side)
+        LuaHelper.DrawRegularPolygon(web, 6, 1, clear, ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or clear, 30, {})
     end
     LuaHelper.DrawRadarChart(radar, radius, shares, colour * Color(1, 1, 1, 0.6), colour * Color(1, 1, 1, 0.95))
 end

@@ -27,8 +27,11 @@ static class ScriptClasses
         typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
 
+        // Signing in, and the line to the server
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
+
         // The club
-        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp), typeof(TeamdataFileMgr),
         typeof(MapView), typeof(LeagueMap), typeof(GameSettings), typeof(Simulation.PlayerData), typeof(Simulation.TeamData),
     ];
 
