@@ -17,6 +17,8 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
+    bool fromMenus, mayBegin = true;
+    MatchRecorder? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -24,6 +26,8 @@ public sealed partial class Launch : Component
     public PlayerInput Controls { get; } = new();
     /// From 0 to 1 while the match is set up.
     public float Progress { get; private set; }
+    /// The match could not be made; the log says why.
+    public bool Failed { get; private set; }
     /// Play runs, or would if nobody had paused it.
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
@@ -45,16 +49,29 @@ public sealed partial class Launch : Component
         App.Quits += StopWorker;
     }
 
-    protected override void OnStart() => Run(MatchSetupRoutine(MatchSetup.Next));
+    protected override void OnStart()
+    {
+        if (!fromMenus) Run(MatchSetupRoutine(MatchSetup.Next));
+    }
+
+    /// From the menus: the match is made ready, and play begins with GameStart.
+    public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
+    {
+        (fromMenus, mayBegin) = (true, false);
+        GameSettings.Instance.AskMatchTypes();
+        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
+    }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
-        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
+        IMatchInput input = InputOf(setup);
+        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;
         if (making.IsFaulted)
         {
             Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
+            Failed = true;
             yield break;
         }
         Progress = 0.75f;
@@ -69,30 +86,62 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        runner = new(match, Controls, Signals);
+        runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
         figures.Active = true;
-        GameStart();
+        // Online when the other one is ready, too.
+        if (Online != null) Online.Loaded(100);
+        else if (mayBegin) GameStart();
     }
 
-    internal static MatchSimulation MakeMatch(MatchSetup setup)
+    /// The hands of whoever plays, and a record of what they do.
+    IMatchInput InputOf(MatchSetup setup)
+    {
+        IMatchInput input = Controls;
+        if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
+        // Clubs and other machines are not in the file.
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null) return input;
+        try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Warn($"This match can't be played again later: {fault.Message}");
+            return input;
+        }
+    }
+
+    /// What was played up to now, in the file.
+    internal void KeepRecord() => recorder?.Flush();
+
+    internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
-        MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
-        if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
+        // Two machines that play one match know nothing of each other's menus.
+        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
+        TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
+        MatchSimulation match = new(options, teams[0], teams[1]);
+        if (setup.StartAt > 0)
+        {
+            MatchRunner ahead = new(match, setup.Again == null ? null : input);
+            ahead.RunUntil(setup.StartAt);
+            while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
+        }
         return match;
     }
 
+    /// As soon as everything stands.
     public void GameStart()
     {
+        mayBegin = true;
+        if (Match == null || IsPlaying) return;
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
@@ -106,7 +155,9 @@ public sealed partial class Launch : Component
         App.Quits -= StopWorker;
         StopWorker();
         Controls.Detach();
+        recorder?.Dispose();
         IsPlaying = false;
+        LeaveOnline();
         Match = null;
         Scene = null;
         runner = null;

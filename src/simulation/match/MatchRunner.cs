@@ -15,6 +15,9 @@ public interface IMatchInput
     /// Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides are
     /// through with it.
     bool GoesOn() => true;
+
+    /// Online: the person here has seen the goal again.
+    void EndReplay() { }
 }
 
 /// Nobody steers.
@@ -48,7 +51,7 @@ public sealed partial class MatchRunner
     /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
-    /// `StepsPerTick` stays as it is, however much a network has ready.
+    /// The match runs at its own speed, however much a network has ready.
     public bool KeepsPace { get; set; }
 
     /// No step up to here can be taken back any more.
@@ -74,11 +77,21 @@ public sealed partial class MatchRunner
         lock (operations) appointments.Add((matchTime, operation));
     }
 
+    /// The goal has been shown again.
+    public void CloseReplay()
+    {
+        if (IsOnline) input.EndReplay();
+        else Queue(match => match.CloseReplay());
+    }
+
     public void Tick()
     {
         BeginTick();
         RunSteps();
     }
+
+    /// The next step takes a new piece of input: only then may another runner go on with the match.
+    public bool WantsInput => frameStep == 0;
 
     /// Plays on without a picture until the match is over or its time has come.
     public void RunUntil(ulong matchTime)
@@ -147,7 +160,7 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         if (IsOnline) CatchUp();
-        for (int i = 0; i < StepsPerTick; i++)
+        for (int i = 0; i < StepsPerTick * pace / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
 
