@@ -105,10 +105,9 @@ partial class GameSettings
         return true;
     }
 
-    /// What the menus have said about the next match, on top of what all matches share. On the main thread.
+    /// What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.
     internal MatchOptions Complete(MatchOptions match)
     {
-        AskMatchTypes();
         return match with
         {
             IsOnlineSync = IsOnlineSync, MatchBG = MatchBG, TeamBuffID = options.TeamBuffID, TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,

@@ -33,6 +33,17 @@ public static class Assets
         ShaderFile.Reload();
     }
 
+    /// Added again it is read anew: what is in it may have changed.
+    public static void RemoveFolder(string folder)
+    {
+        folder = Path.GetFullPath(folder);
+        if (!folders.Remove(folder)) return;
+        string inside = folder + Path.DirectorySeparatorChar;
+        foreach (var (address, same) in files.ToArray())
+            if (same.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && same.Count == 0) files.Remove(address);
+        cache.Clear();
+    }
+
     public static IReadOnlyList<string> Folders => folders;
 
     /// Takes in what has changed in the folders. Who holds something keeps it as it was.
@@ -69,6 +80,15 @@ public static class Assets
         else cache[(type, address)] = new(made);
         return made;
     }
+
+    /// As what its file is.
+    internal static object? LoadAny(string address) => FileOf(typeof(object), address) is { } file
+        ? Load(Path.GetExtension(file).ToLowerInvariant() switch
+        {
+            ".png" or ".jpg" or ".webp" => typeof(Texture), ".mesh" => typeof(Mesh), ".wav" => typeof(Sound),
+            ".txt" when address.StartsWith("ui/", StringComparison.OrdinalIgnoreCase) => typeof(Layout),
+            ".txt" or ".glsl" or ".csv" or ".xml" or ".json" => typeof(string), _ => typeof(byte[]),
+        }, address) : null;
 
     static string? FileOf(Type type, string address)
     {

@@ -1,40 +1,69 @@
+using System.Collections.Frozen;
+using System.Runtime.InteropServices;
+
 namespace Game;
 
-/// The words of the game by their keys, from a file of lines "key,text".
-public sealed class LTLocalization
+/// The words of the game by their keys, in the player's language. Read on the main thread, then only looked up: the match asks from its own.
+public static class LTLocalization
 {
-    const string languageName = "english";
+    const string usual = "english";
 
-    static LTLocalization? mInstance;
+    static FrozenDictionary<string, string>? textData;
 
-    readonly Dictionary<string, string> textData = new(StringComparer.Ordinal);
+    /// "english" or "chinese": what the player's system speaks, if the game does.
+    public static string languageName { get; set; } = SystemLanguage();
 
     /// Reads the table anew. False without one.
     public static bool Init()
     {
-        mInstance = new();
         Text.Words = GetText;
-        return Assets.Load<string>("texts/" + languageName) is { } file && mInstance.Read(file);
+        Dictionary<string, string> read = new(StringComparer.Ordinal);
+        // What nobody has translated yet is said in English.
+        foreach (string language in new[] { usual, languageName }.Distinct())
+            if (Assets.Load<string>("texts/" + language) is { } file)
+                foreach (var (key, text) in Read(language, file)) read[key] = text;
+        textData = read.ToFrozenDictionary(StringComparer.Ordinal);
+        return read.Count > 0;
     }
 
     public static string GetText(string key)
     {
-        if (mInstance == null && !Init()) Log.Error("Error 多语言表尚未初始化 key = " + key);
-        return mInstance!.textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
+        // The match asks from its own thread: reading the table is not its business.
+        if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key);
+        return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
-    public static void Clear() => mInstance?.textData.Clear();
-
-    bool Read(string file)
+    /// Every key is unknown until the next Init.
+    public static void Clear()
     {
+        if (textData != null) textData = FrozenDictionary<string, string>.Empty;
+    }
+
+    /// A faulty line is told and left out; of two with one key the first counts.
+    internal static Dictionary<string, string> Read(string language, string file)
+    {
+        Dictionary<string, string> read = new(StringComparer.Ordinal);
+        int number = 1;
         foreach (string row in file.Split('\n').Skip(1))
         {
+            number++;
             string line = row.TrimEnd('\r').Replace('^', '\n');
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            // What comes after a faulty line cannot be trusted.
-            if (parts.Length < 2 || !textData.TryAdd(parts[0], parts[1])) break;
+            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1]))
+                Log.Error($"多语言表{language}第{number}行报错! {(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
         }
-        return true;
+        return read;
+    }
+
+    [DllImport("kernel32.dll")] static extern ushort GetUserDefaultUILanguage();
+
+    static string SystemLanguage()
+    {
+        const int chinese = 4, primary = 0x3ff;
+        if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : usual;
+        // The first of them that is set counts.
+        string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : usual;
     }
 }

@@ -5,7 +5,24 @@ public abstract class Base : Component
 {
     protected static AppFacade facade => AppFacade.Instance;
 
-    // The names are those that scripts and other machines know, also where they are misspelt.
+    // The names are those that scripts know, also where they are misspelt. A new manager: one line here.
+    public PanelManager? PanelManager => field = Manager(field, "PanelManager");
+    public UIManager? UIManager => field = Manager(field, "UIManager");
+    public LevelManager? LevelManager => field = Manager(field, "LevelManager");
+    public SoundManager? SoundManager => field = Manager(field, "SoundManager");
+    public TimerManager? TimerManager => field = Manager(field, "TimeManager");
+    public ResourceManager? ResManager => field = Manager(field, "ResourceManager");
+    public AtlasManager? AtlasManager => field = Manager(field, "AtalsManager");
+    public ObjectPoolManager? ObjPoolManager => field = Manager(field, "ObjectPoolManager");
+    public SceneBattleResManager? SceneBattleResManager => field = Manager(field, "SceneBattleResManager");
+    public ConfigManager? ConfigManager => field = Manager(field, "ConfigManager");
+    public GameManager? GameManager => field = Manager(field, "GameManager");
+    public GameSDKManager? GameSDKManager => field = Manager(field, "GameSDKManager");
+    public ThreadManager? ThreadManager => field = Manager(field, "ThreadManager");
+    public VersionManager? VersionManager => field = Manager(field, "VersionManager");
+    public MatchDataManager? MatchDataManager => field = Manager(field, "MatchDataManager");
+    public LuaManager? LuaManager => field = Manager(field, "LuaManager");
+    public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
     /// The one that was found last, as long as it lives.
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);

@@ -14,7 +14,8 @@ public sealed class MatchDataManager : Manager
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
-    public MatchStatistics? MatchData => matchData;
+    /// While a match is played, what it counts.
+    public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
     MatchStatistics Data => matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
 
@@ -24,14 +25,13 @@ public sealed class MatchDataManager : Manager
     {
         int mine = myTeam.Get<int>("Side"), other = oppoTeam.Get<int>("Side");
         if (mine + other != 1 || mine is not (0 or 1)) throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
-        // Both are read before anything changes.
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
-        if (matchData == null) matchData = Empty();
-        else matchData.Reset(true);
-        mySideID = mine;
-        matchData.SetTeamData(mine, teams[0]);
-        matchData.SetTeamData(other, teams[1]);
+        Take(teams[mine], teams[other], mine);
+        MatchSetup.Next = MatchSetup.Next with { Teams = [teams[mine], teams[other]], UserSide = mine };
     }
+
+    /// These two meet next.
+    internal void Take(TeamData home, TeamData away, int mySide) => (matchData, mySideID) = (new(home, away), mySide);
 
     public void InitMatchData()
     {

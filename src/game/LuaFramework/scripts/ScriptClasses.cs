@@ -17,7 +17,7 @@ static class ScriptClasses
         // The engine
         typeof(Input), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
-        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
 
@@ -29,6 +29,17 @@ static class ScriptClasses
         typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo), typeof(TechSlotInfo),
         typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam), typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine),
         typeof(SFix), typeof(SVector3),
+
+        // Panels and what they need
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
+
+        // Signing in, and the line to the server
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
+
+        // The club
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
+        typeof(MapView), typeof(LeagueMap),
     ];
 
     /// Static operations that join a class for scripts only.
