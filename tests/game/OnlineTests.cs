@@ -6,7 +6,7 @@ namespace Game.Tests;
 /// Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.
 public sealed class OnlineTests : IAsyncLifetime
 {
-    const int oneMinute = 99;
+    const int oneMinute = 90;
 
     readonly string folder = Directory.CreateTempSubdirectory("online").FullName;
     readonly List<string> log = [];
