@@ -1,9 +1,10 @@
+using System.Text.Json.Serialization;
 using Simulation;
 
 namespace Game;
 
 /// Who plays whom in the next match, as the menus or the command line want it.
-public sealed record MatchSetup
+sealed record MatchSetup
 {
     public static MatchSetup Next { get; set; } = new();
 
@@ -16,7 +17,9 @@ public sealed record MatchSetup
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
     /// To the server through which the other side plays. Null: all play here.
-    public LuaFramework.ServerLine? Line { get; init; }
+    [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
     /// That match runs already.
-    public bool ComesBack { get; init; }
+    [JsonIgnore] public bool ComesBack { get; init; }
+    /// A match that was played before is played again.
+    [JsonIgnore] public RecordedMatch? Again { get; init; }
 }
