@@ -19,7 +19,7 @@ public sealed class LTLocalization
 
     public static string GetText(string key)
     {
-        if (mInstance == null && !Init()) Log.Error("Error 多语言表尚未初始化 key = " + key);
+        if (mInstance == null && !Init()) Log.Error("Error 多语言表尚未初始化 key = " + key); // the texts are not loaded yet
         return mInstance!.textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
