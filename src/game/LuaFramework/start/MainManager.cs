@@ -115,6 +115,7 @@ public sealed partial class MainManager : Manager
         Progress(80);
         LTLocalization.Init();
         Progress(95);
+        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
         LuaManager!.InitStart();
@@ -144,6 +145,10 @@ public sealed partial class MainManager : Manager
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
     }
 
     /// The panel, and behind it the ground on the evening before.

@@ -77,6 +77,9 @@ public sealed class ThreadManager : Manager
     {
         try
         {
+            // Scripts ask for files, too: they get them into the player's folder and nowhere else.
+            if (!Path.GetFullPath(file).StartsWith(GameFolders.Data + Path.DirectorySeparatorChar, StringComparison.Ordinal))
+                throw new UnauthorizedAccessException($"{file} is outside the game's folder");
             Stopwatch clock = Stopwatch.StartNew();
             using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
             silence.CancelAfter(patience);
