@@ -12,7 +12,7 @@ sealed partial class ClipTrials
     /// He dribbles toward +x for a while, then the stick goes so many degrees to the left.
     public TurnResult Turn(double speed, int phase, double turn)
     {
-        match.SetBallHolder(null);
+        match.SetHolder(null);
         Ball ball = match.GetBall();
         player.PlaceAndFace(At(-35, 0), At(0, 0));
         FixVector3 way = At(1, 0);

@@ -22,7 +22,7 @@ sealed partial class ClipTrials
         match = new(new MatchOptions { Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule =
             MatchRuleFlags.None, IsShowReferee = false },
             Side("redmoor"), Side("bluehaven"));
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         Step();
         var aside = new Orders(match);
         int place = 0;
@@ -68,7 +68,7 @@ sealed partial class ClipTrials
     public Result Try(PlayerActionType action, double speed, int phase, (double Ahead, double Left, double High) ball,
         (double Ahead, double Left, double Up) roll, double turn = 0, double wanted = -1, double kick = 0)
     {
-        match.SetBallHolder(null);
+        match.SetHolder(null);
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(-40), SFix.FromInt(-28), SFix.FromInt(0)));
         player.PlaceAndFace(At(-20, 0), At(0, 0));
@@ -110,7 +110,7 @@ sealed partial class ClipTrials
     /// A shot at a goal whose keeper stands in its middle: where it will pass him, seen from him, after so many seconds.
     public Result Save(double left, double high, double flight, BallTouchOutcome outcome)
     {
-        match.SetBallHolder(null);
+        match.SetHolder(null);
         Ball theBall = match.GetBall();
         theBall.ResetSituation(new SVector3(SFix.FromInt(0), SFix.FromInt(-28), SFix.FromInt(0)));
         long side = match.GetTeam(0)!.GetAttackDirection();

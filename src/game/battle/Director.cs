@@ -250,7 +250,7 @@ public sealed class Director : Component
             // From the middle of the pitch outward: stands and the corner flag are behind him.
             float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1);
             float inward = body.X < 0 ? 1 : -1, best = float.MinValue;
-            Vector3 face = shown.Player.GetStateVectorC().ToSceneVector();
+            Vector3 face = shown.Player.GetLookDirection().ToSceneVector();
             foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
             {
                 float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);

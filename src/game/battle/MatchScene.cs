@@ -73,7 +73,7 @@ public sealed class MatchScene
             ulong step = match.GetMatchTimeMs();
             SFix now = match.GetPresentTime();
             PresentTime = (float)now;
-            if (goalTime == 0 || step - goalTime <= recordedCelebration || !match.GetRestartFlag())
+            if (goalTime == 0 || step - goalTime <= recordedCelebration || !match.IsGoalScored())
                 Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);
 
             match.GetBall().PreparePutBuffers(step);

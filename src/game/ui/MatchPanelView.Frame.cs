@@ -28,7 +28,7 @@ public sealed partial class MatchPanelView
             return;
         }
         // Before and after a period there is nothing to steer.
-        bool live = match.IsHoldFlagSet() && !match.IsPlayback();
+        bool live = match.IsBallInPlay() && !match.IsPlayback();
         PutUI(live);
     }
 
@@ -49,7 +49,7 @@ public sealed partial class MatchPanelView
     void PutSocreBoardTime()
     {
         GameDefines defines = match!.Defines;
-        ulong time = match.GetPeriodStartTime();
+        ulong time = match.GetRunningClock();
         (ulong End, string Text) last = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => (defines.kFirstHalfTime, "45:00"),

@@ -137,7 +137,7 @@ public sealed partial class MatchPanelView
         ShowCrest(panel.Need<Image>("team/crest"), look);
         panel.Need<Text>("what").Value = $"{LTLocalization.GetText("Goal")}  ·  {look.Name}";
         panel.Need<Text>("Name").Value = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
-        panel.Need<Text>("Time").Value = match.Defines.GetShowTimemin(match.GetPeriodStartTime()) + "'";
+        panel.Need<Text>("Time").Value = match.Defines.GetShowTimemin(match.GetRunningClock()) + "'";
         ShowFor(goal, 6);
     }
 
@@ -205,7 +205,7 @@ public sealed partial class MatchPanelView
     {
         if (match?.GetTeam(signal.Side) is not { } team) return;
         if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
-        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetPeriodStartTime())
+        playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetRunningClock())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,
         });
@@ -263,7 +263,7 @@ public sealed partial class MatchPanelView
         int side = record.teamId == match!.GetTeam(1)!.GetTeamData().DatabaseID ? 1 : 0;
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
-        ulong time = record.time == 0 ? match.GetPeriodStartTime() : record.time;
+        ulong time = record.time == 0 ? match.GetRunningClock() : record.time;
         eventCom.Node.Need<Text>("Time").Value = match.Defines.GetShowTimemin(time) + "'";
     }
 }

@@ -39,14 +39,12 @@ public enum MatchSignalKind
     PassSound,          // A: volume in percent
     ShotSound,          // A: volume in percent
     AttackFailedSound,
-    GoalSound,
     CrowdPhase,         // A: phase
-    KickSound,          // A: volume in percent
+    KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType
 
     // Camera, light and panels
     CameraView,         // A: view
     PlaybackLight,      // A: 1 on, 0 off
-    Radar,              // A: 1 shown
     ControlMode,        // A: mode
     PauseWindow,
     ReplayBegins,
@@ -67,15 +65,14 @@ public enum MatchSignalKind
     RedCard,
     Injury,
     Substitution,
-    Offside,
-    Foul,
+    Offside,            // who stood there
+    Foul,               // offender and victim, A: 1 a penalty follows
     Strategy,           // Record: StrategyEventMessage
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
     ControlledPlayer,
-    Charge,             // A: charge in ms
     PassRoute,
     PassRouteHidden,
     PlayerEffect,       // Text: name of the effect, A: EffectAction, B: EffectTraits, C, D: how and by how much it is scaled

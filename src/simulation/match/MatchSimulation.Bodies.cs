@@ -99,7 +99,7 @@ public sealed partial class MatchSimulation
     /// 1: the body looks along `direction`, 0: against it.
     static SFix GetTurnedTowards(MatchPlayer player, FixVector3 direction)
     {
-        var looks = player.GetFacing().RotateXY(player.GetMotionAngle() * 7 / 10);
+        var looks = player.GetRunDirection().RotateXY(player.GetMotionAngle() * 7 / 10);
         return SFix.Clamp(SFix.FromInt(FixVector3.Dot(looks, direction)) / 10000 / 2 + SFix.kHalf, default, SFix.kOne);
     }
 
@@ -124,8 +124,8 @@ public sealed partial class MatchSimulation
     static FixVector3 GetWayAround(MatchPlayer owner, MatchPlayer other)
     {
         SFix angle = new SFix(3, 10) * SFix.kPi;
-        var left = owner.GetPosition() + owner.GetFacing().RotateXY(angle) * kInnerRadius * 2 / 10000;
-        var right = owner.GetPosition() + owner.GetFacing().RotateXY(-angle) * kInnerRadius * 2 / 10000;
+        var left = owner.GetPosition() + owner.GetRunDirection().RotateXY(angle) * kInnerRadius * 2 / 10000;
+        var right = owner.GetPosition() + owner.GetRunDirection().RotateXY(-angle) * kInnerRadius * 2 / 10000;
         var from = other.GetPosition();
         var flank = FixVector3.Distance(from, left) < FixVector3.Distance(from, right) ? left : right;
         return (flank - from).ClampedMagnitude(99) * other.GetStat(PlayerProperty.TechDribble) * 3 / 10;
@@ -263,7 +263,7 @@ public sealed partial class MatchSimulation
                 if (frame >= 11 && frame < tackler.GetClipFrameCount() - 6)
                 {
                     int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
-                    target.OnBodyCollision(target.GetFacing(), level, tackler);
+                    target.OnBodyCollision(target.GetRunDirection(), level, tackler);
                     referee.JudgeContactFoul(target, tackler, level);
                 }
                 break;

@@ -5,10 +5,10 @@ public sealed partial class MatchSimulation
 {
     /// The dribbler; kept while the ball is loose.
     public MatchPlayer? GetPossessionPlayer() => ballOwner;
-    public MatchPlayer? GetBallHolder() => ballOwner;
     /// Has the ball in his hands.
     public MatchPlayer? GetHolder() => ballHolder;
-    public void SetBallHolder(MatchPlayer? player) => ballHolder = player;
+    /// Was SetBallHolder.
+    public void SetHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
     public int GetPossessionTeamIndex() => possessionSide;
     public int GetControlSide() => controlSide;

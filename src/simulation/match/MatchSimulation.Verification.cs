@@ -100,7 +100,7 @@ public sealed partial class MatchSimulation
         var clip = player.GetPlayback();
         var command = clip.command;
         text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum},  <color=red>pos: </color>{player.GetPosition()}");
-        text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}, <color=red> direction: </color>{player.GetFacing()}");
+        text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}, <color=red> direction: </color>{player.GetRunDirection()}");
         text.Append($", <color=red>velocity type: </color>{player.GetMoveState()}, <color=red>float velocity: </color>{player.GetMoveStateVelocity()}");
         text.Append($", animName: {clip.anim?.GetName()}, frameNum: {clip.frame}");
         text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}, desiredVel: {command.desiredVelocity}");

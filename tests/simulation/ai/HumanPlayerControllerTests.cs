@@ -13,7 +13,7 @@ public class HumanPlayerControllerTests
     public HumanPlayerControllerTests()
     {
         // Long enough for the person to have taken the player over.
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         Step(35);
         player = match.GetTeam(0)!.GetActiveSlotPlayer()!;
         controller = player.GetHumanController()!;

@@ -44,9 +44,9 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kOne, probe.GetTakeOverFade());
         Step(match, 15);
         Assert.Equal(SFix.kHalf, probe.GetTakeOverFade());
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
@@ -89,7 +89,7 @@ public class PlayerControllerTests
     {
         MatchSimulation match = Playing();
         MatchPlayer player = match.GetTeam(0)!.GetPlayerAt(7);
-        match.SetBallHolder(player);
+        match.SetHolder(player);
         var probe = new Probe(match, player);
         probe.See();
         probe.RefreshReachInfo();
@@ -115,7 +115,7 @@ public class PlayerControllerTests
         {
             marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
             opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
-            match.SetBallHolder(match.GetTeam(1)!.GetPlayerAt(10));
+            match.SetHolder(match.GetTeam(1)!.GetPlayerAt(10));
             Step(match);
         }
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
@@ -157,7 +157,7 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchPlayer striker = match.GetTeam(1)!.GetPlayerAt(10);
         var spot = new FixVector3(x, y, 0);
-        match.SetBallHolder(striker);
+        match.SetHolder(striker);
         for (int i = 0; i < 3; i++)
         {
             striker.SetBodyPosition(spot);

@@ -44,7 +44,7 @@ sealed class SkillSituation
 
     public void Step(int steps = 1)
     {
-        Match.SetHoldFlag();
+        Match.SetBallInPlay();
         Moment.Step(steps);
     }
 

@@ -88,7 +88,7 @@ public class SkillSystemTests
         });
         var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
         s.Match.Events.Raise(GoalEvent);
-        s.Match.SetHoldFlag();
+        s.Match.SetBallInPlay();
         s.Step(Math.Max(1, cooldown / 10 / 2));
         Assert.Equal(0.5f, skill.GetCooldownProgress(), 0.01f);
     }

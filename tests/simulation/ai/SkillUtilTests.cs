@@ -74,7 +74,7 @@ public class SkillUtilTests
     public void AHitThatBreaksAPlayerSlowsTheMatchForAMoment()
     {
         var moment = new Situation();
-        moment.Match.ClearHoldFlag();
+        moment.Match.SetBallOutOfPlay();
         moment.Step(100);
         var target = moment.Player(1, 5);
         Assert.False(SkillUtil.ApplyFatigueHit(moment.Match, moment.Player(0, 5), -1, target));

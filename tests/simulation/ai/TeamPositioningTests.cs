@@ -97,7 +97,7 @@ public class TeamPositioningTests
         line?.Invoke(home);
         var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home, TestContent.LineUp("bluehaven"));
         Arrange(match, SetPieceType.KickOff, 0, default);
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         Step(match);
         return match;
     }
@@ -196,7 +196,7 @@ public class TeamPositioningTests
         match.GetTeam(0)!.GetPositioning().SetSpecialRolePlayer(null);
         match.GetTeam(0)!.GetPositioning().AssignPresser();
         Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         Step(match, 1000);
         match.RestoreSnapshot(false);
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));

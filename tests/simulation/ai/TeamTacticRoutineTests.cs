@@ -39,7 +39,7 @@ public class TeamTacticRoutineTests : IMatchView
         line?.Invoke(home);
         var given = TestContent.Options() with { Tables = tables ?? Tables(), UserSide = 0 };
         var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         foreach (int place in new[] { 5, 6, 7, 8, 9, 10 }) match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
         match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
         match.AdvanceTimeBudget();

@@ -43,7 +43,7 @@ public class MatchRefereeTests
         /// Plays on from the opening kick-off. The last touch belongs to this side.
         public Game Play(int touchedBy = 0)
         {
-            StepUntil(match.IsHoldFlagSet, 400);
+            StepUntil(match.IsBallInPlay, 400);
             Referee.ResumePlay();
             for (int i = 0; i < 45; i++) Step();
             MatchTeam team = match.GetTeam(touchedBy)!;
@@ -57,7 +57,7 @@ public class MatchRefereeTests
         public void Foul(MatchPlayer offender, MatchPlayer victim, long x = 0, long y = 10000)
         {
             victim.SetBodyPosition(new FixVector3(x, y, 0));
-            offender.SetBodyPosition(victim.GetPosition() - victim.GetFacing());
+            offender.SetBodyPosition(victim.GetPosition() - victim.GetRunDirection());
             offender.GetPlayback().actionType = PlayerActionType.Sliding;
             offender.GetPlayback().contactFrame = -1;
             Referee.JudgeContactFoul(victim, offender, 3);
@@ -90,7 +90,7 @@ public class MatchRefereeTests
     {
         RestartState restart = game.Restart;
         ulong award = restart.awardTime;
-        Assert.False(game.match.IsHoldFlagSet());
+        Assert.False(game.match.IsBallInPlay());
         Assert.Equal(award + toStart, restart.startTime);
         Assert.Equal(restart.startTime + toBegin, restart.beginTime);
 
@@ -99,10 +99,10 @@ public class MatchRefereeTests
         Assert.InRange(FixVector3.Distance(restart.position, ball.FlattenZ()), 0, 1);
         Assert.NotNull(restart.taker);
         Assert.Equal(restart.takerSide, restart.taker.GetTeamIndex());
-        Assert.False(game.match.IsHoldFlagSet());
+        Assert.False(game.match.IsBallInPlay());
 
         game.StepUntil(() => game.Now > restart.beginTime);
-        Assert.True(game.match.IsHoldFlagSet() && game.match.IsPlayStopped() && restart.active);
+        Assert.True(game.match.IsBallInPlay() && game.match.IsPlayStopped() && restart.active);
         Assert.Equal(restart.kind, game.match.GetSetPieceType());
         game.StepUntil(() => !restart.active, 1000);
         Assert.True(game.match.IsClockRunning());

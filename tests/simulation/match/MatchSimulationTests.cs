@@ -106,7 +106,7 @@ public class MatchSimulationTests
         Assert.Equal((1, 0), (match.GetTeamStat(0), match.GetTeamStat(1)));
         Assert.Same(Player(match, 0, 9), match.Scorer);
         Assert.Equal(1, Player(match, 0, 8).GetPlayerData().Assists);
-        Assert.True(match.GetRestartFlag());
+        Assert.True(match.IsGoalScored());
         var goal = Assert.Single(match.TakeSignals(), signal => signal.Kind == MatchSignalKind.Goal);
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
@@ -152,7 +152,7 @@ public class MatchSimulationTests
         shot.shooter = Player(match, 0, 9);
         match.UpdatePairEvent(keeper, SetPieceType.None);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
-        match.SetBallHolder(keeper);
+        match.SetHolder(keeper);
         match.UpdatePairEvent(keeper, SetPieceType.None);
         match.UpdatePairEvent(null, SetPieceType.GoalKick);
         Assert.Equal(1, keeper.GetPlayerData().Saves);
@@ -212,8 +212,8 @@ public class MatchSimulationTests
     {
         // Minute 30 is shown after 6.66 s.
         var match = TestMatch.InPlay(o => o with { IsOnline = true, MatchTime = 20, MatchTimeNormal = 20 });
-        for (int i = 0; i < 2000 && match.GetPeriodStartTime() < 6660; i++) match.Step(1);
-        match.ClearHoldFlag();
+        for (int i = 0; i < 2000 && match.GetRunningClock() < 6660; i++) match.Step(1);
+        match.SetBallOutOfPlay();
         match.Step(3);
         Assert.Single(match.TakeSignals(), signal => signal.Record is object[] { Length: 5 } notice && notice[0].Equals(13));
     }

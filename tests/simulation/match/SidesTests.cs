@@ -9,7 +9,7 @@ public class SidesTests
     {
         var options = TestContent.Options() with { UserSide = userSide };
         var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         return match;
     }
 

@@ -14,7 +14,7 @@ static class TestMatch
     {
         var match = New(change);
         match.SetPeriod(MatchPeriod.FirstHalf);
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         return match;
     }
 

@@ -117,7 +117,7 @@ public sealed partial class AiPlayerController
         const long offsideTolerance = 15000;
         SFix openPlay = new(14, 10);
         var position = Me.GetPosition();
-        var facing = Me.GetFacing();
+        var facing = Me.GetRunDirection();
         long ahead = Team.GetAttackDirection();
         long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, evaluator, Opponents.GetIndex(), 0);
         bool mayTurn = Team.GetSmoothedControlRatio() >= openPlay;
@@ -211,7 +211,7 @@ public sealed partial class AiPlayerController
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
-        var run = Me.GetFacing() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
+        var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
         SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(goal, position), 0, 320000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
@@ -282,7 +282,7 @@ public sealed partial class AiPlayerController
     {
         var defines = match.Defines;
         var position = Me.GetPosition();
-        var looks = Me.GetStateVectorC();
+        var looks = Me.GetLookDirection();
         MatchPlayer? nearest = null;
         long best = long.MaxValue;
         foreach (var mate in Team.GetPlayers())

@@ -6,8 +6,8 @@ public sealed partial class AiPlayerController
     /// True when the orders of this step are complete.
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
-        bool live = match.IsHoldFlagSet();
-        if (!live && match.GetRestartFlag()) MoveAfterGoal(commands);
+        bool live = match.IsBallInPlay();
+        if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (match.IsPlayStopped() && IsTaker || match.GetHolder() == owner) TakeSetPiece(commands);
@@ -88,7 +88,7 @@ public sealed partial class AiPlayerController
     {
         const long nearScorer = 199999;
         var position = Me.GetPosition();
-        var heading = Me.GetFacing();
+        var heading = Me.GetRunDirection();
         var ball = BallOnGround;
         var scorer = Team.GetBallHolder();
         var defines = match.Defines;
@@ -108,7 +108,7 @@ public sealed partial class AiPlayerController
             }
             else
             {
-                lookAt = position + scorer.GetFacing() * 100;
+                lookAt = position + scorer.GetRunDirection() * 100;
                 long distance = FixVector3.Distance(scorer.GetPosition(), position);
                 if (distance <= nearScorer)
                 {
@@ -122,13 +122,13 @@ public sealed partial class AiPlayerController
     }
 
     void WaitForRestart(PlayerCommandList commands) =>
-        AddMovement(commands, Me.GetFacing(), GameDefines.kIdleVelocity, BallOnGround);
+        AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
 
     /// He runs out, and turns to where play will go on.
     void MoveDuringStoppage(PlayerCommandList commands)
     {
         var position = Me.GetPosition();
-        var heading = Me.GetFacing();
+        var heading = Me.GetRunDirection();
         var toCentre = (-position).NormalizedOr(heading);
         var direction = match.GetHolder() == owner ? toCentre : heading;
         SFix speed = GameDefines.kIdleVelocity;

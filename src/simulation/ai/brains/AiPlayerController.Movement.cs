@@ -22,7 +22,7 @@ public sealed partial class AiPlayerController
             if (fallsBack)
             {
                 moveDirection = (new FixVector3(match.Options.PitchWidth * Team.GetDefendedSide() / 2, 0, 0) - position)
-                    .NormalizedOr(Me.GetFacing());
+                    .NormalizedOr(Me.GetRunDirection());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
             else if (match.GetHolder() == null && IsNear(Opponents.GetControlledPlayer(), (long)(GetPressDistance() * 10000)))

@@ -11,7 +11,7 @@ public sealed partial class AiPlayerController
         else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, receiver);
 
         var position = Me.GetPosition();
-        var heading = Me.GetFacing();
+        var heading = Me.GetRunDirection();
         if (match.GetHolder() == owner)
         {
             var direction = (kickDirection == default ? -position : kickDirection).FlattenZ().NormalizedOr(heading);
@@ -45,7 +45,7 @@ public sealed partial class AiPlayerController
         command.actionType = lastActionType;
         var kick = command.kickMotion;
         kick.Reset();
-        kick.aimDirection = Me.GetFacing();
+        kick.aimDirection = Me.GetRunDirection();
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;

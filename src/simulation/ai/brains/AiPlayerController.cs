@@ -96,7 +96,7 @@ public sealed partial class AiPlayerController : PlayerController
         UpdateBallSituation();
         if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input)) CancelUserCommand();
 
-        var heading = Me.GetFacing();
+        var heading = Me.GetRunDirection();
         var decision = new Decision { direction = heading, keeperDirection = heading };
         if (Dispatch(commands, ref decision)) return;
         ConsiderSafeRelease(commands);

@@ -82,7 +82,7 @@ public static partial class DribbleEvaluator
         sources.Add(InfluenceSource.Pull(new(defines.pitchHalfWL * team.GetAttackDirection(), y, 0), drive));
 
         var way = SumInfluenceVectors(sources, position + velocity * SFix.kOneFourth, 100000);
-        direction = way.NormalizedOr(player.GetFacing());
+        direction = way.NormalizedOr(player.GetRunDirection());
         long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
         speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
         if (player.CanPlayBall() && evaluator.GetPredictedPosition(0, null).z > 5000)

@@ -35,7 +35,7 @@ public static partial class DribbleEvaluator
 
         var meeting = evaluator.GetPredictedPosition((uint)time, player);
         bool isHigh = meeting.z > kHighBall;
-        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetFacing());
+        runDirection = (meeting.FlattenZ() - position).NormalizedOr(player.GetRunDirection());
 
         SFix hurry = SFix.kOne;
         if (isHigh)
@@ -140,7 +140,7 @@ public static partial class DribbleEvaluator
         out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget)
     {
         var position = player.GetPosition();
-        var facing = player.GetFacing();
+        var facing = player.GetRunDirection();
         var way = evaluator.GetPredictedPosition(330, player).FlattenZ() - position;
         long distance = way.Magnitude();
         // Right at the ball he keeps his direction.

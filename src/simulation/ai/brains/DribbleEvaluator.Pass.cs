@@ -24,7 +24,7 @@ public static partial class DribbleEvaluator
         team.AddActivePlayers(players);
         if (players.Count <= 1)
         {
-            motion.kickDirection = passer.GetFacing();
+            motion.kickDirection = passer.GetRunDirection();
             motion.kickPower = SFix.kOne;
             motion.receiver = passer;
             autoDirection = autoPower = default;
@@ -63,7 +63,7 @@ public static partial class DribbleEvaluator
 
         var direction = toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
         // Aim and receiver cancel out.
-        if (direction.FlattenZ() == default) direction = passer.GetFacing();
+        if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
         direction = direction.Normalized();
         SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
@@ -167,8 +167,8 @@ public static partial class DribbleEvaluator
         long run = playback.endVelocity.Magnitude();
         SFix lead = SFix.kDotOne + SFix.kDot01 * SFixMath.ClampInt(playback.anim.GetFrameCount() - playback.frame, 0, 60);
         long speed = Math.Max(run, receiver.GetMoveStateSpeedL());
-        var way = playback.endVelocity.NormalizedOr(receiver.GetFacing());
-        if (FixVector3.Dot(way, receiver.GetStateVectorC()) < 0) speed /= 2;
+        var way = playback.endVelocity.NormalizedOr(receiver.GetRunDirection());
+        if (FixVector3.Dot(way, receiver.GetLookDirection()) < 0) speed /= 2;
         speed = Math.Min(speed, fastest);
 
         var velocity = way * speed / 10000;

@@ -74,7 +74,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         long distance = way.Magnitude();
         if (FixVector3.Distance(ball, player.GetPosition()) > kBallFar) way = controller.GetWayTo(target, out distance);
         speed = SFixMath.ClampLong((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier), 0, cap);
-        direction = way.NormalizedOr(player.GetFacing());
+        direction = way.NormalizedOr(player.GetRunDirection());
     }
 
     /// A shot that is in before he can be there: he stands and watches it.

@@ -60,8 +60,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         image.playerIndex = player.GetPlayerIndex();
         image.player = player;
         image.position = player.GetPosition();
-        image.facing = player.GetFacing();
-        image.motionVector = player.GetStateVectorC();
+        image.facing = player.GetRunDirection();
+        image.motionVector = player.GetLookDirection();
         image.speed = player.GetMoveStateVelocity();
         image.velocity = player.GetVelocity();
         image.formationEntry.Clone(player.GetFormationEntry());
@@ -130,6 +130,6 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         var seen = ballPrediction[point];
         if (player is MatchPlayer { } keeper && keeper.GetFormationEntry().role == PlayerRole.GK) return seen;
         var result = seen.EnforceMaximumDeviation(match.GetBall().PredictL((int)ms), positionTolerance);
-        return player == null ? result : result + player.GetMoveTarget();
+        return player == null ? result : result + player.GetSightError();
     }
 }

@@ -54,7 +54,7 @@ public partial class PlayerController
 
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
         {
-            FixVector3 facing = me.GetFacing();
+            FixVector3 facing = me.GetRunDirection();
             SFix turn = command.desiredDirection.AngleTo(facing);
             SFix size = SFix.Abs(turn);
             if (size > kSmallTurn && size < kLargeTurn)
@@ -107,7 +107,7 @@ public partial class PlayerController
     /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
     protected void Clear(PlayerCommandList commands, SFix highPower)
     {
-        FixVector3 facing = Me.GetFacing();
+        FixVector3 facing = Me.GetRunDirection();
         FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
         long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
         FixVector3 away = (ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);

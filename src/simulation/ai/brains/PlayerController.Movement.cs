@@ -52,7 +52,7 @@ public partial class PlayerController
         long pace = (long)(SFix.Min(speed, me.GetMoveStateVelocity()) * 10000);
         SFix turn = SFix.kOne - SFixMath.InverseLerpLong(pace, 17999, 80000) * 3 / 10;
         FixVector3 position = me.GetPosition();
-        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetFacing() / 2;
+        FixVector3 ball = evaluator.GetPredictedPosition(kPerceivedMs, me).FlattenZ() + me.GetRunDirection() / 2;
         SFix angle = (ball - position).NormalizedOr(direction).AngleTo(direction);
 
         RunAssist assist = new() { look = direction.RotateXY(angle * turn), direction = direction, speed = speed };
@@ -92,7 +92,7 @@ public partial class PlayerController
             opponentFirstToBall is not { } opponent)
             return;
 
-        FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetFacing() * 6 / 10;
+        FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetRunDirection() * 6 / 10;
         SFix help = team.IsPlayerControlled(me.GetPlayerIndex()) ? GetTakeOverFade() * 3 / 10 : SFix.kZero;
         assist.weight = help * (SFix.kOne - retreat);
         if (assist.weight <= SFix.kZero) return;

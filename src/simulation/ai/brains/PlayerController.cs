@@ -101,7 +101,7 @@ public partial class PlayerController : PlayerControllerBase
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = Me.GetFacing();
+        command.desiredDirection = Me.GetRunDirection();
         command.desiredVelocity = GameDefines.kIdleVelocity;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = match.GetHolder() == owner

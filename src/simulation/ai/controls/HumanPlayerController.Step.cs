@@ -62,7 +62,7 @@ public sealed partial class HumanPlayerController
         if (specialMoves == SpecialMoveCommand.Charge)
         {
             command.actionType = PlayerActionType.Movement;
-            command.desiredDirection = Player.GetFacing();
+            command.desiredDirection = Player.GetRunDirection();
             command.desiredVelocity = GameDefines.kSprintVelocity;
         }
         else
@@ -92,7 +92,7 @@ public sealed partial class HumanPlayerController
     /// While a kick is charged he runs on, and the slower the further he would have to turn.
     void PrepareForKick()
     {
-        var heading = Player.GetFacing();
+        var heading = Player.GetRunDirection();
         SFix agreement = SFix.FromInt(FixVector3.Dot(heading, moveDirection)) / 10000 / 2 + SFix.kHalf;
         if (Player.GetMoveState() != Gait.Idle) moveDirection = heading;
         SFix share = (SFix.Pow(agreement, SFix.kOneAndHalf) * SFix.kDotEight + SFix.kDotTwo) * SFix.kDotNine;

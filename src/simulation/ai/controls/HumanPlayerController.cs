@@ -105,7 +105,7 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Where the person wants to go. False while the stick rests: then he looks where he looks.
     bool ReadStick(out FixVector3 direction, out long speed)
     {
-        var heading = Player.GetFacing();
+        var heading = Player.GetRunDirection();
         direction = Player.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);

@@ -104,7 +104,7 @@ public static partial class SkillUtil
         if (cone == 360) return;
 
         SFix degreesPerRadian = SFix.FromInt(180) / SFix.kPi;
-        var ahead = player.GetFacing();
+        var ahead = player.GetRunDirection();
         for (int i = targets.Count - 1; i >= 0; i--)
         {
             var way = behind ? position - targets[i].GetPosition() : targets[i].GetPosition() - position;

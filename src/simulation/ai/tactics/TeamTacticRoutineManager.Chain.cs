@@ -22,7 +22,7 @@ public sealed partial class TeamTacticRoutineManager
 
     bool RecordBehaviour(MatchPlayer player, PlayerActionType action, SFix energy, MatchPlayer? target)
     {
-        if (player != match.GetBallHolder() || player != team.GetBallHolder()) return false;
+        if (player != match.GetPossessionPlayer() || player != team.GetBallHolder()) return false;
         bool result = false;
         if (player == watchedPlayer)
         {

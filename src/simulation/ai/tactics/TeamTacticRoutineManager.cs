@@ -50,7 +50,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         else
         {
             ExpireTacticBuffs();
-            if (match.IsHoldFlagSet()) UpdateRoutines();
+            if (match.IsBallInPlay()) UpdateRoutines();
             else ResetChain();
         }
         ShowChain();
@@ -67,7 +67,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         int level = chain.Count >= minChainForLevel && area >= 0 && area < zoneLevels.Length ? zoneLevels[area] : 0;
         viewChanged |= level != availableLevel;
         availableLevel = level;
-        if (hasDribbleRoutine && controlled == match.GetBallHolder()
+        if (hasDribbleRoutine && controlled == match.GetPossessionPlayer()
             && controlled.GetPlayback().anim.GetName().Contains("sprint", StringComparison.Ordinal))
             evaluateRequested = true;
 

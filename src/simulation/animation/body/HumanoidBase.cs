@@ -85,9 +85,9 @@ public partial class HumanoidBase : Undoable
 
     public FixVector3 GetPosition() => motion.position;
     /// Unit direction of travel.
-    public FixVector3 GetStateVectorB() => motion.direction;
+    public FixVector3 GetRunDirection() => motion.direction;
     /// Unit direction in which the body looks.
-    public FixVector3 GetStateVectorC() => motion.facing;
+    public FixVector3 GetLookDirection() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
     public SFix GetSnappedLocalFacingAngle() => motion.snappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;

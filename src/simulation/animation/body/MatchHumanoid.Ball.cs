@@ -68,7 +68,7 @@ public partial class MatchHumanoid
         string holds = match.GetMatchTimeMs() < currentAnim.clockMark ? info.incomingRetainState : info.outgoingRetainState;
         if (holds.Length == 0)
         {
-            match.SetBallHolder(null);
+            match.SetHolder(null);
             return;
         }
         var ball = match.GetBall();
@@ -108,7 +108,7 @@ public partial class MatchHumanoid
         animPlayback.position = clipStartPosition;
         animPlayback.heading = clipStartHeading;
         PublishPlacement();
-        match.SetBallHolder(footballer);
+        match.SetHolder(footballer);
     }
 
     /// A keeper with the ball in his hands is led back into his box, a few centimetres in each step.

@@ -40,7 +40,7 @@ public partial class MatchHumanoid
         var clip = currentAnim.anim;
         if (IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState() ||
             currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 ||
-            !match.IsHoldFlagSet() || match.IsPlayStopped() || match.GetHolder() != null)
+            !match.IsBallInPlay() || match.IsPlayStopped() || match.GetHolder() != null)
             return default;
 
         const int margin = 80;

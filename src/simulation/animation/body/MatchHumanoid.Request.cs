@@ -195,9 +195,9 @@ public partial class MatchHumanoid
     int GetWantedIdleLevel(PlayerActionType action)
     {
         MatchPlayer owner = GetPlayer();
-        int level = match.IsHoldFlagSet() || match.IsPlayStopped() ? 0 : 2;
+        int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
         if (action == PlayerActionType.Sliding && ((int)owner.GetTimedMoveCommand() & 0x10) == 0) level = 1;
-        if (match.GetPeriodStartTime() == 0 && match.GetPossessionPlayer() != owner) return 2;
+        if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
         return keeperWatchesBall ? level : 1;

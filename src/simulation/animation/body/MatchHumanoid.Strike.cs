@@ -117,7 +117,7 @@ public partial class MatchHumanoid
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
-                fooled.ApplyMoveTarget(currentAnim.startVelocity / 2);
+                fooled.ApplySightError(currentAnim.startVelocity / 2);
         }
         Touch(velocity, spinX, spinY, SFix.kZero, SFix.kDotSix * (1 - miss));
         NotifyTimedMove();
@@ -270,7 +270,7 @@ public partial class MatchHumanoid
         if (clip.Info.failedSave > 0 && outcome == BallTouchOutcome.Miss || !MayTouch()) return;
         if (!parries && match.GetHolder() == null && clip.Info.outgoingRetainState != "")
         {
-            match.SetBallHolder(owner);
+            match.SetHolder(owner);
             // Side 0 is the crowd's own: what its keeper catches was an attack of the visitors.
             match.View.Show(new(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 1 : 0, owner.GetPlayerIndex()));
             team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
@@ -312,6 +312,8 @@ public partial class MatchHumanoid
     void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinShare)
     {
         Ball ball = match.GetBall();
+        match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
+            A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
         ball.SetRotation(spinX, spinY, spinZ, spinShare, false);
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
     }

@@ -73,7 +73,7 @@ public sealed partial class Ball
 
         int attackDirection = 0;
         bool goalWatch = false;
-        if (match.IsHoldFlagSet())
+        if (match.IsBallInPlay())
         {
             attackDirection = match.GetPossessionTeam().GetAttackDirection();
             goalWatch = defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attackDirection;

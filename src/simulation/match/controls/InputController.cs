@@ -185,7 +185,7 @@ public class InputController : Undoable
             return;
         }
 
-        if (manualControl && !match.IsHoldFlagSet())
+        if (manualControl && !match.IsBallInPlay())
         {
             autoCountdown = GameDefines.kAttackToAutoTime;
             return;

@@ -19,18 +19,18 @@ public sealed partial class MatchPlayer
             pendingController = null;
         }
         holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
-        moveTargetMsLeft -= GameDefines.kLogicFrameTime;
-        if (moveTargetMsLeft < 1 || team.GetSameGroupPartner() == this)
+        sightErrorMsLeft -= GameDefines.kLogicFrameTime;
+        if (sightErrorMsLeft < 1 || team.GetSameGroupPartner() == this)
         {
-            moveTargetMsLeft = 0;
-            moveTarget = default;
+            sightErrorMsLeft = 0;
+            sightError = default;
         }
 
         StepController();
-        if (match.IsHoldFlagSet()) StepBallTimers();
+        if (match.IsBallInPlay()) StepBallTimers();
         var before = body.GetPosition();
         if (match.IsClockRunning()) StepSkills();
-        else if (!match.IsHoldFlagSet()) skillHub?.ClearEffects();
+        else if (!match.IsBallInPlay()) skillHub?.ClearEffects();
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();

@@ -90,7 +90,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
 
         SetUpSkills();
-        playerData.SetActiveMatchTimeStamp(match.GetPeriodStartTime());
+        playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
         return created;
     }
 
@@ -111,16 +111,16 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     }
 
     /// A feint sends him the wrong way for a moment.
-    public void ApplyMoveTarget(FixVector3 offset)
+    public void ApplySightError(FixVector3 offset)
     {
-        moveTarget = offset;
-        moveTargetMsLeft = defaultController?.GetReactionDelay() ?? 0;
+        sightError = offset;
+        sightErrorMsLeft = defaultController?.GetReactionDelay() ?? 0;
     }
 
     public override void SetOverrideController(PlayerControllerBase? controller)
     {
         base.SetOverrideController(controller);
-        bool restart = match.IsHoldFlagSet() && match.IsPlayStopped();
+        bool restart = match.IsBallInPlay() && match.IsPlayStopped();
         if (controller != null && !team.IsAttacking() && !restart)
             ControlSwitchUntil = match.GetMatchTimeMs() + GameDefines.kExternalControllerDelayTime;
     }
@@ -139,8 +139,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         lastCollision.Clear();
         if (active) SetAssignedFormationEntry(GetFormationEntry());
         aerialDuelFactor = kUndecided;
-        moveTarget = default;
-        moveTargetMsLeft = 0;
+        sightError = default;
+        sightErrorMsLeft = 0;
         hubTickCountdown = kHubSteps;
         PitchAreaId = 0;
         ResetSkillsForSituation();
@@ -181,7 +181,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         active = false;
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
-        playerData.CalculatePlayerMinutes(match.GetPeriodStartTime());
+        playerData.CalculatePlayerMinutes(match.GetRunningClock());
         DisposeSkills();
         team.OnPlayerLeft(this);
     }

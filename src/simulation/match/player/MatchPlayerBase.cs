@@ -31,8 +31,8 @@ public abstract class MatchPlayerBase : Undoable
     protected ulong stampTime;
     protected FixVector3 crossRunTarget;
     protected FixVector3 ikTargetPoint;
-    protected FixVector3 moveTarget;
-    protected int moveTargetMsLeft;
+    protected FixVector3 sightError;
+    protected int sightErrorMsLeft;
 
     protected MatchPlayerBase(int playerIndex, MatchSimulation match, PlayerData playerData)
     {
@@ -58,16 +58,16 @@ public abstract class MatchPlayerBase : Undoable
 
     public HumanoidBase GetBody() => body;
     public FixVector3 GetPosition() => body.GetPosition();
-    /// Unit direction of travel.
-    public FixVector3 GetFacing() => body.GetStateVectorB();
+    /// Unit direction of travel. Was GetFacing.
+    public FixVector3 GetRunDirection() => body.GetRunDirection();
     /// Per second.
     public FixVector3 GetVelocity() => body.GetVelocity();
-    /// Unit direction in which the body looks.
-    public FixVector3 GetStateVectorC() => body.GetStateVectorC();
+    /// Unit direction in which the body looks. Was GetStateVectorC.
+    public FixVector3 GetLookDirection() => body.GetLookDirection();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
-    public SVector3 GetFacingSVector() => GetFacing().ToSVector3();
+    public SVector3 GetRunDirectionSVector() => GetRunDirection().ToSVector3();
     public SVector3 GetVelocitySVector() => GetVelocity().ToSVector3();
-    public SVector3 GetStateVectorCSVector() => GetStateVectorC().ToSVector3();
+    public SVector3 GetLookDirectionSVector() => GetLookDirection().ToSVector3();
     public ClipPlayback GetPlayback() => body.GetPlayback();
     public PlayerActionType GetPlaybackActionKind() => body.GetPlaybackActionKind();
     public PlayerActionType GetRequestedActionKind() => body.GetPreviousActionType();
@@ -187,11 +187,11 @@ public abstract class MatchPlayerBase : Undoable
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
     public FixVector3 GetIkTargetPoint() => ikTargetPoint;
     public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
-    /// Added to where he believes the ball to be.
-    public FixVector3 GetMoveTarget() => moveTarget;
-    public void SetMoveTarget(FixVector3 offset) => moveTarget = offset;
-    public int GetMoveTargetMsLeft() => moveTargetMsLeft;
-    public void SetMoveTargetMsLeft(int ms) => moveTargetMsLeft = ms;
+    /// Added to where he believes the ball to be. Was GetMoveTarget.
+    public FixVector3 GetSightError() => sightError;
+    public void SetSightError(FixVector3 offset) => sightError = offset;
+    public int GetSightErrorMsLeft() => sightErrorMsLeft;
+    public void SetSightErrorMsLeft(int ms) => sightErrorMsLeft = ms;
 
     // Skills: officials have none
 

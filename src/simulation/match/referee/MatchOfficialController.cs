@@ -65,7 +65,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetFacing());
+        command.desiredDirection = (target - official.GetPosition()).NormalizedOr(official.GetRunDirection());
         command.desiredVelocity = SFix.FromInt(speed) / 10000;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = lookAt;

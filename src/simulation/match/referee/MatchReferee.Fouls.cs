@@ -39,7 +39,7 @@ public sealed partial class MatchReferee
             return;
 
         SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);
-        SFix score = GetTackleBase(offender) + way.Dot(victim.GetFacingSVector()) / 2 + SFix.kHalf;
+        SFix score = GetTackleBase(offender) + way.Dot(victim.GetRunDirectionSVector()) / 2 + SFix.kHalf;
         if (score <= SFix.kOne) return;
 
         Record(victim, offender);
@@ -112,13 +112,15 @@ public sealed partial class MatchReferee
 
         MatchPlayer offender = foul.offender!;
         Show(MatchSignalKind.Whistle, 1);
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         AwardRestart(penalty ? SetPieceType.Penalty : SetPieceType.FreeKick, false);
         restart.takerSide = foul.victim!.GetTeamIndex();
         restart.active = true;
         match.GetStatistics().AddFoul(offender.GetTeamIndex());
         offender.GetPlayerData().AddFoul(1);
+        match.View.Show(new MatchSignal(MatchSignalKind.Foul, offender.GetTeamIndex(), offender.GetPlayerIndex(),
+            foul.victim.GetPlayerIndex(), A: penalty ? 1 : 0));
         ShowFoulCard(penalty ? "Game7" : "Game6");
         foul.handled = true;
         return true;
@@ -127,7 +129,7 @@ public sealed partial class MatchReferee
     void UpdateAdvantage(bool penaltyPending)
     {
         if (!foul.advantage) return;
-        if (match.GetRestartFlag())
+        if (match.IsGoalScored())
         {
             FileFoul();
             return;
@@ -182,7 +184,7 @@ public sealed partial class MatchReferee
         {
             offender.GiveRedCard(time);
         }
-        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetPeriodStartTime());
+        return new MatchPlayerEventRecord(offender.GetPlayerData(), offender.GetTeamData(), kind, match.GetRunningClock());
     }
 
     /// Goalkeepers get away with it.

@@ -18,7 +18,7 @@ public sealed partial class MatchReferee
 
     void CheckGoalLine()
     {
-        bool goal = match.GetRestartFlag();
+        bool goal = match.IsGoalScored();
         if (!goal && Math.Abs(lastBallPosition.x) <= defines.pitchHalfWL + kOverGoalLine) return;
         if (MustWait()) return;
         foul.advantage = false;
@@ -26,7 +26,7 @@ public sealed partial class MatchReferee
         else if (TryAwardFoulRestart()) return;
 
         restart.afterGoal = false;
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         ulong now = match.GetMatchTimeMs();
         MatchTeam team = match.GetPossessionTeam();
@@ -79,7 +79,7 @@ public sealed partial class MatchReferee
         foul.advantage = false;
         if (TryAwardFoulRestart()) return;
 
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         long end = defines.pitchHalfWL - kThrowInFromCorner;
         restart.takerSide = Other(match.GetPossessionTeam().GetIndex());
@@ -129,12 +129,13 @@ public sealed partial class MatchReferee
 
     void AwardOffside(int side, MatchPlayer offender, FixVector3 spot)
     {
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         SetTimes(SetPieceType.FreeKick, match.GetMatchTimeMs(), kToStart, kToBegin);
         restart.position = InsideLines(spot);
         restart.takerSide = Other(side);
         restart.active = true;
+        match.View.Show(new MatchSignal(MatchSignalKind.Offside, side, offender.GetPlayerIndex()));
         Announce("Game5", 2, 1, false);
         match.GetStatistics().AddOffSide(side);
         offender.GetPlayerData().AddOffSide(1);
@@ -151,7 +152,7 @@ public sealed partial class MatchReferee
 
     void MarkOffsidePlayers(int attackingSide)
     {
-        if (!match.IsHoldFlagSet() || restart.active && restart.kind == SetPieceType.ThrowIn) return;
+        if (!match.IsBallInPlay() || restart.active && restart.kind == SetPieceType.ThrowIn) return;
         MatchTeam team = match.GetTeam(attackingSide)!;
         long line = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), Other(attackingSide), 0);
         int own = team.GetDefendedSide();
@@ -172,7 +173,7 @@ public sealed partial class MatchReferee
 
     void ArrangeRestart(SetPieceType kind)
     {
-        if (match.Options.RecorderEnable && match.GetPeriodStartTime() != 0 && LessonArrangesRestart?.Invoke() == true) return;
+        if (match.Options.RecorderEnable && match.GetRunningClock() != 0 && LessonArrangesRestart?.Invoke() == true) return;
         ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
@@ -329,7 +330,7 @@ public sealed partial class MatchReferee
         if (match.GetPossessionPlayer() is not { } holder || holder.GetTeamIndex() != match.GetUserSide())
             return ButtonFunction.e_ButtonFunction_Size;
         ulong now = match.GetMatchTimeMs();
-        if (match.IsHoldFlagSet() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
+        if (match.IsBallInPlay() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
             return restart.kind == SetPieceType.Penalty ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass;
 
         if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;

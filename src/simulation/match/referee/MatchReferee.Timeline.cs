@@ -87,7 +87,7 @@ public sealed partial class MatchReferee
         MatchPeriod period = match.GetPeriod();
         bool even = IsScoreEven();
         if (applyPause && period != MatchPeriod.Penalties && (even || period != MatchPeriod.FirstExtraTime) &&
-            !(requireNoGoal && match.GetRestartFlag()) && match.RequestPause())
+            !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
         {
             restart.pauseCheckTime = 0;
             return;
@@ -123,7 +123,7 @@ public sealed partial class MatchReferee
 
         if (match.Options.IsTraining)
         {
-            if (match.GetPeriodStartTime() == 0)
+            if (match.GetRunningClock() == 0)
             {
                 ArrangeRestart(restart.kind);
                 Show(MatchSignalKind.ControlMode, 4);
@@ -154,9 +154,10 @@ public sealed partial class MatchReferee
         if (periodKickOffPending)
         {
             periodKickOffPending = false;
+            Show(MatchSignalKind.PeriodBegins, (long)match.GetPeriod());
             Show(MatchSignalKind.Whistle, 1);
         }
-        match.SetHoldFlag();
+        match.SetBallInPlay();
         restart.takeDeadline = restart.beginTime + kTakeTimeout;
         match.EnableInput();
         match.BeginSetPiece(restart.kind);

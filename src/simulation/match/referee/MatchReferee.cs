@@ -64,7 +64,7 @@ public sealed partial class MatchReferee : Undoable
     /// Once per step of the match.
     public void Tick()
     {
-        bool live = match.IsHoldFlagSet();
+        bool live = match.IsBallInPlay();
         bool stopped = match.IsPlayStopped();
         ulong now = match.GetMatchTimeMs();
 
@@ -133,7 +133,7 @@ public sealed partial class MatchReferee : Undoable
 
     public bool IsPeriodOver()
     {
-        ulong clock = match.GetPeriodStartTime();
+        ulong clock = match.GetRunningClock();
         bool over = match.GetPeriod() switch
         {
             MatchPeriod.FirstHalf => clock > defines.kFirstHalfTime,
@@ -158,11 +158,12 @@ public sealed partial class MatchReferee : Undoable
 
     public void EndPeriod(bool shortDelay)
     {
-        match.ClearHoldFlag();
+        match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);
 
+        Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
         MatchPeriod next = match.GetPeriod() is var period and >= MatchPeriod.FirstHalf and <= MatchPeriod.SecondExtraTime
             ? period + 1
             : MatchPeriod.PreMatch;

@@ -73,7 +73,7 @@ public sealed partial class MatchTeam
 
     void AssignIdleSlots()
     {
-        if (!match.IsHoldFlagSet()) return;
+        if (!match.IsBallInPlay()) return;
         foreach (var slot in controlSlots)
             if (slot.GetPlayer() == null && slot.GetInputController().IsManualControl())
                 slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
@@ -82,7 +82,7 @@ public sealed partial class MatchTeam
     /// Before the side's own step: the slot that has the ball waits longest for another player.
     public void RotateSlots()
     {
-        if (!match.IsHoldFlagSet() || slotOrder.Count == 0) return;
+        if (!match.IsBallInPlay() || slotOrder.Count == 0) return;
         if (slotOrder.Count > 1)
         {
             var first = controlSlots[slotOrder[0]].GetPlayer();
@@ -144,7 +144,7 @@ public sealed partial class MatchTeam
         switchCandidate = null;
         foreach (var slot in controlSlots)
         {
-            if (match.IsHoldFlagSet()) UpdateSlot(slot);
+            if (match.IsBallInPlay()) UpdateSlot(slot);
             else slot.Release();
         }
         ChooseControlledPlayer();
