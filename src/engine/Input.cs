@@ -32,6 +32,9 @@ public static class Input
     /// Holds until it is set again.
     public static void Set(string name, float value) => coming[name] = value;
 
+    /// As if the mouse were there, and its button held or not.
+    public static void Point(Vector2 screen, bool held) => Touch.Move(Touch.Pointers[0], screen, held);
+
     /// What a control is reached with, "key:S pad:A": to show it or to let the player choose.
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
         ? string.Join(' ', found.Select(one => (one.Sign < 0 ? "-" : "") + one.Name)) : "";

@@ -240,9 +240,11 @@ public partial class Widget : Component
             if (!child.ActiveInTree) continue;
             if (child == plated) Focus.Draw(brush);
             if (child.Find<Widget>() is not { } widget) DrawBelow(child, brush);
-            else if (!hides || widget.At.Y < high && widget.At.Y + widget.size.Y > 0) widget.DrawTree(brush);
+            else if (!hides || widget.Top < high && widget.Top + widget.size.Y > 0) widget.DrawTree(brush);
         }
     }
+
+    float Top => At.Y - pivot.Y * size.Y;
 
     internal virtual void Draw(in Brush brush) { }
 
