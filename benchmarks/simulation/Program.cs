@@ -2,10 +2,11 @@ namespace Benchmarks;
 
 static class Program
 {
-    /// Everything, or only what is named: matches, clips, numbers.
+    /// Everything, or only what is named: matches, keys, clips, numbers.
     static void Main(string[] wanted)
     {
         if (Wanted("matches")) Matches.Measure();
+        if (Wanted("keys")) Keys.Measure();
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 

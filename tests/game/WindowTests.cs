@@ -22,7 +22,8 @@ public sealed class WindowTests
         long played = long.Parse(time.Groups[1].Value, CultureInfo.InvariantCulture);
         long ticks = long.Parse(time.Groups[2].Value, CultureInfo.InvariantCulture);
         Assert.InRange(ticks, seconds * 60 - 5, seconds * 60 + 5);
-        Assert.InRange(played, ticks * 15 - 60, ticks * 15 + 60);
+        // A second of match takes a second.
+        Assert.InRange(played, ticks * 50 / 3 - 60, ticks * 50 / 3 + 60);
 
         Assert.True(Colours(picture) > 200, "The picture shows next to nothing.");
         File.Delete(picture);

@@ -10,6 +10,9 @@ public sealed partial class Launch : Component
 
     public static Launch? Instance { get; private set; }
 
+    /// With fewer pictures a second each tick plays more steps.
+    const int ticksOfAMatch = 60;
+
     /// Ticks and pictures a second: 30 or 60.
     public static int TargetFrameRate => App.Rate;
 
@@ -95,7 +98,7 @@ public sealed partial class Launch : Component
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
-            UserSide = setup.UserSide, TickRate = App.Rate, AILevel = setup.AILevel,
+            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
         };
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         MatchSimulation match = new(options, teams[0], teams[1]);

@@ -75,13 +75,12 @@ public sealed class PlayerInput : IMatchInput
     /// Once in each tick.
     internal void Read()
     {
-        ControlMode mode = match!.GetLocalTeam().ControlMode;
-        bool attacks = match.GetLocalTeam().HasBallToPlay;
+        bool attacks = match!.GetLocalTeam().HasBallToPlay;
         now.Reset();
         otherwise.Reset();
         foreach (LocalController device in devices)
         {
-            device.Sample(now, attacks && !LocalController.Attacks(mode) ? ControlMode.Attack : mode);
+            device.Sample(now, attacks ? ControlMode.Attack : ControlMode.Defence);
             device.Sample(otherwise, attacks ? ControlMode.Defence : ControlMode.Attack);
         }
         KeepMeanings(attacks);

@@ -17,7 +17,9 @@ public sealed partial class MatchSimulation
     [Scratch] bool predictionAllowed;
     [Scratch] bool exitStoppedPrediction;
 
-    SFix NormalTimeRate => new(30, Options.TickRate);
+    /// A second of match takes a second: of three attempts a tick at 60 ticks, five in nine bring a step. Over a network both
+    /// machines keep to the 30 pieces of input a second that they exchange.
+    SFix NormalTimeRate => Options.IsOnline ? new(30, Options.TickRate) : new(100, 3 * Options.TickRate);
 
     /// Whether the next step is due in this attempt.
     public bool AdvanceTimeBudget()

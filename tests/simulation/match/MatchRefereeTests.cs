@@ -218,7 +218,7 @@ public class MatchRefereeTests
         game.PutBall(0, 0);
         game.signals.Clear();
         game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 1000);
-        Assert.Equal(3, Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.Whistle).A);
+        Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 

@@ -6,7 +6,7 @@ public class MatchSimulationTests
 
     [Theory]
     [InlineData(30, 100)]
-    [InlineData(60, 50)]
+    [InlineData(60, 56)]
     public void TheTickRateDecidesHowOftenAStepIsDue(int rate, int steps)
     {
         var match = TestMatch.New(o => o with { TickRate = rate });

@@ -34,6 +34,9 @@ public abstract class PlayerControllerBase : Undoable
 
     public virtual void CancelUserCommand() { }
 
+    /// A person has let go of a kick's button and waits for the ball to leave.
+    public virtual bool IsKickDue => false;
+
     /// Once per step, before the body moves.
     public virtual void ProcessInput() { }
 

@@ -150,7 +150,8 @@ public sealed partial class HumanPlayerController
         kick.aimDirection = KickAim;
         kick.autoDirection = GameDefines.kDefaultShotAutoDirection;
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
-        SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotSix;
+        // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
+        SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotThree;
         // From eleven metres a full kick flies over the bar.
         kick.kickPower = IsStoppedFor(SetPieceType.Penalty)
             ? SFix.kDotTwo + GetPower(GetCharge(charge), 60, default, SFix.kOne) * SFix.kDotFour

@@ -94,6 +94,8 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
+    public override bool IsKickDue => userCommandMode == UserCommandMode.Ball && !IsDown(userCommandButton);
+
     public override SFix GetMoveSpeed()
     {
         ReadStick(out _, out long speed);

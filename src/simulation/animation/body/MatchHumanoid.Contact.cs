@@ -61,6 +61,7 @@ public partial class MatchHumanoid
             int startFrame = command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
                 ? Math.Max(0, ballFrame - 20)
                 : 0;
+            if (matchesPose) startFrame = Math.Max(startFrame, clip.Info.firstEntry);
 
             for (int entry = startFrame; entry < endFrame; entry += entryFrameStep)
             {

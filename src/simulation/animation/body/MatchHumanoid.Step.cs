@@ -87,7 +87,8 @@ public partial class MatchHumanoid
             PlayerActionType.Movement => footballer.CanPlayBall() || IsStandingMovementClip() || IsBallNearSoon() ||
                 footballer.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
-            PlayerActionType.BallControl => IsContactPending(),
+            // A kick need not wait until the steps after a touch are done.
+            PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
             _ => false,
         };
     }

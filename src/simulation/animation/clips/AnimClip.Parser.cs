@@ -147,6 +147,7 @@ public sealed partial class AnimClip
             case "outgoingballdirection_maxdeviation": Info.outgoingBallDirectionMaxDeviation = SFix.Parse(value); break;
             case "skill": Info.skill = ParseInt(property, value); break;
             case "failedsave": Info.failedSave = ParseInt(property, value); break;
+            case "first_entry": Info.firstEntry = ParseInt(property, value); break;
             default: return false;
         }
         return true;

@@ -22,6 +22,8 @@ public sealed class AnimClipInfo
     public int idleLevel;
     public int skill;
     public int failedSave = 1;
+    /// No body enters the clip before this frame, however well its feet would fit: the back-swing would cost time.
+    public int firstEntry;
     // Unit directions in the clip's own frame, or zero.
     public FixVector3 bumpDirection;
     public FixVector3 ballDirection;

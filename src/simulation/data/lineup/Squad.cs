@@ -99,6 +99,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     static readonly SFix ShotAngle = new(115, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
     static readonly SFix LeastShotPower = new(40, 100);
+    /// Nobody moves in slow motion: so much of the agility everybody has.
+    static readonly SFix LeastAgility = new(60, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
     static readonly SFix ShotHeight = new(160, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
@@ -164,6 +166,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
         white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
         white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
+        white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
+        white[(int)PlayerProperty.PhyAgility] += LeastAgility;
         white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
         white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
         // At 0 nobody would tire.

@@ -61,14 +61,20 @@ public sealed partial class MatchTeam : Undoable
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
-    /// It attacks, or has just won the ball: then the mode still waits to see whether it keeps it.
-    public bool HasBallToPlay => ControlMode switch
+    /// Whoever has the ball decides what a person's keys mean. The mode is slower: a side that has lost the ball still attacks
+    /// for a while, to see whether it gets it back.
+    public bool HasBallToPlay
     {
-        ControlMode.OpponentKickOff => false,
-        ControlMode.Defence => match.IsClockRunning() && match.GetPossessionTeamIndex() == teamIndex
-            && match.GetPossessionPlayer()?.GetTeam() == this,
-        _ => true,
-    };
+        get
+        {
+            if (!match.IsClockRunning()) return ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
+            var opponent = GetOpponent();
+            bool theirsAlone = opponent.canPlayBall && !canPlayBall;
+            if (match.GetPossessionPlayer()?.GetTeam() == this) return !theirsAlone;
+            // Theirs was the last touch, but nobody there can have the ball before him: he plays it first time.
+            return !opponent.canPlayBall && canPlayBall;
+        }
+    }
 
     /// Shirt slots count from 1.
     public void CreatePlayers(IReadOnlyList<int> slots)

@@ -1,0 +1,138 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// Plays like somebody who has just learnt the keys: runs at the goal, passes when somebody comes, shoots when he is near,
+/// presses without the ball. He decides a few times a second and taps for a tenth of a second.
+sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
+{
+    const long Metre = 10000;
+
+    enum Key { None, Pass, Through, High, Shoot }
+
+    readonly Random random = new(seed);
+    Key key;
+    /// What the key meant when it went down.
+    bool meantKick;
+    ulong keyUntil, nextThought, ballSince, nextTap;
+    FixVector3 stick;
+    bool sprints, switches;
+
+    public int Ready => 1;
+    /// The tap that went down with this sample, for whoever measures.
+    public ButtonFunction? Tapped { get; private set; }
+    public FixVector3 Stick => stick;
+
+    MatchTeam Team => match.GetLocalTeam();
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        FrameInput record = match.GetUserSide() == 1 ? side1 : side0;
+        record.modeSwitch = 1;
+        Tapped = null;
+        ulong now = match.GetMatchTimeMs();
+        bool attacks = Team.HasBallToPlay;
+        if (key != Key.None && now >= keyUntil) key = Key.None;
+        if (Team.GetActiveSlotPlayer() is { } me || match.IsPlayStopped())
+        {
+            if (match.IsPlayStopped()) TakeRestart(now);
+            else if (attacks && match.GetPossessionPlayer() == Team.GetActiveSlotPlayer()) Attack(Team.GetActiveSlotPlayer()!, now);
+            else Defend(Team.GetActiveSlotPlayer()!, now, attacks);
+        }
+        if (key != Key.None && meantKick)
+        {
+            if (attacks) record.Press(Button);
+            else key = Key.None;
+        }
+        if (!attacks && key == Key.None) record.Press(e_ButtonFunction_Pressure);
+        if (sprints) record.Press(e_ButtonFunction_Sprint);
+        if (switches && !attacks) record.Press(e_ButtonFunction_Switch);
+        switches = false;
+        (record.joystickX, record.joystickY) = ((int)stick.x, (int)stick.y);
+    }
+
+    ButtonFunction Button => key switch
+    {
+        Key.Pass => e_ButtonFunction_ShortPass,
+        Key.Through => e_ButtonFunction_LongPass,
+        Key.High => e_ButtonFunction_HighPass,
+        _ => e_ButtonFunction_Shot,
+    };
+
+    void Tap(Key which, ulong now, int ms = 90)
+    {
+        (key, meantKick, keyUntil) = (which, true, now + (ulong)ms);
+        nextTap = now + 900;
+        Tapped = Button;
+    }
+
+    FixVector3 Goal => new(Team.GetAttackDirection() * match.Defines.pitchHalfWL, 0, 0);
+
+    void TakeRestart(ulong now)
+    {
+        sprints = false;
+        ballSince = now;
+        if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || now < nextTap) return;
+        bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
+        // Half of all penalties go to either corner: the aim lies well beside the goal.
+        if (penalty && stick.y == 0) stick = new FixVector3(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
+        Tap(penalty ? Key.Shoot : Key.Pass, now, penalty ? 150 : 120);
+        Tapped = null;
+        nextTap = now + 1500;
+    }
+
+    void Attack(MatchPlayer me, ulong now)
+    {
+        if (ballSince == 0) ballSince = now;
+        FixVector3 position = me.GetPosition(), toGoal = Goal - position;
+        long near = me.GetDistanceToNearestOpponent();
+        if (now >= nextThought)
+        {
+            nextThought = now + (ulong)random.Next(350, 700);
+            FixVector3 way = toGoal.NormalizedOr(FixVector3.UnitX);
+            if (match.GetTeam(1 - Team.GetIndex())!.GetPlayers().Where(one => one.IsOnPitch())
+                .Any(one => IsAhead(one.GetPosition() - position, way)))
+                way = way.RotateXYRaw(random.Next(2) == 0 ? 10000 : -10000);
+            stick = Eight(way);
+            sprints = near > 6 * Metre;
+        }
+        if (now < nextTap) return;
+        if (toGoal.Magnitude() < 20 * Metre)
+        {
+            stick = Eight(toGoal.NormalizedOr(FixVector3.UnitX));
+            Tap(Key.Shoot, now);
+            return;
+        }
+        if (near > 4 * Metre && now - ballSince < 2500 || now - ballSince < 400) return;
+        MatchPlayer? mate = Team.GetPlayers()
+            .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
+                && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre)
+            .MaxBy(one => one.GetDistanceToNearestOpponent() + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
+        if (mate == null) return;
+        stick = Eight((mate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
+        int luck = random.Next(10);
+        Tap(luck < 6 ? Key.Pass : luck < 8 ? Key.Through : Key.High, now);
+    }
+
+    static bool IsAhead(FixVector3 away, FixVector3 way) =>
+        away.Magnitude() < 5 * Metre && FixVector3.Dot(away.NormalizedOr(way), way) > 8000;
+
+    void Defend(MatchPlayer? me, ulong now, bool attacks)
+    {
+        ballSince = 0;
+        if (me == null || now < nextThought) return;
+        nextThought = now + (ulong)random.Next(200, 400);
+        FixVector3 toBall = match.GetBall().PredictL(200).FlattenZ() - me.GetPosition();
+        stick = Eight(toBall.NormalizedOr(FixVector3.UnitX));
+        sprints = toBall.Magnitude() > 5 * Metre;
+        switches = toBall.Magnitude() > 12 * Metre && !attacks;
+    }
+
+    /// Arrow keys know eight ways.
+    static FixVector3 Eight(FixVector3 way)
+    {
+        int x = Math.Abs(way.x) > 3827 ? Math.Sign(way.x) : 0, y = Math.Abs(way.y) > 3827 ? Math.Sign(way.y) : 0;
+        return new FixVector3(x * 10000, y * 10000, 0).NormalizedOr(FixVector3.UnitX);
+    }
+}

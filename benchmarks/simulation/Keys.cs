@@ -1,0 +1,184 @@
+using System.Collections.Concurrent;
+using Game;
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Benchmarks;
+
+/// How a match answers to the keys: a programmed player presses them in whole matches. Times are match time, which is as long
+/// as the clock's.
+static class Keys
+{
+    const int Matches = 24, Penalties = 64;
+    const ulong Patience = 2000;
+
+    static readonly (ButtonFunction Button, string Name)[] kicks =
+    [
+        (e_ButtonFunction_ShortPass, "pass"), (e_ButtonFunction_LongPass, "through pass"), (e_ButtonFunction_Shot, "shot"),
+        (e_ButtonFunction_HighPass, "high pass"),
+    ];
+
+    public static void Measure()
+    {
+        GameContent content = GameContent.Instance;
+        foreach (int level in new[] { 40, 80 })
+        {
+            var watches = new ConcurrentBag<Watch>();
+            Each(Matches, seed => watches.Add(Play(content, seed, level)));
+            Print(level, [.. watches]);
+        }
+        int scored = 0;
+        Each(Penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
+        Console.WriteLine($"penalties into a corner {100.0 * scored / Penalties,6:f0} % scored");
+    }
+
+    static void Each(int count, Action<int> play) =>
+        Parallel.For(1, count + 1, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, play);
+
+    static Watch Play(GameContent content, int seed, int level)
+    {
+        var match = new MatchSimulation(content.Options((uint)seed) with { UserSide = seed % 2, AILevel = level },
+            content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        var player = new KeyPlayer(match, seed);
+        var runner = new MatchRunner(match, player);
+        var watch = new Watch(match, player);
+        while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+        {
+            runner.Tick();
+            watch.Look();
+        }
+        return watch;
+    }
+
+    static bool ScoresPenalty(GameContent content, int seed)
+    {
+        var match = new MatchSimulation(content.Options((uint)seed) with
+        {
+            UserSide = 0, IsRolePlay = true, AILevel = 80, MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 4 },
+        }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        var runner = new MatchRunner(match, new KeyPlayer(match, seed));
+        ulong taken = 0;
+        while (!match.IsGameOver() && (taken == 0 || match.GetMatchTimeMs() < taken + Patience))
+        {
+            runner.Tick();
+            if (taken == 0 && match.IsClockRunning()) taken = match.GetMatchTimeMs();
+            if (match.GetStatistics().GetGoalCount(0) > 0) return true;
+        }
+        return false;
+    }
+
+    static void Print(int level, Watch[] watches)
+    {
+        Console.WriteLine($"level {level,3}: won {watches.Count(w => w.Goals > w.Against)}, drawn {watches.Count(w => w.Goals == w.Against)}"
+            + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots {watches.Sum(w => w.Shots)}");
+        foreach (var (button, name) in kicks)
+        {
+            double[] times = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
+            Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
+            Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap until the ball has left, {all.Length} taps, "
+                + $"{Share(all, k => k.Left == 0):f0} % in nothing, {Share(all, k => k.Lost && k.Left == 0):f0} % robbed before, "
+                + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
+        }
+        Tap[] taps = [.. watches.SelectMany(w => w.Kicks)];
+        Console.WriteLine($"  taps in vain   {Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % (no kick, or the ball lost within 2 s)");
+        Console.WriteLine($"  turn with ball {Median([.. watches.SelectMany(w => w.TurnsWith)]):f2} s from the stick, without it {Median([.. watches.SelectMany(w => w.TurnsWithout)]):f2} s");
+        Console.WriteLine($"  attack keys    {100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the opponent has the ball");
+    }
+
+    static double Share(Tap[] taps, Func<Tap, bool> which) => 100.0 * taps.Count(which) / Math.Max(1, taps.Length);
+
+    static double Median(double[] values)
+    {
+        Array.Sort(values);
+        return values.Length == 0 ? 0 : values[values.Length / 2];
+    }
+
+    sealed class Tap
+    {
+        public ButtonFunction Button;
+        public MatchPlayer Player = null!;
+        public ulong Time;
+        /// ms until the ball had left his foot; 0: it never did.
+        public long Left;
+        public bool Lost;
+    }
+
+    /// Looks at a match after each tick.
+    sealed class Watch(MatchSimulation match, KeyPlayer player)
+    {
+        public List<Tap> Kicks { get; } = [];
+        public List<double> TurnsWith { get; } = [];
+        public List<double> TurnsWithout { get; } = [];
+        public long WrongMs { get; private set; }
+        public long TheirMs { get; private set; }
+
+        MatchTeam Team => match.GetLocalTeam();
+        public int Goals => match.GetStatistics().GetGoalCount(Team.GetIndex());
+        public int Against => match.GetStatistics().GetGoalCount(1 - Team.GetIndex());
+        public int Shots => match.GetStatistics().GetShots(Team.GetIndex());
+
+        ulong before;
+        FixVector3 stick, velocity;
+        MatchPlayer? turning;
+        ulong turnSince;
+        bool turnsWithBall;
+
+        public void Look()
+        {
+            ulong now = match.GetMatchTimeMs();
+            if (now <= before) return;
+            long passed = (long)(now - before);
+            before = now;
+            WatchKeys(passed);
+            if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
+                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed });
+            foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
+            WatchTurn(now);
+        }
+
+        void WatchKeys(long passed)
+        {
+            if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team || !owner.CanPlayBall()) return;
+            TheirMs += passed;
+            if (Team.HasBallToPlay) WrongMs += passed;
+        }
+
+        void Follow(Tap tap, ulong now)
+        {
+            if (now > tap.Time + Patience) return;
+            ClipPlayback clip = tap.Player.GetPlayback();
+            bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
+            if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
+                tap.Left = (long)(clip.clockMark - tap.Time);
+            if (match.IsClockRunning() && match.GetPossessionPlayer()?.GetTeam() is { } team && team != Team) tap.Lost = true;
+        }
+
+        /// From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.
+        void WatchTurn(ulong now)
+        {
+            MatchPlayer? me = Team.GetActiveSlotPlayer();
+            if (player.Stick != stick)
+            {
+                bool turns = FixVector3.Dot(player.Stick, stick) < 7500 && stick != default;
+                stick = player.Stick;
+                turning = turns && me != null && match.IsClockRunning() && me.GetVelocity().Magnitude() > 30000
+                    && FixVector3.Dot(me.GetVelocity().NormalizedOr(default), stick) < 7500 && Kicks.All(k => k.Time + 1200 < now) ? me : null;
+                if (turning == null) return;
+                (turnSince, velocity) = (now, turning.GetVelocity());
+                turnsWithBall = match.GetPossessionPlayer() == turning && turning.CanPlayBall();
+                return;
+            }
+            if (turning == null) return;
+            if (me != turning || !match.IsClockRunning() || now > turnSince + Patience
+                || turnsWithBall != (match.GetPossessionPlayer() == turning))
+            {
+                turning = null;
+                return;
+            }
+            if (FixVector3.Dot(turning.GetVelocity() - velocity, stick) < 10000) return;
+            (turnsWithBall ? TurnsWith : TurnsWithout).Add((now - turnSince) / 1000.0);
+            turning = null;
+        }
+    }
+}
