@@ -117,6 +117,8 @@ public static class App
         foreach (Node child in Root.Children.ToArray()) child.Destroy();
         Scene = new("scene", Root, true);
         Settings.Save();
+        // The last news are for those who listened to this run.
+        Log.Deliver();
         Mixer.Close();
         if (HasWindow) Window.Close();
         HasWindow = false;
