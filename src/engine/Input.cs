@@ -29,6 +29,9 @@ public static class Input
     public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
     public static bool Released(string name) => !Held(name) && MathF.Abs(before.GetValueOrDefault(name)) > 0.5f;
 
+    /// Some key or button is down, whichever.
+    public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);
+
     /// Holds until it is set again.
     public static void Set(string name, float value) => coming[name] = value;
 

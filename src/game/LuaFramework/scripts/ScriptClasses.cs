@@ -19,9 +19,11 @@ static class ScriptClasses
         typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
-        // Panels and what they need
-        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
-        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(AppConst), typeof(NotiConst),
+
+        // The frame of the game
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util), typeof(LTLocalization),
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(CardDragDropManager), typeof(SoundManager), typeof(TimerManager),
+        typeof(AtlasManager), typeof(ResourceManager),
     ];
 
     /// Static operations that join a class for scripts only.
