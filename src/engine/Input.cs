@@ -15,6 +15,8 @@ public static class Input
     /// The direction of a quick stroke, y up.
     public static event Action<Vector2>? Swiped;
     public static bool HasPad => Devices.HasPad;
+    /// Its buttons were pressed last, not a key or the mouse.
+    public static bool UsesPad => HasPad && Devices.PadWasLast;
 
     /// -1 to 1, up and right positive.
     public static float Axis(string name)

@@ -135,6 +135,7 @@ static unsafe class Devices
     /// Letters as the player's keyboard writes them; \b and \x7f remove one.
     internal static string Typed = "";
     internal static float Wheel => wheel;
+    internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 
     static Dictionary<string, int> Codes()
@@ -183,12 +184,27 @@ static unsafe class Devices
         Pointer = Raylib.GetMousePosition() * scale;
     }
 
+    /// Where the screen tells several fingers apart.
+    internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
+    {
+        int count = Raylib.GetTouchPointCount();
+        // One alone may be the mouse.
+        if (count < 2 && fingers.Count == 0) return fingers;
+        fingers.Clear();
+        float scale = App.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Raylib.GetTouchPosition(i) * scale));
+        return fingers;
+    }
+
+    static readonly List<(int, Vector2)> fingers = [];
+
     internal static void Tick()
     {
         if (!App.HasWindow) return;
         // What is still held was touched earlier; what was let go is down for this tick only.
         down.RemoveWhere(code => !Down(code));
         down.UnionWith(touched);
+        if (touched.Count > 0) PadWasLast = touched.Any(code => code >= Pad);
         touched.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
         (Typed, typedSoFar) = (typedSoFar, "");

@@ -57,7 +57,7 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
-        Run(MatchSetupRoutine(MatchSetup.Next = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 }));
+        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
@@ -83,14 +83,16 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        runner = new(match, Controls, Signals);
+        runner = MakeRunner(match, setup);
         scene.PrepareReplay(runner, Signals, this);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
         figures.Active = true;
-        if (mayBegin) GameStart();
+        // Online when the other one is ready, too.
+        if (Online != null) Online.Loaded(100);
+        else if (mayBegin) GameStart();
     }
 
     internal static MatchSimulation MakeMatch(MatchSetup setup)
@@ -99,6 +101,7 @@ public sealed partial class Launch : Component
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         MatchSimulation match = new(options, teams[0], teams[1]);
@@ -125,6 +128,7 @@ public sealed partial class Launch : Component
         StopWorker();
         Controls.Detach();
         IsPlaying = false;
+        LeaveOnline();
         Match = null;
         Scene = null;
         runner = null;

@@ -19,4 +19,8 @@ public sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
+    /// To the server through which the other side plays. Null: all play here.
+    public LuaFramework.ServerLine? Line { get; init; }
+    /// That match runs already.
+    public bool ComesBack { get; init; }
 }

@@ -167,6 +167,7 @@ sealed partial class RunningMatch
                 break;
             case givesUp:
                 int loser = Sides[0] == side ? 0 : 1;
+                phase = Phase.Over;
                 for (int i = 0; i < 2; i++) Send(Sides[i], MessageId.Result, Outcome([0, 0], 1 - loser, true, i == loser ? 2 : 3));
                 End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up");
                 break;
@@ -200,12 +201,14 @@ sealed partial class RunningMatch
         bool counts = second.Goals == null || second.Goals.AsSpan().SequenceEqual(goals);
         if (!counts) link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
         int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
+        phase = Phase.Over;
         foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome(goals, winner, counts, 1, counts ? "" : "differs"));
         End(goals, counts ? "played" : "differs");
     }
 
     void CallOff(string why)
     {
+        phase = Phase.Over;
         foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome([0, 0], -1, false, 0, why));
         End([0, 0], "called off: " + why, false);
     }

@@ -87,7 +87,8 @@ sealed class Connection
             context.Transport.Input.AdvanceTo(read.Buffer.End);
             while (frames.Next() is { } body)
             {
-                if (cipher != null) body = cipher.Decode(body);
+                // Behind it stands the number of the last message that he has seen.
+                if (cipher != null) body = cipher.Decode(body)[..^2];
                 if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
                 receive(this, body);
                 if (Player != null) frames.Limit = FrameReader.MostBytes;

@@ -142,10 +142,12 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 int user = ServerMessage.Json(message).Int("user", 1, int.MaxValue);
                 from.Send(id, new JsonObject { ["user"] = user, ["lineup"] = store.LoadClub(user)?.Data });
                 break;
-            default:
-                // Between two matches the last words of the old one may still come in.
+            case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
+                // After a match its last words may still come in.
                 player.Match?.Receive(player, id, message);
                 break;
+            default:
+                throw new InvalidDataException($"There is no message {id}.");
         }
     }
 
@@ -217,7 +219,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
-            bool possible = guest is { IsHere: true, Match: null } && guest != host && host.Match == null && !TakesNoMatches
+            bool possible = guest is { IsFree: true } && guest != host && host.IsFree && !TakesNoMatches
                 && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host);
             if (!possible)
             {
@@ -238,7 +240,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            bool yes = json.Yes("yes") && invitation.Until >= Now && host is { IsHere: true, Match: null } && guest.Match == null && !TakesNoMatches;
+            bool yes = json.Yes("yes") && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
             if (yes) match = link.Begin([host, guest], [invitation.LineUp, json.Text("lineup", kMostLineUp)], [invitation.Auto, json.Yes("auto")]);
             // It was too late, or he who asked is gone.

@@ -13,6 +13,7 @@ sealed class Player(Account account)
     public Invitation? Invitation { get; set; }
 
     public bool IsHere => Connection != null;
+    public bool IsFree => IsHere && (Match?.IsOver ?? true);
 }
 
 /// `Guest` has not answered yet.

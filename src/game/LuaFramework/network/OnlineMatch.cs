@@ -30,7 +30,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// Of the record, still to come; -1: it has not begun.
     int missing;
     bool goesOnNext, markIsUsed, replayAnswered, resultSent;
-    int uploads;
+    int ticks;
+    float heardAt = float.MaxValue;
 
     public OnlineMatch(ServerLine line, MatchSimulation match, bool comesBack)
     {
@@ -44,6 +45,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public MatchSimulation Match { get; }
     public MatchRunner Runner { get; }
     public IMatchView? View { get; init; }
+    /// Steers when this machine plays on alone.
+    public IMatchInput? Own { get; init; }
     public InputContext Context { get; set; }
 
     /// Both have loaded it.
@@ -53,15 +56,22 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// The two no longer played the same match: this one goes on alone and does not count.
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
+    /// Seconds without a piece, while there should be some.
+    public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
 
     // What comes in
 
-    /// False: it does not concern the match.
+    /// Nobody else has any use for these.
+    public static bool Owns(int id) =>
+        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record or MessageId.Rival;
+
+    /// True: it has been dealt with, and nobody else needs to hear it.
     public bool Receive(int id, ByteBuffer data)
     {
         switch (id)
         {
             case MessageId.Inputs:
+                heardAt = ServerLine.Now;
                 Add(Read(data));
                 break;
             case MessageId.GoOn:
@@ -88,10 +98,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 JsonElement goals = result.GetProperty("goals");
                 Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Yes("counts"), result.Int("kind", 0, 100), result.Text("why", 40));
                 break;
-            default:
-                return false;
         }
-        return true;
+        return Owns(id);
     }
 
     static Piece Read(ByteBuffer data) => new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
@@ -128,16 +136,20 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (IsAlone) return;
         IsAlone = true;
-        Match.SetOnlineMode(false);
-        Match.BindInputControllers();
+        Runner.GoOnAlone();
     }
 
     // The match asks
 
-    public int Ready => HasBegun && missing == 0 ? pieces.Count : 0;
+    public int Ready => IsAlone ? 1 : HasBegun && missing == 0 ? pieces.Count : 0;
 
     public void Take(FrameInput side0, FrameInput side1)
     {
+        if (IsAlone)
+        {
+            Own?.Take(side0, side1);
+            return;
+        }
         Piece piece = Next();
         Unpack(piece.Word0, piece.Mode0, side0);
         Unpack(piece.Word1, piece.Mode1, side1);
@@ -175,11 +187,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         Send(MessageId.Loading, json);
     }
 
-    /// In each tick, before the match moves: what the person in front of the screen holds.
+    /// Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.
+    public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
+
+    /// When they are due, before the match moves: what the person in front of the screen holds.
     public void Upload(FrameInput held)
     {
-        // A piece stands for 30 ms, whatever the rate of pictures.
-        if (!HasBegun || IsAlone || Result != null || Match.Options.TickRate == 60 && uploads++ % 2 != 0) return;
         if (missing != 0 || Runner.IsCatchingUp)
         {
             Match.Reports.Clear();

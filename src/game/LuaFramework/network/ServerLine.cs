@@ -149,6 +149,8 @@ public sealed class ServerLine : IDisposable
     /// Tells all that has come in, what comes in meanwhile included. A fault in one message loses that one.
     public void Process()
     {
+        // First, or a match would get its pieces a tick later.
+        udpSocket?.Tick(Now);
         while (events.TryDequeue(out var next))
         {
             if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket) continue;
@@ -160,10 +162,8 @@ public sealed class ServerLine : IDisposable
             }
             if (!Handle(key, data)) Received?.Invoke(key, data);
         }
-        float now = Now;
-        if (now >= pingAt && IsConnected()) SendPing();
-        if (now >= authAt) AuthUdp();
-        udpSocket?.Tick(now);
+        if (Now >= pingAt && IsConnected()) SendPing();
+        if (Now >= authAt) AuthUdp();
     }
 
     ByteBuffer Decode(ByteBuffer data)

@@ -21,9 +21,18 @@ static class ScriptClasses
         typeof(Vector2), typeof(Vector3), typeof(Color),
 
         // The frame of the game
-        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util), typeof(LTLocalization),
-        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(CardDragDropManager), typeof(SoundManager), typeof(TimerManager),
-        typeof(AtlasManager), typeof(ResourceManager),
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+
+        // Panels and what they need
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
+
+        // Signing in, and the line to the server
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
+
+        // The club
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp), typeof(TeamdataFileMgr),
+        typeof(MapView), typeof(LeagueMap), typeof(GameSettings), typeof(Simulation.PlayerData), typeof(Simulation.TeamData),
     ];
 
     /// Static operations that join a class for scripts only.

@@ -60,6 +60,8 @@ partial class LevelManager
     {
         UIManager?.Close(PanelId.CmWait);
         Util.CallMethod("Game", "ClearAllPage");
+        facade.RemoveManager("LuaManager");
+        facade.RemoveManager("NetworkManager");
         AtlasManager?.Clear();
         ResManager?.Clear();
         ConfigMgr.Instance.Clear();
@@ -67,6 +69,8 @@ partial class LevelManager
         yield return Wait.Frame;
         GameManager.CheckUpdate();
         yield return Wait.Until(() => LuaFramework.GameManager.Initialize);
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());
         UIManager?.Creat<CmWaitView>(PanelId.CmWait);
     }

@@ -157,6 +157,7 @@ partial class MainManager
     // Small things that scripts ask for here
 
     public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
+    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();
     public string GetBannerConfig() => "";

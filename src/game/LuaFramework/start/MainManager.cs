@@ -55,6 +55,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
         Run(Boot());
@@ -114,8 +115,10 @@ public sealed partial class MainManager : Manager
         Progress(80);
         LTLocalization.Init();
         Progress(95);
+        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
+        LuaManager!.InitStart();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
         yield return Wait.Until(() => AtlasManager.AtalsLoaded);
@@ -131,6 +134,8 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GameSDKManager>("GameSDKManager");
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<VersionManager>("VersionManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");
@@ -140,6 +145,10 @@ public sealed partial class MainManager : Manager
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
     }
 
     /// The panel, and behind it the ground on the evening before.

@@ -25,7 +25,6 @@ static class StartCommand
         // The copy is what updates change. Until it is whole the files that came with the program serve.
         Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(true)) return 1;
-        PadControls.Bind();
         GameSettings.Instance.Init();
         Begin();
         if (report || picture != null) App.Root.Add<Witness>(x => (x.Report, x.Picture, x.Seconds) = (report, picture, after));

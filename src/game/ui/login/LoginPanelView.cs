@@ -134,6 +134,7 @@ public sealed partial class LoginPanelView : View
     {
         if (!agreed.Selected) OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
+        else if (NetManager?.IsConnected() == true) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
