@@ -6,15 +6,18 @@ namespace LuaFramework;
 /// `./play`: opens the window and starts the application, from the logo to the login panel and on.
 static class StartCommand
 {
-    const string usage = "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
+    const string usage =
+        "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
+
+    static readonly string[] options = ["--server", "--report", "--keys", "--after", "--picture"];
 
     public static int Run(params string[] arguments)
     {
         bool report = arguments.Contains("--report");
         string? picture = Value("--picture"), server = Value("--server");
-        if (!double.TryParse(Value("--after") ?? "0", NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double after)
-            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after" or "--keys" or "--server"))
-            || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
+        bool understood = double.TryParse(Value("--after") ?? "0", CultureInfo.InvariantCulture, out double after)
+            && arguments.All(word => !word.StartsWith('-') || options.Contains(word));
+        if (!understood || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
         {
             Console.Error.WriteLine(usage);
             return 2;
@@ -32,7 +35,7 @@ static class StartCommand
         App.Run();
         return 0;
 
-        string? Value(string name) => Array.IndexOf(arguments, name) is >= 0 and var at && at + 1 < arguments.Length ? arguments[at + 1] : null;
+        string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
     }
 
     /// With or without a window.
@@ -49,7 +52,7 @@ static class StartCommand
         new Node("MainManager", App.Root).Add<MainManager>();
     }
 
-    /// Presses a key at the first picture and says when the login panel stands; then one key after the other, and takes a picture.
+    /// Presses a key at the first picture and says when the login panel stands; then presses one key after the other.
     sealed class Witness : Component
     {
         const double pause = 1;
@@ -78,7 +81,8 @@ static class StartCommand
                 if (Seconds > 0 && Keys.Count == 0 && now >= first + Seconds) End();
                 return;
             }
-            if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"first picture after {first:0.00} s, login panel {now - first:0.00} s later"));
+            if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"first picture after {first:0.00} s, login panel {now - first:0.00} s later"));
             Report = false;
             if (last == 0) last = now;
             if (Keys.Count > 0)
