@@ -35,11 +35,12 @@ static class ScriptClasses
         typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
 
         // Signing in, and the line to the server
-        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager), typeof(ServerInfo),
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
+        typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
-        typeof(MapView), typeof(LeagueMap), typeof(DrawCardVideo),
+        typeof(MapView), typeof(LeagueMap),
     ];
 
     /// Static operations that join a class for scripts only.
