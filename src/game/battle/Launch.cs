@@ -17,8 +17,8 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
-    MatchRecorder? recorder;
     bool fromMenus, mayBegin = true;
+    MatchRecorder? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();

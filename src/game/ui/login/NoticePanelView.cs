@@ -51,7 +51,7 @@ public sealed class NoticePanelView : View
         yield return answer;
         if (!answer.IsCompletedSuccessfully)
         {
-            Log.Error("读取公告文本失败");
+            Log.Error("读取公告文本失败"); // the news could not be read
             yield break;
         }
         notices = Read(answer.Result);
@@ -76,7 +76,8 @@ public sealed class NoticePanelView : View
 
     static string GetTagText(string text, string tag)
     {
-        int from = text.IndexOf($"<{tag}>", StringComparison.Ordinal) + tag.Length + 2, to = text.IndexOf($"</{tag}>", StringComparison.Ordinal);
+        int from = text.IndexOf($"<{tag}>", StringComparison.Ordinal) + tag.Length + 2,
+            to = text.IndexOf($"</{tag}>", StringComparison.Ordinal);
         return from < tag.Length + 2 || to < from ? "" : text[from..to];
     }
 
