@@ -84,7 +84,7 @@ public sealed partial class Launch : Component
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed) with
         {
-            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel, TutorialEnable = setup.IsTutorial,
         };
         MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
         if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
