@@ -25,6 +25,7 @@ public sealed class KeyGuide
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"), (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
+    readonly DeviceInputController pad = new();
     readonly Widget row;
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
@@ -135,7 +136,7 @@ public sealed class KeyGuide
         sideways => Input.HasPad ? "L" : "← →",
         stick => Input.HasPad ? "L" : "← ↑ ↓ →",
         pause => Input.HasPad ? "Start" : "Esc",
-        _ => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button),
+        _ => Input.HasPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
     static Widget Make(Node parent, string key, string text, out float width)
