@@ -21,10 +21,16 @@ public sealed class HudPictures
 
     static void Take(string name)
     {
+        Quality.Level = 2;
+        Quality.Best();
+        App.Tick();
         App.SavePicture(Path.Combine(folder, name + ".png"));
         App.Tick();
-        App.Tick();
+        Hurry();
     }
+
+    /// Nobody looks at what lies between two pictures.
+    static void Hurry() => (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
 
     static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0, string text = "", object? record = null) =>
         Launch.Signals.Show(new(kind, side, player, other, A: a, B: b, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
@@ -48,7 +54,7 @@ public sealed class HudPictures
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
-            Quality.Best();
+            Hurry();
             Situations(wanted);
             Assert.Empty(complaints);
         }
@@ -57,6 +63,21 @@ public sealed class HudPictures
             Log.Written -= Note;
             App.Stop();
         }
+    }
+
+    /// Until its view stands, then with power.
+    static void Restart(int kind, string key)
+    {
+        Hold();
+        Launch.Queue(match =>
+        {
+            match.SetBallOutOfPlay();
+            match.GetReferee().BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
+        });
+        Play(8, () => CameraFollow.Instance!.CameraMoveType is CameraMoveType.Cornerview or CameraMoveType.FreeKickview);
+        Play(2);
+        Hold("Up", key);
+        Play(0.5);
     }
 
     static void Situations(string[] wanted)
@@ -177,6 +198,20 @@ public sealed class HudPictures
             Play(0.1);
             Input.Set("key:Enter", 0);
             Play(2);
+        }
+        if (Wants("corner"))
+        {
+            Restart(3, "S");
+            Take("corner");
+            Hold();
+            Play(3);
+        }
+        if (Wants("free"))
+        {
+            Restart(5, "D");
+            Take("free");
+            Hold();
+            Play(3);
         }
         if (Wants("halftime"))
         {

@@ -282,6 +282,29 @@ public sealed class HudTests : IDisposable
     }
 
     [Fact]
+    public void Panels_for_developers_work()
+    {
+        FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
+        for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
+        lines.Node.Need<Widget>("Emoji/n20").Click();
+        Assert.Empty(lines.Messages);
+
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        ETCJoystick stick = new Node("stick", screen).Add<Widget>().Node.Add<ETCJoystick>();
+        screen.Add<InputOPTTool>().Init(stick);
+        Text drag = screen.Need<Text>("InputOPT/JoyStickDrag");
+        (string, float)[] typed = [("4.5", 4.5f), ("", 0), ("far", 0)];
+        foreach (var (text, radius) in typed)
+        {
+            drag.Value = text;
+            drag.Changed!();
+            Assert.Equal(radius, stick.dragRadius);
+        }
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
     public void The_skill_areas_lie_where_the_side_attacks()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });

@@ -71,6 +71,20 @@ public sealed partial class MatchPanelView
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
+        TellDevelopers();
+    }
+
+    ControlMode toldMode;
+
+    /// Into their list, when there is one.
+    void TellDevelopers()
+    {
+        if (FGUIEmoji.Instance is not { } lines || match!.GetUserSide() < 0) return;
+        ControlMode mode = match.GetLocalTeam().ControlMode;
+        if (mode != toldMode) lines.AddMsg($"{toldMode = mode}  {App.Now:0.00}");
+        foreach (ButtonFunction button in (ButtonFunction[])[ButtonFunction.e_ButtonFunction_Shot, ButtonFunction.e_ButtonFunction_Switch])
+            if (match.GetLocalInputController() is var input && input.GetButton(button) && !input.GetPreviousButton(button))
+                lines.AddMsg($"{button}  {App.Now:0.00}");
     }
 
     /// For who plays with keys and wants to stop with the mouse.

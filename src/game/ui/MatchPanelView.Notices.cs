@@ -63,6 +63,7 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.HeadBarText, signal =>
             FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
         On(MatchSignalKind.StaminaChange, signal => FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B));
+        On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
         On(MatchSignalKind.RoutineChain, signal =>
         {
@@ -149,6 +150,13 @@ public sealed partial class MatchPanelView
         var kind = (PlayerActionType)signal.A;
         MatchPlayer? from = match.FindPlayerById(signal.Player), to = match.FindPlayerById(signal.OtherPlayer);
         if (from != null && GameSettings.Instance.CursorMode) ballRoute?.Show(from, to, kind);
+    }
+
+    void ShowSkillTip(MatchSignal signal)
+    {
+        if (playerHubMgr == null || signal.Side != match!.GetUserSide() || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+        if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
+        else playerHubMgr.RemoveSkillUITips(signal.Text);
     }
 
     void HideRoute()
