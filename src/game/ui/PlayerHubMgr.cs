@@ -261,7 +261,10 @@ public sealed class PlayerHubMgr : Component
             float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
             float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
             Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
-            BallRoute.Instance?.Show(ball, (ball + stick.ToSceneVector() * (reach * cornerReach)) with { Y = 0 });
+            Vector3 spot = new(-player.GetTeam().GetDefendedSide() * 44, 0, 0);
+            // Who does not aim sends it before the goal.
+            Vector3 way = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
+            BallRoute.Instance?.Show(ball, (ball + way * (reach * cornerReach)) with { Y = 0 });
             aimsCorner = true;
             return;
         }
@@ -285,7 +288,7 @@ public sealed class PlayerHubMgr : Component
         if (metres != shownDistance) distance.Value = $"{shownDistance = metres} m";
         float towards = defendedSide < 0 ? 90 : -90;
         Vector3 ahead = new(-defendedSide, 0, 0), right = new(0, 0, defendedSide);
-        distance.Node.Position = ahead * 1.2f + right * 1.5f;
+        distance.Node.Position = ahead * 1.3f + right * 0.95f;
         distance.Node.Angles = new(90, towards, 0);
     }
 
