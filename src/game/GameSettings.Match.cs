@@ -81,9 +81,13 @@ partial class GameSettings
         return MatchRule;
     }
 
+    /// A programmed person has no time for whole matches.
+    internal static bool OneMinute { get; set; }
+
     /// False when there is no such row: then everything stays as it was. 0: no match in particular.
     public bool SetMatchDefine(int id)
     {
+        if (OneMinute && id == 1) id = 90;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
             Log.Error("MatchDefine not contain key : " + id);
