@@ -101,6 +101,20 @@ public sealed class PlayerInput : IMatchInput
     /// What is held now must not begin anything, like the button that ended the pause.
     internal void ForgetKeys() => (held, meant) = (LocalController.SharedButtons, 0);
 
+    /// What is pressed while a page is read does nothing; the key that closes it counts.
+    internal void ForgetPresses() => (pressed, swipe, whileReading) = (0, SwipeDirection.None, now.buttons);
+
+    internal bool IsAnythingPressed
+    {
+        get
+        {
+            whileReading &= now.buttons;
+            return (now.buttons & ~whileReading) != 0;
+        }
+    }
+
+    int whileReading;
+
     /// A key means what it meant when it went down. Who wins the ball while he presses does not pass it away with the same key,
     /// and presses on if he loses it at once; a kick is forgotten with the ball.
     void KeepMeanings(bool attacks)

@@ -16,7 +16,7 @@ public sealed partial class AiPlayerController
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
         const long longestWait = 40000;
-        const int brakingMs = 200;
+        const int brakingMs = 300;
         const ulong rest = 1200;
         var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (120000, 250000, 20000);
         var position = Me.GetPosition();
