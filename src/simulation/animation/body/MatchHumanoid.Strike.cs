@@ -149,6 +149,8 @@ public partial class MatchHumanoid
 
         if (match.GetHolder() != owner)
             match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotSeven)));
+        // Rated while it is known what was asked for.
+        SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
         if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
@@ -156,7 +158,7 @@ public partial class MatchHumanoid
         bool leads = match.GetPossessionTeamLeadPlayer() == owner;
         NotifySkill();
         team.TakeBall(owner, currentAnim, IntentOfClip());
-        team.SetContestBias(BallBodyContact.GetPassQuality(match, owner, kick.receiver));
+        team.SetContestBias(quality);
         if (isHigh)
         {
             team.GetOpponent().RequestReselect();
@@ -194,12 +196,8 @@ public partial class MatchHumanoid
         static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
     }
 
-    bool IsCornerOfComputer()
-    {
-        TeamPositioning positioning = team.GetPositioning();
-        return positioning.GetSetPieceKind() == SetPieceType.Corner && positioning.GetSetPieceTaker() == GetPlayer()
-            && match.IsPlayStopped() && !team.IsPlayerControlled(GetPlayer().GetPlayerIndex());
-    }
+    bool IsCornerOfComputer() =>
+        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(GetPlayer().GetPlayerIndex());
 
     void ShootBall(SFix miss)
     {
@@ -213,8 +211,7 @@ public partial class MatchHumanoid
         if (!MayTouch()) return;
 
         if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        TeamPositioning positioning = team.GetPositioning();
-        if (positioning.GetSetPieceKind() == SetPieceType.Penalty && positioning.GetSetPieceTaker() == owner)
+        if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
 
