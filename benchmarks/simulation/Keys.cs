@@ -147,7 +147,7 @@ static class Keys
         /// Everybody who comes to a standstill out of a sprint.
         void WatchStops(ulong now)
         {
-            const long sprint = 65000, stand = 3000;
+            const long sprint = 70000, stand = 3000;
             foreach (MatchPlayer one in Team.GetPlayers().Concat(Team.GetOpponent().GetPlayers()))
             {
                 ref var last = ref sprints[one.GetPlayerIndex()];

@@ -50,10 +50,7 @@ public sealed partial class AiPlayerController
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
-        if (distance >= kJogWay || speed < GameDefines.kWalkSprintSwitchL) return way;
-        // Nobody stops dead from a sprint.
-        distance = kJogWay;
-        return velocity;
+        return way;
     }
 
     /// Two whose places fall together do not run in each other's shadow.

@@ -200,7 +200,18 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        return keeperWatchesBall ? level : 1;
+        return keeperWatchesBall ? level : match.IsClockRunning() && !owner.IsGoalkeeper() ? GetWaitingLevel() : 1;
+    }
+
+    /// Nobody stands at attention while play runs: near the ball he is ready for it, further away one in three rests his hands on
+    /// his thighs for a while.
+    int GetWaitingLevel()
+    {
+        const int relaxed = 1, ready = 3, resting = 4;
+        const long near = 300000;
+        const ulong spell = 5000;
+        if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
+        return (match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3 == 0 ? resting : relaxed;
     }
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
