@@ -4,6 +4,8 @@ static class Program
 {
     static int Main(string[] arguments) => arguments switch
     {
+        ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
+        ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),

@@ -19,6 +19,9 @@ static class ScriptClasses
         typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
+
+        // The frame of the game
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
     ];
 
     /// Static operations that join a class for scripts only.
