@@ -131,8 +131,8 @@ public sealed class GoalReplay
         if (frame < netSamples.Count()) scene.Nets?.Deform(netSamples.GetValue(frame).ballInNet, scene.Ball.WorldPosition);
     }
 
-    /// Back to the match, which goes on with the next tick.
-    public void Close() => runner.Queue(match => match.CloseReplay());
+    /// Back to the match, which goes on with the next tick; online when the other side has seen it, too.
+    public void Close() => runner.CloseReplay();
 
     /// The match has left the replay.
     internal void End()

@@ -166,6 +166,8 @@ public class PlayerControllerTests
         }
         striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
         match.GetTeam(1)!.SetControlledPlayer(striker);
+        // He stands: a run that nobody goes on with would count for ever.
+        keeper.PlaceAndFace(new FixVector3(-500000, 0, 0), spot);
 
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
         for (int i = 0; i < 1000; i++)

@@ -118,6 +118,9 @@ public partial class MatchHumanoid
                 if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
                 break;
             }
+            case PlayerActionType.Special:
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+                break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
             {
                 bool exact = !owner.IsReachTooSlow(true);
