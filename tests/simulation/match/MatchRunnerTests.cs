@@ -197,7 +197,8 @@ public class MatchRunnerTests
             Assert.Equal(1, match.GetTeam(0)!.GetPlayerAt(0).GetPlayerData().LoseGoalCount);
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
-            Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // With extra time when he has made up for the goal.
+            Assert.InRange(match.GetMatchClock(), 60000UL, 130000UL);
             // Also while somebody is about to take a free kick.
             match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();
