@@ -27,7 +27,7 @@ public static class LTLocalization
 
     public static string GetText(string key)
     {
-        if (textData == null) Log.Error("Error 多语言表尚未初始化 key = " + key);
+        if (textData == null) Log.Error("Error 多语言表尚未初始化 key = " + key); // the texts are not loaded yet
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
