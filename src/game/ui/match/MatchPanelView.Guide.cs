@@ -7,9 +7,6 @@ namespace Game;
 // calls these and hears of the answers.
 public sealed partial class MatchPanelView
 {
-    /// Seconds of a full stroke of a key that is tapped.
-    const float pulse = 0.7f;
-
     static readonly ButtonFunction[] slotButtons =
     [
         ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_ShortPass, ButtonFunction.e_ButtonFunction_Shot,
@@ -97,7 +94,7 @@ public sealed partial class MatchPanelView
     {
         if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
         {
-            Log.Error($"FirstMatchGuide 表不包含id = {id}");
+            Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
         Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
@@ -296,6 +293,9 @@ public sealed partial class MatchPanelView
 
     /// Bit i: the touch layer shows that button; -1 all, 0 none.
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
+
+    /// Stick and buttons for fingers, as if one had touched the screen.
+    public void ShowTouchLayer() => touchLayer?.Show();
 
     /// The address of a skill's picture.
     public static string GetSkillIcon(string name) => Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
