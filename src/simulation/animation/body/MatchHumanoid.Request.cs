@@ -203,10 +203,10 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        return keeperWatchesBall ? level : match.IsClockRunning() && !owner.IsGoalkeeper() ? GetWaitingLevel() : 1;
+        return keeperWatchesBall ? level : GetWaitingLevel();
     }
 
-    /// Nobody stands at attention while play runs: near the ball he is ready for it, further away one in three rests his hands on
+    /// Nobody stands at attention: near the ball he is ready for it, further away one in three rests his hands on
     /// his thighs for a while.
     int GetWaitingLevel()
     {
