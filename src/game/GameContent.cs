@@ -5,9 +5,14 @@ namespace Game;
 /// The files that all matches share, read once.
 sealed class GameContent
 {
-    static readonly Lazy<GameContent> instance = new(() => new GameContent(FindFolder()));
+    static Lazy<GameContent> instance = In(FindFolder());
 
     public static GameContent Instance => instance.Value;
+
+    static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
+
+    /// From now on. What a running match has stays as it is.
+    internal static void Use(string folder) => instance = In(folder);
 
     public string Folder { get; }
     public Config.Table Tables { get; }
@@ -18,7 +23,8 @@ sealed class GameContent
     GameContent(string folder)
     {
         Folder = folder;
-        using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
+        if (ConfigMgr.Instance.Table is { } tables) Tables = tables;
+        else using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
         Rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
         Animations.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
         SkillFiles = Texts("configxml").ToDictionary();

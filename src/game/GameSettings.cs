@@ -142,6 +142,8 @@ public sealed partial class GameSettings
         if (MatchTag == GameFlowState.Normal) SetAntiAliasing(2 - QualitySettings);
     }
 
+    public int FrameRate => App.Rate;
+
     /// Not during a match.
     public void SetFrameRate(int rate)
     {

@@ -4,9 +4,14 @@ static class Program
 {
     static int Main(string[] arguments) => arguments switch
     {
+        [] => StartCommand.Run(),
+        ["--server", ..] => StartCommand.Run(arguments),
+        ["start", ..] => StartCommand.Run(arguments[1..]),
+        ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        ["menu", ..] => MenuCommand.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),
     };

@@ -149,6 +149,9 @@ public partial class Widget : Component
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
 
+    /// Where a point of it stands in the scene, for widgets that hang there.
+    public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
+
     internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
     /// Takes touches by itself; others only when somebody listens to them.
@@ -240,9 +243,11 @@ public partial class Widget : Component
             if (!child.ActiveInTree) continue;
             if (child == plated) Focus.Draw(brush);
             if (child.Find<Widget>() is not { } widget) DrawBelow(child, brush);
-            else if (!hides || widget.At.Y < high && widget.At.Y + widget.size.Y > 0) widget.DrawTree(brush);
+            else if (!hides || widget.Top < high && widget.Top + widget.size.Y > 0) widget.DrawTree(brush);
         }
     }
+
+    float Top => At.Y - pivot.Y * size.Y;
 
     internal virtual void Draw(in Brush brush) { }
 

@@ -98,12 +98,13 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
             IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
-        MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
+        TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
+        MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
         return match;
     }

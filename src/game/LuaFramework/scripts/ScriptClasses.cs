@@ -16,9 +16,24 @@ static class ScriptClasses
         // The engine
         typeof(Input), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
-        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
+
+        // The frame of the game
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+
+        // Panels and what they need
+        typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
+
+        // Signing in, and the line to the server
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
+        typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
+
+        // The club
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp), typeof(TeamdataFileMgr),
+        typeof(MapView), typeof(LeagueMap), typeof(GameSettings), typeof(Simulation.PlayerData), typeof(Simulation.TeamData),
     ];
 
     /// Static operations that join a class for scripts only.

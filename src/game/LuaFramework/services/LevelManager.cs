@@ -92,7 +92,7 @@ public sealed partial class LevelManager : Manager
         }
         inLoading = false;
         if (main) EnterSceneMain(story);
-        else if (scene == EScene.Empty) SignInAgain();
+        else if (scene == EScene.Empty) Run(LoginAgain());
         else if (scene == EScene.Loading) Util.CallMethod("Game", "CloseLoading");
         Util.ClearMemory();
     }

@@ -1,0 +1,96 @@
+using System.Globalization;
+
+namespace Game;
+
+/// `./play menu SCREEN`: one screen of the menus with a club in the middle of a season, to look at it or to take a picture.
+static class MenuCommand
+{
+    const string usage = "./play menu SCREEN [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] [--report]";
+
+    public static int Run(string[] arguments)
+    {
+        List<string> words = [];
+        string picture = "";
+        string[] keys = [];
+        double after = 1.5;
+        bool report = false, understood = true;
+        (int, int) size = (1280, 720);
+        for (int i = 0; i < arguments.Length && understood; i++)
+        {
+            string value = i + 1 < arguments.Length ? arguments[i + 1] : "";
+            switch (arguments[i])
+            {
+                case "--picture": (picture, i) = (value, i + 1); break;
+                case "--keys": (keys, i) = (value.Split(','), i + 1); break;
+                case "--after": (understood, i) = (double.TryParse(value, CultureInfo.InvariantCulture, out after), i + 1); break;
+                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width) && int.TryParse(y, out int height):
+                    (size, i) = ((width, height), i + 1);
+                    break;
+                case "--report": report = true; break;
+                case var word when word[0] != '-': words.Add(word); break;
+                default: understood = false; break;
+            }
+        }
+        if (!understood || words.Count == 0)
+        {
+            Console.Error.WriteLine(usage);
+            return 2;
+        }
+        if (!PlayCommand.OpenWindow(size)) return 1;
+        Open(words);
+        if (picture == "" && !report)
+        {
+            App.Run();
+            return 0;
+        }
+        if (picture != "" && !report) Quality.Best();
+        foreach (string key in keys)
+        {
+            Wait(0.5);
+            Input.Set("key:" + key, 1);
+            App.Tick();
+            Input.Set("key:" + key, 0);
+        }
+        if (report) Measure(after);
+        else Wait(after);
+        bool taken = picture == "";
+        if (!taken) App.SavePicture(picture, _ => taken = true);
+        while (!taken) App.Tick();
+        App.Stop();
+        return 0;
+    }
+
+    /// With all that the menus need, but no server.
+    internal static void Open(IReadOnlyList<string> words)
+    {
+        AppFacade facade = AppFacade.Instance;
+        facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
+        App.Open("SceneMain");
+        App.Tick();
+        scripts.InitStart();
+        scripts.CallFunction("Sample.Open", [.. words]);
+    }
+
+    static void Wait(double seconds)
+    {
+        for (double end = App.Now + seconds; App.Now < end;) App.Tick();
+    }
+
+    static void Measure(double seconds)
+    {
+        Wait(1);
+        List<double> times = [];
+        for (double end = App.Now + seconds; App.Now < end;)
+        {
+            App.Tick();
+            times.Add((App.TickTime + App.PictureTime) * 1000);
+        }
+        times.Sort();
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}"));
+    }
+}
