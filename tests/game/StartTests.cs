@@ -42,7 +42,7 @@ public sealed class StartTests : IDisposable
         server?.DisposeAsync().AsTask().Wait();
         Log.Written -= Note;
         Settings.File = null;
-        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) = (shippedData, shippedKey, AppConst.LoginServerPort, true);
+        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) = (shippedData, shippedKey, ServerOptions.DefaultPort, true);
         Assets.RemoveFolder(Data);
         GameContent.Use(GameFolders.Packaged);
         ConfigMgr.Instance.Clear();
