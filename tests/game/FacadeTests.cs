@@ -39,10 +39,8 @@ public sealed class FacadeTests : IDisposable
     public void News_reach_a_command_or_else_every_view_that_lists_them()
     {
         AppFacade facade = AppFacade.Instance;
-        Listener first = Open("first", "outer", "inner");
-        // Twice is not twice heard.
-        first.Init(PanelGroup.Login);
-        Listener second = Open("second", "outer");
+        Listener first = Open("first", "outer", "inner"), second = Open("second", "outer");
+        second.Init(PanelGroup.Login);
         facade.SendMessageCommand("outer", 5);
         Assert.Equal(["first outer 5", "first inner ", "second outer 5", "first inner "], heard);
         heard.Clear();

@@ -222,6 +222,7 @@ sealed class Footballer
 
     static void Write(Mesh mesh, string file)
     {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using FileStream stream = File.Create(file + ".mesh");
         mesh.Write(stream);
     }

@@ -18,6 +18,7 @@ public sealed class Controller : IController
 
     readonly Lock m_syncRoot = new();
     readonly Dictionary<string, Func<ICommand>> m_commandMap = [];
+    // In the order in which they came.
     readonly OrderedDictionary<IView, List<string>> m_viewCmdMap = [];
 
     public static IController Instance => m_instance.Value;

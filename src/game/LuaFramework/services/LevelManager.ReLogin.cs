@@ -16,7 +16,8 @@ partial class LevelManager
     /// Nobody is disturbed in a match: the end of the match looks, too.
     public void CheckHotFix()
     {
-        if (GameSettings.Instance.MatchTag != GameFlowState.Gameing && !needHotFix) VersionManager?.CompareVersion(CheckVersionCallBack);
+        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || needHotFix) return;
+        VersionManager?.CompareVersion(CheckVersionCallBack);
     }
 
     public void CheckVersionCallBack()

@@ -87,7 +87,7 @@ public sealed partial class MainManager : Manager
         MakeLogin().Show(false);
         yield return Wait.Frame;
         yield return server;
-        if (server.IsFaulted) Log.Error($"The server on this computer did not start: {server.Exception!.InnerException!.Message}");
+        if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());
