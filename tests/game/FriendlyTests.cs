@@ -19,7 +19,7 @@ public sealed class FriendlyTests : IDisposable
         Settings.File = Path.Combine(folder, "settings.txt");
         GameFolders.Data = Path.Combine(folder, "data");
         Assets.AddFolder(GameFolders.Packaged);
-        server = GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90 }).GetAwaiter().GetResult()!;
+        server = GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90, Www = Path.Combine(GameFolders.Packaged, "web"), Log = errors.Add }).GetAwaiter().GetResult()!;
         AppConst.WebPort = server.Port;
     }
 
@@ -64,6 +64,7 @@ public sealed class FriendlyTests : IDisposable
     public void A_friend_is_invited_played_and_met_again_after_a_lost_line()
     {
         App.Start(false);
+        GameSettings.Instance.SetAgreenmentState(true);
         StartCommand.Begin();
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
         SignIn();
@@ -99,8 +100,7 @@ public sealed class FriendlyTests : IDisposable
             Until(() =>
             {
                 if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
-                GameSettings.Instance.SetAgreenmentState(true);
-                if (ticks % 60 == 0) LoginPanelView.Instance?.AutoLogin();
+                if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
                 return false;
             }, "He does not get in.");
         }
