@@ -55,6 +55,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        Node.Add<ScreenAdaptation>();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
@@ -147,6 +148,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         facade.AddManager<LuaManager>("LuaManager");
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
     }
