@@ -16,7 +16,13 @@ public sealed partial class Launch
     protected override void OnUpdate()
     {
         BallAverage.Ins?.Process();
-        if (!IsPlaying || runner == null || Match!.IsGameOver()) return;
+        if (!IsPlaying || runner == null) return;
+        if (Match!.IsGameOver())
+        {
+            // Somebody may want it to begin anew.
+            runner.BeginTick();
+            return;
+        }
         WatchFrameRate();
         if (IsPaused)
         {

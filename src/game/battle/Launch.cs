@@ -107,6 +107,7 @@ public sealed partial class Launch : Component
         StopWorker();
         Controls.Detach();
         IsPlaying = false;
+        Match?.Dispose();
         Match = null;
         Scene = null;
         runner = null;
