@@ -183,6 +183,20 @@ static unsafe class Devices
         Pointer = Raylib.GetMousePosition() * scale;
     }
 
+    /// Where the screen tells several fingers apart.
+    internal static IReadOnlyList<(int Id, Vector2 At)> Fingers()
+    {
+        int count = Raylib.GetTouchPointCount();
+        // One alone may be the mouse.
+        if (count < 2 && fingers.Count == 0) return fingers;
+        fingers.Clear();
+        float scale = App.Width / (float)Math.Max(1, Raylib.GetScreenWidth());
+        for (int i = 0; i < count; i++) fingers.Add((Raylib.GetTouchPointId(i), Raylib.GetTouchPosition(i) * scale));
+        return fingers;
+    }
+
+    static readonly List<(int, Vector2)> fingers = [];
+
     internal static void Tick()
     {
         if (!App.HasWindow) return;

@@ -115,11 +115,53 @@ public sealed class ControlTests
         Assert.True(won > 0, "The ball was never won.");
     }
 
+    /// Space presses the button of his skill and makes the stroke that fires it; two keys together are a chip.
+    [Fact]
+    public void Space_fires_what_the_steered_man_is_good_at()
+    {
+        MatchSimulation match = Start();
+        MatchTeam team = match.GetTeam(0)!;
+        int fired = 0, pressed = 0, chips = 0;
+        for (int tick = 0; tick < 60 * 200 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
+        {
+            if (!match.IsClockRunning() || team.GetActiveSlotPlayer() is not { } steered)
+            {
+                Hold("key:S", tick % 30 < 15 ? 1 : 0);
+                continue;
+            }
+            Input.Set("key:Right", 1);
+            if (fired == 0 && steered.GetSkillComboTrigger() is { } skill && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
+                && skill.GetCooldownProgress() == 0 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
+            {
+                pressed++;
+                Hold("key:Space", 3);
+                for (int i = 0; i < 8; i++) App.Tick();
+                if (skill.IsActive()) fired++;
+            }
+            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.CanPlayBall())
+            {
+                Input.Set("key:W", 1);
+                App.Tick();
+                Hold("key:A", 6);
+                Input.Set("key:W", 0);
+                for (int i = 0; i < 40; i++)
+                {
+                    App.Tick();
+                    if (steered.GetCurrentActionType() == PlayerActionType.ChipPass) chips++;
+                }
+            }
+            App.Tick();
+        }
+        Input.Set("key:Right", 0);
+        App.Stop();
+        Assert.True(fired > 0, $"Nothing was fired with {pressed} presses.");
+        Assert.True(chips > 0, "No ball went over the top.");
+    }
+
     static MatchSimulation Start()
     {
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
-        PadControls.Bind();
         // What a test that failed still held.
         foreach (string key in new[] { "Left", "Right", "S", "D", "Q" }) Input.Set("key:" + key, 0);
         GameSettings.Instance.Init();

@@ -11,8 +11,8 @@ public sealed class DeviceTests : IDisposable
 
     public DeviceTests()
     {
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
-        PadControls.Bind();
     }
 
     public void Dispose()
@@ -44,12 +44,24 @@ public sealed class DeviceTests : IDisposable
     [InlineData("key:A", ControlMode.Defence, e_ButtonFunction_Sliding)]
     [InlineData("key:D", ControlMode.Attack, e_ButtonFunction_Shot)]
     [InlineData("key:D", ControlMode.OpponentKickOff, null)]
+    [InlineData("key:W", ControlMode.Attack, e_ButtonFunction_LongPass)]
+    [InlineData("key:W", ControlMode.Defence, e_ButtonFunction_KeeperRush)]
+    [InlineData("key:C", ControlMode.Defence, null)]
     [InlineData("key:E", ControlMode.Defence, e_ButtonFunction_Sprint)]
     public void A_key_does_what_the_situation_asks_for(string key, ControlMode mode, ButtonFunction? button)
     {
         FrameInput record = Sample(new KeyboardInputController(), mode, (key, 1));
         Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
     }
+
+    [Theory]
+    [InlineData("pad:RB", ControlMode.Attack, e_ButtonFunction_Dribble)]
+    [InlineData("pad:RB", ControlMode.Defence, e_ButtonFunction_TeamPressure)]
+    [InlineData("pad:A", ControlMode.Defence, e_ButtonFunction_Pressure)]
+    [InlineData("pad:B", ControlMode.Defence, e_ButtonFunction_Sliding)]
+    [InlineData("pad:LT", ControlMode.Attack, e_ButtonFunction_Skill)]
+    public void So_does_a_part_of_the_pad(string part, ControlMode mode, ButtonFunction button) =>
+        Assert.Equal(1 << (int)button, Sample(new DeviceInputController(), mode, (part, 1)).buttons);
 
     [Theory]
     [InlineData(0.2f, 0.1f, 8944, 0)]

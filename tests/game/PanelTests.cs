@@ -19,7 +19,6 @@ public sealed class PanelTests : IDisposable
         (App.Width, App.Height) = (1280, 720);
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
-        PadControls.Bind();
         GameSettings.Instance.Init();
         LTLocalization.Init();
     }

@@ -8,7 +8,8 @@ namespace Content;
 static class UiBuild
 {
     public static IEnumerable<string> Sources(string content) =>
-        new[] { "ui", "texts" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories));
+        new[] { "ui", "texts" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories))
+            .Append(Path.Combine(content, "controls.txt"));
 
     public static void Run(string content, string build)
     {
@@ -28,6 +29,7 @@ static class UiBuild
             foreach (Match word in Regex.Matches(text, @"=""?@(\w+)"))
                 faults.Expect(words.Contains(word.Groups[1].Value), $"{name}: there is no text \"{word.Groups[1].Value}\".");
         }
+        File.Copy(Path.Combine(content, "controls.txt"), Path.Combine(build, "controls.txt"), true);
         TryLayouts(build, layouts, faults);
         faults.Check();
     }

@@ -22,6 +22,9 @@ static unsafe class Painter
     static Blend blend, wanted;
     static Matrix4x4 sight;
 
+    /// Whose picture is drawn: lines in the air turn to it.
+    internal static Vector3 Eye { get; private set; }
+
     const string Vertex = """
         #version 330 core
         layout(location = 0) in vec3 point;
@@ -159,6 +162,7 @@ static unsafe class Painter
     internal static void World(Camera camera, in Matrix4x4 with)
     {
         bool open = false;
+        Eye = camera.Node.WorldPosition;
         foreach (Particles one in Particles.All)
             if (Sees(camera, one.Node)) { Start(with); one.Draw(camera); }
         foreach (Widget one in Widget.All)

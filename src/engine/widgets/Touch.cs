@@ -11,7 +11,11 @@ public sealed class Pointer
     /// What moves along with it.
     internal Widget? Dragged;
 
+    /// 0: the mouse, else a finger.
     public int Id { get; internal init; }
+    /// Touch screens that speak as a mouse are known by it, too: their pointer is suddenly elsewhere, and down.
+    public bool IsFinger { get; internal set; }
+    internal int Rest;
     /// In pixels of the window, from the top left corner.
     public Vector2 Screen { get; internal set; }
     public PointerStep Step { get; internal set; }
@@ -27,16 +31,22 @@ static class Touch
     const float dragFrom = 8, notch = 90;
 
     static readonly Pointer mouse = new();
+    static readonly List<Pointer> pointers = [mouse];
     static Widget? scrolling;
     static Vector2 scrollTo;
 
-    internal static IReadOnlyList<Pointer> Pointers { get; } = [mouse];
+    internal static IReadOnlyList<Pointer> Pointers => pointers;
 
     internal static void Tick()
     {
         foreach (Widget one in Widget.All.ToArray())
             if (one is Canvas canvas) canvas.Fit();
-        if (App.HasWindow) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+        if (App.HasWindow)
+        {
+            Follow(Devices.Fingers());
+            // While fingers are on the screen the mouse only repeats the first one.
+            if (pointers.Count == 1) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+        }
         if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(mouse.Under), new(0, -turned * notch));
         if (scrolling is not { IsAlive: true }) return;
         Vector2 left = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
@@ -70,8 +80,37 @@ static class Touch
         return null;
     }
 
+    /// Every finger is a pointer of its own from its first touch until it is lifted.
+    internal static void Follow(IReadOnlyList<(int Id, Vector2 At)> fingers)
+    {
+        for (int i = pointers.Count - 1; i > 0; i--)
+        {
+            Pointer one = pointers[i];
+            if (fingers.Any(finger => finger.Id + 1 == one.Id)) continue;
+            Move(one, one.Screen, false);
+            pointers.RemoveAt(i);
+        }
+        foreach (var (id, at) in fingers)
+        {
+            Pointer? known = pointers.Find(one => one.Id == id + 1);
+            if (known == null) pointers.Add(known = new() { Id = id + 1, IsFinger = true });
+            Move(known, at, true);
+        }
+    }
+
+    /// A mouse travels to where it clicks.
+    static void TellFinger(Pointer pointer, Vector2 screen, bool held)
+    {
+        const float jump = 50;
+        const int still = 4;
+        float way = Vector2.Distance(pointer.Screen, screen);
+        if (held && !pointer.Held) pointer.IsFinger = way > jump && pointer.Rest >= still;
+        pointer.Rest = way > 0 ? 0 : pointer.Rest + 1;
+    }
+
     internal static void Move(Pointer pointer, Vector2 screen, bool held)
     {
+        if (pointer.Id == 0) TellFinger(pointer, screen, held);
         bool moved = pointer.Screen != screen;
         Vector2 last = pointer.Screen;
         pointer.Screen = screen;

@@ -47,6 +47,14 @@ public sealed class GoalReplay
     public int Last { get; private set; }
     public int FrameCount => tracks[0].Count;
 
+    /// The picture of this moment, in ms of the match.
+    public int PictureAt(ulong time)
+    {
+        int picture = 0;
+        while (picture < netSamples.Count() - 1 && netSamples.GetValue(picture).time < time) picture++;
+        return picture;
+    }
+
     /// One effect for each player and picture is enough.
     public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
 

@@ -25,10 +25,12 @@ static class PlayCommand
         public bool? Watch { get; init; }
         public CameraMoveType View { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
+        /// Keys that are held, as if somebody played.
+        public string[] Keys { get; init; } = [];
     }
 
     const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT]";
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] [--hold KEY,KEY]";
 
     public static int Run(string[] arguments)
     {
@@ -63,6 +65,7 @@ static class PlayCommand
             session = App.Root.Add<Session>(x => x.Fails = () => errors.Count > 0 && alone);
             session.Begin(wishes.Seconds, moment, wishes.After, wishes.Picture, wishes.Series, wishes.Every, wishes.Report);
         }
+        foreach (string key in wishes.Keys) Input.Set("key:" + key, 1);
         if (wishes.Picture == null || wishes.Report) App.Run();
         else
         {
@@ -79,7 +82,6 @@ static class PlayCommand
         (App.Width, App.Height) = size;
         Assets.AddFolder(GameContent.FindFolder());
         if (!App.Start(true)) return false;
-        PadControls.Bind();
         GameSettings.Instance.Init();
         LTLocalization.Init();
         // The clips take a moment: they are read while the first pictures are drawn.
@@ -219,6 +221,7 @@ static class PlayCommand
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
                 case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
+                case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):

@@ -10,15 +10,16 @@ public abstract class LocalController
 
     public static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
 
-    /// Those that `Counts` chooses from: 4 to 8 with the ball, 10 to 12 without it.
-    public const int SharedButtons = Kicks | 0b1_1100_0000_0000;
+    /// Those that `Counts` chooses from: 4 to 8 with the ball, 9 to 12 without it.
+    public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
     public const int Kicks = 0b1_1111_0000;
 
     /// A key that passes with the ball may press without it: only one of the two counts.
     protected static bool Counts(ButtonFunction button, ControlMode mode) => button switch
     {
         >= ButtonFunction.e_ButtonFunction_LongPass and <= ButtonFunction.e_ButtonFunction_Shot => Attacks(mode),
-        >= ButtonFunction.e_ButtonFunction_Sliding and <= ButtonFunction.e_ButtonFunction_TeamPressure => !Attacks(mode),
+        ButtonFunction.e_ButtonFunction_Dribble => Attacks(mode),
+        >= ButtonFunction.e_ButtonFunction_KeeperRush and <= ButtonFunction.e_ButtonFunction_TeamPressure => !Attacks(mode),
         _ => true,
     };
 
@@ -40,13 +41,17 @@ public sealed class PlayerInput : IMatchInput
 {
     readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
     readonly FrameInput now = new();
-    /// Pressed since the match fetched last: a short press must not get lost.
+    /// Pressed since the match fetched last: a short press must not get lost, nor last longer than it did.
     int pressed;
+    bool fetched;
     readonly FrameInput otherwise = new();
     /// Buttons whose keys are held, whatever they mean now, and those that were meant when the keys went down.
     int held, meant;
     int modeSwitch = -1;
     SwipeDirection swipe;
+    readonly SkillKey skillKey = new();
+    /// Through and high pass are one kick until both keys are up.
+    bool chips, chipOver;
     MatchSimulation? match;
 
     public int Ready => 1;
@@ -84,7 +89,9 @@ public sealed class PlayerInput : IMatchInput
             device.Sample(otherwise, attacks ? ControlMode.Defence : ControlMode.Attack);
         }
         KeepMeanings(attacks);
-        pressed |= now.buttons;
+        JoinToChip();
+        pressed = fetched ? now.buttons : pressed | now.buttons;
+        fetched = false;
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
@@ -93,6 +100,20 @@ public sealed class PlayerInput : IMatchInput
 
     /// What is held now must not begin anything, like the button that ended the pause.
     internal void ForgetKeys() => (held, meant) = (LocalController.SharedButtons, 0);
+
+    /// What is pressed while a page is read does nothing; the key that closes it counts.
+    internal void ForgetPresses() => (pressed, swipe, whileReading) = (0, SwipeDirection.None, now.buttons);
+
+    internal bool IsAnythingPressed
+    {
+        get
+        {
+            whileReading &= now.buttons;
+            return (now.buttons & ~whileReading) != 0;
+        }
+    }
+
+    int whileReading;
 
     /// A key means what it meant when it went down. Who wins the ball while he presses does not pass it away with the same key,
     /// and presses on if he loses it at once; a kick is forgotten with the ball.
@@ -103,6 +124,19 @@ public sealed class PlayerInput : IMatchInput
         if (!attacks) meant &= ~LocalController.Kicks;
         held = holds;
         now.buttons &= meant | ~LocalController.SharedButtons;
+    }
+
+    /// Whoever presses both means the ball over the top; the first key that comes up plays it.
+    void JoinToChip()
+    {
+        const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass, high = 1 << (int)ButtonFunction.e_ButtonFunction_HighPass;
+        int both = now.buttons & (through | high);
+        if (both == 0) chips = chipOver = false;
+        chips |= both == (through | high);
+        if (!chips) return;
+        chipOver |= both != (through | high);
+        now.buttons &= ~(through | high);
+        if (!chipOver) now.Press(ButtonFunction.e_ButtonFunction_ChipPass);
     }
 
     public void Take(FrameInput side0, FrameInput side1)
@@ -117,7 +151,9 @@ public sealed class PlayerInput : IMatchInput
         (record.joystickX, record.joystickY) = (now.joystickX, now.joystickY);
         record.swipe = swipe;
         record.modeSwitch = modeSwitch;
+        if (match != null) skillKey.Apply(record, match);
         pressed = now.buttons;
+        fetched = true;
         swipe = SwipeDirection.None;
         // Before the kick-off nobody reads it.
         if (match?.IsInputEnabled() == true) modeSwitch = -1;

@@ -17,6 +17,7 @@ public sealed class TouchInputController : LocalController
         {
             Press(record, ButtonFunction.e_ButtonFunction_LongPass, Input.Held("Through2"));
             Press(record, ButtonFunction.e_ButtonFunction_ShortPass, Input.Held("Pass2"));
+            Press(record, ButtonFunction.e_ButtonFunction_HighPass, Input.Held("High2"));
             Press(record, ButtonFunction.e_ButtonFunction_Shot, Input.Held("Shot2"));
         }
         else

@@ -6,7 +6,7 @@ namespace Game;
 /// Which key or part of the pad does what: in a row that follows play, and all together in the pause.
 public sealed class KeyGuide
 {
-    const float gap = 16;
+    const float gap = 18, space = 8;
 
     static readonly (ButtonFunction Button, string Text)[]
         attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
@@ -19,15 +19,17 @@ public sealed class KeyGuide
             (e_ButtonFunction_Switch, "Switch")];
 
     // Buttons that no controller has one for all of.
-    const ButtonFunction stick = e_ButtonFunction_Up, pause = e_ButtonFunction_Size;
+    const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
     /// Whatever happens on the pitch.
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"), (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
+    readonly DeviceInputController pad = new();
     readonly Widget row;
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
+    string shownSkill = "";
 
     public KeyGuide(Widget row) => this.row = row;
 
@@ -60,15 +62,15 @@ public sealed class KeyGuide
 
     static readonly (ButtonFunction, string)[]
         kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
-        corner = [(e_ButtonFunction_ShortPass, "Pass")],
-        freeKick = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
-        throwIn = [(e_ButtonFunction_ShortPass, "Throw")], penalty = [(e_ButtonFunction_Shot, "Shoot")];
+        corner = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "CornerKick")],
+        freeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
+        throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")], penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     /// Lays the row out anew when it has to say something else.
     public void Show((ButtonFunction Button, string Text)[] keys)
     {
         if (keys == shown && shownForPad == Input.HasPad) return;
-        (shown, shownForPad) = (keys, Input.HasPad);
+        (shown, shownForPad, shownSkill) = (keys, Input.HasPad, "");
         foreach (Node child in row.Node.Children.ToArray()) child.Destroy();
         float x = 0;
         for (int i = keys.Length - 1; i >= 0; i--)
@@ -77,6 +79,38 @@ public sealed class KeyGuide
             key.At = new(x - width, 0);
             x -= width + gap;
         }
+    }
+
+    /// His skill is ready.
+    public void ShowSkill(string name, Color colour)
+    {
+        if (shownSkill == name && shownForPad == Input.HasPad) return;
+        Show([(e_ButtonFunction_Skill, "")]);
+        shownSkill = name;
+        Node key = row.Node.Children[0];
+        Text label = key.Need<Text>("label");
+        label.Value = name;
+        label.Bold = true;
+        key.Need<Image>("cap").Color = colour;
+        key.Need<Widget>().At = new(-key.Need<Widget>().Size.X - space - Measure(label), 0);
+    }
+
+    /// One key alone, with its word in this size.
+    public float Put(Node parent, ButtonFunction button, string text, float size = 16)
+    {
+        Widget made = Make(parent, KeyFor(button), text, out float width);
+        made.At = default;
+        Text label = made.Node.Need<Text>("label");
+        float before = Measure(label);
+        (label.FontSize, label.Bold) = (size, size > 16);
+        return width + Measure(label) - before;
+    }
+
+    /// A key that belongs to no button of the match.
+    public float PutKey(Node parent, string key, string text)
+    {
+        Make(parent, key, text, out float width).At = default;
+        return width;
     }
 
     /// Everything, in three columns.
@@ -96,27 +130,29 @@ public sealed class KeyGuide
         }
     }
 
-    string KeyFor(ButtonFunction button) => button switch
+    /// What is written on the key or on the part of the pad.
+    public string KeyFor(ButtonFunction button) => button switch
     {
+        sideways => Input.HasPad ? "L" : "← →",
         stick => Input.HasPad ? "L" : "← ↑ ↓ →",
         pause => Input.HasPad ? "Start" : "Esc",
-        _ => Input.HasPad ? DeviceInputController.KeyFor(button) : keyboard.KeyFor(button),
+        _ => Input.HasPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
     static Widget Make(Node parent, string key, string text, out float width)
     {
-        const float cap = 28, space = 8;
+        const float cap = 28;
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
         made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
-        label.Value = LTLocalization.GetText(text);
+        label.Value = text == "" ? "" : LTLocalization.GetText(text);
         width = made.Size.X + space + Measure(label);
         return made;
     }
 
     /// Its words on one line, whatever room it has now.
-    static float Measure(Text text)
+    internal static float Measure(Text text)
     {
         Vector2 room = text.Size;
         text.Size = default;

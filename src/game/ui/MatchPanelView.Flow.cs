@@ -9,8 +9,14 @@ public sealed partial class MatchPanelView
 
     protected override void OnUpdate()
     {
-        if (!Input.Pressed("Pause") || match == null || finishPanel != null) return;
-        if (pausePanel == null) Pause();
+        if (match == null) return;
+        DispatchMessages();
+        UpdateTimeOut();
+        ReadGuideKeys();
+        if (!Input.Pressed("Pause") || finishPanel != null) return;
+        // Nobody can stop the other one's match alone.
+        if (pausePanel == null && match.Options.IsOnline) AskForTimeOut();
+        else if (pausePanel == null) Pause();
         else Continue();
     }
 
@@ -29,7 +35,8 @@ public sealed partial class MatchPanelView
 
     void Continue()
     {
-        pausePanel?.Parent?.Destroy();
+        if (pausePanel == null) return;
+        pausePanel.Parent?.Destroy();
         pausePanel = null;
         main.Visible = true;
         launch.IsPaused = false;
@@ -47,8 +54,11 @@ public sealed partial class MatchPanelView
         if (match == null || finishPanel != null) return;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         launch.Queue(match => match.GameOver(reason));
+        SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();
+        ballRoute?.Hide2D();
+        foreach (TacticLineView lines in tacticLines) lines.Clear();
         main.Visible = false;
         finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Need<Node>("panel"));

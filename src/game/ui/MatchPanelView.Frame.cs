@@ -5,9 +5,9 @@ namespace Game;
 // What the panel shows of play in each picture.
 public sealed partial class MatchPanelView
 {
-    const float radarFade = 1, quickFade = 5, keysShownFor = 25;
-    /// Play so near to the radar shines through it.
-    const float nearSide = -20;
+    const float radarFade = 2.5f, quickFade = 5, keysShownFor = 25;
+    /// Play behind the radar shines through it.
+    const float radarThin = 0.35f;
 
     float radarAlpha, boardAlpha, liveSeconds;
 
@@ -37,11 +37,29 @@ public sealed partial class MatchPanelView
         // The person begins; the computer takes over when he does nothing.
         if (live && liveSeconds == 0) launch.Controls.SwitchMode(true);
         if (live) liveSeconds += App.Delta;
+        captions.Tick();
         PutRadar(live);
-        names!.Show(live && GameSettings.Instance.IsCursorMode);
-        if (live) playerHubMgr?.PutUI();
-        else playerHubMgr?.HideUI();
+        if (playerHubMgr != null) playerHubMgr.ShowsRing = GameSettings.Instance.CursorMode;
+        if (live)
+        {
+            playerHubMgr?.PutUI();
+            ballRoute?.Put2D();
+        }
+        else
+        {
+            playerHubMgr?.HideUI();
+            ballRoute?.Hide2D();
+        }
+        foreach (TacticLineView lines in tacticLines)
+            if (live) lines.UpdateLines();
+            else lines.Clear();
+        UpdateTutorial(live);
+        PutHeadBars(live);
         PutKeys(live);
+        PutStrategy(live);
+        PutTasks();
+        UpdateGuide();
+        if (live) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "");
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
     }
@@ -58,7 +76,14 @@ public sealed partial class MatchPanelView
             MatchPeriod.SecondExtraTime => (defines.kSecondExtraTime, "120:00"),
             _ => (ulong.MaxValue, ""),
         };
-        clock.Value = time > last.End ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
+        bool over = time > last.End;
+        clock.Value = over ? last.Text : FormatMatchTime(time, match.MatchTimeSpeed);
+        // Nobody knows the last minute, only the one that runs.
+        if (over) stoppage.Value = $"+{(time - last.End) * (ulong)match.MatchTimeSpeed / 60000 + 1}";
+        if (stoppage.Visible == over) return;
+        stoppage.Visible = over;
+        scoreboard.Size = new(over ? boardWidth + plusWidth : boardWidth, scoreboard.Size.Y);
+        advantage.At = advantage.At with { X = scoreboard.At.X + scoreboard.Size.X + 8 };
     }
 
     internal static string FormatMatchTime(ulong time, int speed)
@@ -70,14 +95,13 @@ public sealed partial class MatchPanelView
     void PutRadar(bool live)
     {
         // At a set piece seen from behind the ball it would lie over the aim.
-        bool covers = CameraFollow.Instance?.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview;
-        bool wanted = live && !covers && GameSettings.Instance.RadarMode;
-        bool near = launch.Scene!.Ball.WorldPosition.Z < nearSide;
-        float goal = !wanted ? 0 : near ? 0.35f : 1;
+        bool wanted = live && !IsCloseUp && activeLayers == TutorialLayers.None && GameSettings.Instance.RadarMode;
+        float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
         radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
         if (!radar.Visible) return;
         radarBall.At = OnRadar(match!.GetBall().PredictL(0));
+        MatchPlayer? steered = radarOwn == null ? null : PlayerHubMgr.Steered(match);
         for (int side = 0; side < 2; side++)
         {
             List<MatchPlayer> players = match.GetTeam(side)!.GetPlayers();
@@ -86,7 +110,24 @@ public sealed partial class MatchPanelView
                 Image dot = radarTeams[side][i];
                 dot.Visible = players[i].IsOnPitch();
                 if (dot.Visible) dot.At = OnRadar(players[i].GetPosition());
+                if (players[i] == steered) (radarOwn!.At, radarOwn.Visible) = (dot.At, dot.Visible);
             }
+        }
+    }
+
+    /// The ball or the man whom the person steers.
+    bool IsBehindRadar()
+    {
+        if (Camera.Main is not { } camera) return false;
+        return Covers(launch.Scene!.Ball.WorldPosition)
+            || match!.GetUserSide() >= 0 && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } own && Covers(own.Rig.Node.WorldPosition);
+
+        bool Covers(Vector3 place)
+        {
+            const float margin = 14;
+            Vector3 seen = camera.ToScreen(place);
+            Vector2 at = radar.ToLocal(new(seen.X, seen.Y));
+            return seen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin && at.Y < radar.Size.Y + 5 * margin;
         }
     }
 
@@ -96,19 +137,24 @@ public sealed partial class MatchPanelView
         return radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale;
     }
 
-    /// At the beginning, and whenever the person has a restart to take.
+    /// At the beginning, whenever the person has a restart to take, and while he learns what his men are good at.
     void PutKeys(bool live)
     {
         if (match!.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
-        bool wanted = begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart);
+        SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
+        bool wanted = touchLayer?.IsShown != true && activeLayers == TutorialLayers.None
+            && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
         keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        if (wanted) keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
-
-        coachAlpha = Approach(coachAlpha, computer ? 1 : 0, 3);
+        if (wanted)
+        {
+            if (skill != null && mode != ControlMode.OwnRestart) keyGuide.ShowSkill(LTLocalization.GetText(skill.displayName), chalk.Colour);
+            else keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+        }
+        coachAlpha = Approach(coachAlpha, computer && !captions.IsShown ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 

@@ -8,45 +8,65 @@ public sealed partial class MatchPanelView
     const ulong eventComKeepTime = 3000, eventOutTime = 300;
     /// So high an event waits above the score board, which hides it.
     const float waiting = -62, stripSpeed = 9;
-    const float boardTime = 3;
+    const float boardTime = 3, boardWidth = 272, plusWidth = 34;
+    /// So long the crests lie on the grass at most.
+    const float logoTime = 8;
 
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;
-    Widget subCom = null!, eventCom = null!, advantage = null!, matchEventCom = null!, scoreboardBig = null!, goal = null!,
-        matchMask = null!, loading = null!, keysRow = null!, coach = null!;
-    Text clock = null!;
+    Widget subCom = null!, eventCom = null!, strategyEventCom = null!, advantage = null!, matchEventCom = null!, scoreboardBig = null!,
+        caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!;
+    Text clock = null!, stoppage = null!;
+    Captions captions = null!;
     ulong preShowSubInfoTime;
     float keysAlpha, coachAlpha;
 
-    void BindStrips()
+    void BindNotices()
     {
-        Node match = main.Node.Need<Node>("match"), item = main.Node.Need<Node>("MatchItem");
+        Node match = main.Node.Need<Node>("match"), item = main.Node.Need<Node>("MatchItem"), words = main.Node.Need<Node>("captions/place");
         clock = scoreboard.Node.Need<Text>("Time");
+        stoppage = scoreboard.Node.Need<Text>("Plus");
         scoreboardEventController = scoreboard.Pages("Event");
         subCom = scoreboard.Node.Need<Widget>("event/n42");
         eventCom = scoreboard.Node.Need<Widget>("event/n41");
+        strategyEventCom = scoreboard.Node.Need<Widget>("event/EventItem1");
         advantage = item.Need<Widget>("Advantage");
         keysRow = item.Need<Widget>("keys");
         coach = item.Need<Widget>("n74");
-        coach.Node.Need<Text>("label").Value = $"{LTLocalization.GetText("Coach1")}  [color=#8f9aab]{LTLocalization.GetText("Coach2")}[/color]";
+        coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
         matchEventCom = match.Need<Widget>("n13");
-        scoreboardBig = match.Need<Widget>("ScoreBoard_Big");
-        goal = match.Need<Widget>("goal");
+        scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
+        caption = words.Need<Widget>("caption");
+        captions = new(words.Need<Widget>(), main.Node.Need<Widget>("captions/shade"));
         matchMask = main.Node.Need<Widget>("MatchMask");
         loading = main.Node.Need<Widget>("loading");
     }
 
     void Listen()
     {
-        On(MatchSignalKind.Notice, signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B));
+        On(MatchSignalKind.Notice, signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, signal.Text2 == "1"));
         On(MatchSignalKind.Notification, Dispatch);
         On(MatchSignalKind.Goal, GoalScored);
         On(MatchSignalKind.Substitution, Substitution);
         On(MatchSignalKind.Whistle, signal => { if (signal.A == 3) PeriodEnds(); });
+        On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
-        On(MatchSignalKind.PauseWindow, _ => Pause());
+        On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
         On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
+        On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
+        On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
+        On(MatchSignalKind.PassRoute, ShowRoute);
+        On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
+        On(MatchSignalKind.HeadBarText, signal =>
+            FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
+        On(MatchSignalKind.StaminaChange, signal => FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B));
+        On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
+        On(MatchSignalKind.RoutineChain, signal =>
+        {
+            if (match != null && signal.Record is KeyStepInfo[] steps) StrategyStateChange(signal.Side, steps, (int)signal.A);
+        });
+        On(MatchSignalKind.RoutineActivated, signal => { if (match != null && signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
 
         void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
     }
@@ -63,8 +83,7 @@ public sealed partial class MatchPanelView
                 playerEventQueue.Enqueue(one);
                 break;
             case "MatchAdvantageEvent":
-                Appear(advantage);
-                After(signal.A / 1000f, HideAdvantage);
+                ShowAdvantage(signal.A / 1000f);
                 break;
             case "MatchPhaseEvent":
                 ShowBigBoard("", boardTime);
@@ -72,10 +91,22 @@ public sealed partial class MatchPanelView
             case "ShowMatchMask":
                 Sweep(signal.A == 1);
                 break;
+            case "ShowTeamLogo":
+                teamLogo.ShowTeamLogo(signal.A == 1);
+                if (signal.A == 1) After(logoTime, HideTeamLogo);
+                else Cancel(HideTeamLogo);
+                break;
+            case "MatchPauseInfoShow":
+                MatchPauseInfoShow(signal.Side, (int)signal.A);
+                break;
+            case "MatchPauseApplySuc":
+                MatchPauseApplySuc(signal.Side, (ulong)signal.B, (int)signal.A);
+                break;
         }
     }
 
     void HideAdvantage() => Vanish(advantage);
+    void HideTeamLogo() => teamLogo.ShowTeamLogo(false);
 
     static void Appear(Widget widget)
     {
@@ -100,9 +131,26 @@ public sealed partial class MatchPanelView
         widget.Node.Play("out", 1, seconds).Ended = () => widget.Visible = false;
     }
 
+    // The route of the person's pass
+
+    void ShowRoute(MatchSignal signal)
+    {
+        if (match == null || signal.Side != match.GetUserSide()) return;
+        var kind = (PlayerActionType)signal.A;
+        MatchPlayer? from = match.FindPlayerById(signal.Player), to = match.FindPlayerById(signal.OtherPlayer);
+        if (from != null && GameSettings.Instance.CursorMode) ballRoute?.Show(from, to, kind);
+    }
+
+    void HideRoute()
+    {
+        // The referee wipes everything away.
+        if (match?.IsClockRunning() == false) ballRoute?.Reset();
+        else ballRoute?.Hide();
+    }
+
     // The referee's word
 
-    void MatchEventNotify(string text, long seconds, int icon)
+    void MatchEventNotify(string text, long seconds, int icon, bool changesEnds = false)
     {
         const float margin = 26, right = 18;
         Text title = matchEventCom.Node.Need<Text>("title");
@@ -113,8 +161,13 @@ public sealed partial class MatchPanelView
         title.Size = new(width, matchEventCom.Size.Y);
         Pages colour = matchEventCom.Node.Need<Image>("icon").Pages("icon");
         colour.Index = Math.Clamp(icon, 0, colour.Names.Count - 1);
-        ShowFor(matchEventCom, seconds);
+        ShowFor(matchEventCom, Math.Max(1.5f, seconds));
+        if (changesEnds && match is { } played && played.GetUserSide() >= 0) After(wayAfter, ShowWay);
     }
+
+    const float wayAfter = 0.8f;
+
+    void ShowWay() => teamLogo.ShowWay(match!.GetUserSide(), chalk.Colour);
 
     // Goals
 
@@ -132,17 +185,60 @@ public sealed partial class MatchPanelView
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        Node panel = goal.Node.Need<Node>("panel");
-        panel.Need<Image>("team").Color = look.Color;
-        ShowCrest(panel.Need<Image>("team/crest"), look);
-        panel.Need<Text>("what").Value = $"{LTLocalization.GetText("Goal")}  ·  {look.Name}";
-        panel.Need<Text>("Name").Value = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
-        panel.Need<Text>("Time").Value = match.Defines.GetShowTimemin(match.GetRunningClock()) + "'";
-        ShowFor(goal, 6);
+        string minute = match.Defines.GetShowTimemin(match.GetRunningClock()) + "'";
+        string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
+        lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
+        Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
     }
 
-    internal static string GoalList(TeamData team) =>
-        string.Join('\n', team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name}  {time.Replace('"', '\'')}"));
+    (string Head, string Name, Color Colour) lastGoal;
+
+    internal static string GoalList(TeamData team, string between = "\n") =>
+        string.Join(between, team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name} {time.Replace('"', '\'')}"));
+
+    // Captions
+
+    /// A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.
+    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40, TeamLook? crest = null) =>
+        captions.Show(rank, caption, seconds, () => FillCaption(head, big, line, colour, size, crest));
+
+    void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest)
+    {
+        Node at = caption.Node;
+        Text top = at.Need<Text>("head"), middle = at.Need<Text>("big"), below = at.Need<Text>("line");
+        Image bar = at.Need<Image>("bar"), badge = at.Need<Image>("crest");
+        (top.Value, middle.Value, below.Value, middle.FontSize, bar.Color) = (head, big, line, size, colour);
+        if (crest != null) ShowCrest(badge, crest);
+        else badge.Visible = false;
+        float left = badge.Visible ? 102 : 0, y = 0;
+        if (line != "") below.At = new(0, y -= 24);
+        if (big != "")
+        {
+            // As many lines as it has.
+            middle.Size = new(640, (size + 6) * (1 + big.Count(c => c is '\n' or '^')));
+            middle.At = new(left, y -= middle.Size.Y);
+        }
+        badge.At = new(0, y - 22);
+        bar.At = new(left, (y -= 26) + 1);
+        top.At = new(left + 16, y);
+        (bar.Visible, top.Visible) = (head != "", head != "");
+        // Where he plays, nothing is written.
+        captions.Place(LowerLeftIsBusy() ? 800 : 64);
+    }
+
+    /// His man or the ball is where captions stand.
+    bool LowerLeftIsBusy()
+    {
+        if (Camera.Main is not { } camera || launch.Scene is not { } scene || IsCloseUp) return false;
+        MatchPlayer? own = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        return Lies(scene.Ball.WorldPosition) || own != null && scene.Find(own) is { } view && Lies(view.Rig.Node.WorldPosition);
+
+        bool Lies(Vector3 place)
+        {
+            Vector3 seen = camera.ToScreen(place) / Canvas.PixelScale;
+            return seen.Z > 0 && seen.X < 480 && seen.Y > 520;
+        }
+    }
 
     // Between the periods
 
@@ -161,17 +257,28 @@ public sealed partial class MatchPanelView
 
     void ShowBigBoard(string head, float seconds)
     {
-        if (match == null) return;
-        Widget title = scoreboardBig.Node.Need<Widget>("head");
-        bool alreadyThere = scoreboardBig.Visible && head == "";
-        if (!alreadyThere)
-        {
-            title.Visible = head != "";
-            title.Node.Need<Text>("title").Value = head;
-        }
+        if (match == null || captions.Shows(scoreboardBig) && head == "") return;
         ScoreBoardController.Name = "hidden";
-        if (!alreadyThere) ShowFor(scoreboardBig, seconds);
+        captions.Show(CaptionRank.Goal, scoreboardBig, seconds, () => FillBigBoard(head));
         After(seconds, ShowSmallBoard);
+    }
+
+    void FillBigBoard(string head)
+    {
+        const float figure = 44, gap = 18;
+        bool scored = match!.GetMatchClock() > 0;
+        Node board = scoreboardBig.Node;
+        board.Need<Text>("head").Value = head != "" ? head : LTLocalization.GetText(scored ? "Score" : "Today");
+        board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
+        for (int side = 0; side < 2; side++)
+        {
+            Text name = board.Need<Text>($"Team{side + 1}"), goals = board.Need<Text>($"GoalList{side + 1}");
+            board.Need<Text>($"Score{side + 1}").Visible = scored;
+            name.At = name.At with { X = scored ? figure : 0 };
+            goals.Value = GoalList(match.GetTeam(side)!.GetTeamData(), "   ");
+            goals.At = goals.At with { X = name.At.X + name.Extent.X + gap };
+        }
+        captions.Place(64);
     }
 
     void ShowSmallBoard() => ScoreBoardController.Name = "small";
@@ -216,17 +323,24 @@ public sealed partial class MatchPanelView
         ulong now = match!.GetMatchClock(), shown = now - preShowSubInfoTime;
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
-            // A goal has its own panel first.
-            if (!goal.Visible && ScoreBoardController.Name == "small" && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
+            // A goal has its caption first.
+            bool free = !captions.IsGoal && ScoreBoardController.Name == "small";
+            if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
                 ShowEvent(record);
+            }
+            else if (free && strategyEventQueue.TryDequeue(out StrategyEventMessage? message))
+            {
+                preShowSubInfoTime = Math.Max(1, now);
+                ShowStrategyEvent(message);
             }
             else scoreboardEventController.Index = 0;
         }
         else if (shown > eventComKeepTime - eventOutTime) scoreboardEventController.Index = 0;
         Slide(subCom, scoreboardEventController.Index == 1);
         Slide(eventCom, scoreboardEventController.Index == 2);
+        Slide(strategyEventCom, scoreboardEventController.Index == 3);
     }
 
     static void Slide(Widget strip, bool isOut)

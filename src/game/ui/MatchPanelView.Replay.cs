@@ -1,62 +1,151 @@
+using Simulation;
+
 namespace Game;
 
-// The bar under a goal that is shown again.
+// A goal that is shown again: who it was, and a bar when somebody wants to look closer.
 public sealed partial class MatchPanelView
 {
+    /// Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through them.
+    const float barStays = 3, barRaises = 52, runsThrough = 1;
+
     GoalReplay? replay;
+    Widget replayBar = null!;
     Slider replaySlider = null!;
-    Pages pauseBtnContrl = null!;
-    Text replayCamera = null!;
+    readonly Dictionary<string, Widget> replayKeys = [];
+    /// When the last passes and shots were, in ms of the match.
+    readonly List<(ulong Time, string Text)> kicks = [];
     int cameraType = 1;
+    float barShownFor, barAlpha;
+    Vector2 lastPointer;
     bool isBtnPause, isPause;
 
     void InitReplayPanel()
     {
-        Node bar = main.Node.Need<Node>("playBack/bar");
-        replaySlider = bar.Need<Slider>("n2");
+        replayBar = main.Node.Need<Widget>("playBack/bar");
+        replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
-            if (pointer.Step == Engine.PointerStep.Down) isPause = true;
-            else if (pointer.Step == Engine.PointerStep.Up) isPause = false;
+            if (pointer.Step == PointerStep.Down) isPause = true;
+            else if (pointer.Step == PointerStep.Up) isPause = false;
         };
-        pauseBtnContrl = bar.Need<Widget>("n4").Pages("button");
-        replayCamera = bar.Need<Text>("n0/title");
-        bar.Need<Widget>("n0").Clicked = ExCameraBtn;
-        bar.Need<Widget>("n3").Clicked = SkipBtn;
-        bar.Need<Widget>("n4").Clicked = ReplayPauseBtn;
+        foreach (var (name, call) in new (string, Action)[] { ("n0", ExCameraBtn), ("n3", SkipBtn), ("n4", ReplayPauseBtn), ("n1", () => { }) })
+        {
+            replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
+            replayKeys[name].Clicked = call;
+        }
+    }
+
+    /// The keys in a row, the last one at the right edge.
+    void PutReplayKeys()
+    {
+        bool pad = Input.HasPad;
+        float x = 0;
+        foreach (var (name, key, text) in new[]
+        {
+            ("n3", pad ? "A" : "Enter", "PlayOn"), ("n0", pad ? "Y" : "C", "OtherView"), ("n1", pad ? "L" : "← →", "BackAndForth"),
+            ("n4", pad ? "X" : "Space", "HoldPicture"),
+        })
+        {
+            Widget place = replayKeys[name];
+            foreach (Node child in place.Node.Children.ToArray()) child.Destroy();
+            float width = keyGuide.PutKey(place.Node, key, text);
+            place.Size = new(width, 28);
+            place.At = new(x - width, 0);
+            x -= width + 18;
+        }
+    }
+
+    void PutReplayMarks()
+    {
+        Node marks = replayBar.Node.Need<Node>("marks");
+        foreach (Node child in marks.Children.ToArray()) child.Destroy();
+        float width = replaySlider.Size.X, last = float.MaxValue;
+        // From the shot back: the words must not touch each other.
+        for (int i = kicks.Count - 1; i >= 0; i--)
+        {
+            float at = width * (replay!.PictureAt(kicks[i].Time) - replay.First) / Math.Max(1, replay.Last - replay.First);
+            if (at <= 10 || at >= width - 10 || last - at < 70) continue;
+            last = at;
+            new Node("mark", marks).Add<Image>(mark => (mark.At, mark.Size) = (new(at - 1, 6), new(3, 12)));
+            new Node("text", marks).Add<Text>(text =>
+                (text.At, text.Size, text.Align, text.FontSize, text.Value) = (new(at - 40, 22), new(80, 18), Align.Center, 16, LTLocalization.GetText(kicks[i].Text)));
+        }
     }
 
     void InitReplay()
     {
+        if (match == null) return;
         replay = launch.Scene?.Replay;
         isBtnPause = isPause = false;
-        pauseBtnContrl.Index = 0;
-        replayCamera.Value = (cameraType = 1).ToString();
+        cameraType = 1;
+        barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
         playerHubMgr?.HideUI();
+        ballRoute?.Hide2D();
+        foreach (TacticLineView lines in tacticLines) lines.Clear();
+        foreach (PlayerHeadBar one in headBars) one.Hide2D();
         panelController.Name = "replay";
-        if (match != null) Sweep(true);
+        Node tag = main.Node.Need<Node>("playBack/tag");
+        tag.Need<Image>("team").Color = lastGoal.Colour;
+        captions.Clear();
+        if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
+        PutReplayKeys();
+        PutReplayMarks();
+        Sweep(true);
     }
 
     void LeaveReplay()
     {
         panelController.Name = "live";
-        goal.Node.Stop();
-        goal.Visible = false;
+        captions.Clear();
+        captions.Raise(0);
+        kicks.Clear();
         replay = null;
+    }
+
+    /// The last ones before a goal.
+    void RememberKick(MatchSignal signal, string text)
+    {
+        const int most = 12;
+        kicks.Add((signal.Time, text));
+        if (kicks.Count > most) kicks.RemoveAt(0);
     }
 
     void ReplayProcess()
     {
-        if (Input.Pressed("key:Enter") | Input.Pressed("key:Space") | Input.Pressed("pad:A"))
+        captions.Tick();
+        if (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))
         {
             SkipBtn();
             return;
         }
+        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
+        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
+        float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
+        if (Math.Abs(way) < 0.3f) way = 0;
+        PutReplayBar(way != 0 || isPause || isBtnPause);
+        // Moved by hand it stays where it is put.
+        if (way != 0) isBtnPause = true;
         replay!.IsPaused = isPause || isBtnPause;
         int length = Math.Max(1, replay.Last - replay.First);
-        if (replay.IsPaused) replay.Position = replay.First + length * replaySlider.Value / 100;
-        else replaySlider.Value = (replay.Position - replay.First) / length * 100;
+        if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
+        else
+        {
+            if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
+            replaySlider.Value = (replay.Position - replay.First) / length * 100;
+        }
+    }
+
+    /// Only when somebody reaches for it.
+    void PutReplayBar(bool used)
+    {
+        Pointer mouse = Input.Pointers[0];
+        if (used || mouse.Screen != lastPointer && lastPointer != default) barShownFor = barStays;
+        lastPointer = mouse.Screen;
+        barShownFor -= App.Delta;
+        barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
+        (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
+        captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
     void SkipBtn() => replay?.Close();
@@ -64,12 +153,13 @@ public sealed partial class MatchPanelView
     void ReplayPauseBtn()
     {
         isBtnPause = !isBtnPause;
-        pauseBtnContrl.Index = isBtnPause ? 1 : 0;
+        barShownFor = barStays;
     }
 
     void ExCameraBtn()
     {
-        replayCamera.Value = (cameraType = cameraType % 3 + 1).ToString();
+        cameraType = cameraType % 3 + 1;
+        barShownFor = barStays;
         CameraFollow.Instance?.ExchangeViewType(false);
     }
 }

@@ -2,8 +2,9 @@ using Simulation;
 
 namespace Game;
 
-/// Everything over the pitch: score and clock, radar, names, notices, the bar of a replay, pause and result.
-public sealed partial class MatchPanelView : Component
+/// Everything over the pitch: score and clock, radar, lines over heads and on the grass, captions, help, the bar of a replay,
+/// pause and result.
+public sealed partial class MatchPanelView : LuaFramework.View
 {
     const float radarScale = 2.045f;
     static readonly Vector2 radarMiddle = new(107, 67.5f);
@@ -19,9 +20,14 @@ public sealed partial class MatchPanelView : Component
     Widget scoreboard = null!, radar = null!;
     Image radarBall = null!;
     readonly Image[][] radarTeams = [new Image[GameDefines.kPlayerNum], new Image[GameDefines.kPlayerNum]];
-    PlayerNames? names;
+    Image? radarOwn;
     KeyGuide keyGuide = null!;
+    Chalk chalk = null!;
+    PitchBoard teamLogo = null!;
+    readonly TacticLineView[] tacticLines = new TacticLineView[2];
+    BallRoute? ballRoute;
     PlayerHubMgr? playerHubMgr;
+    TouchLayer? touchLayer;
 
     /// After the camera: names stand over the heads of this picture.
     public override int Order => 55;
@@ -44,8 +50,12 @@ public sealed partial class MatchPanelView : Component
         radar = main.Node.Need<Widget>("match/Radar");
         radarBall = radar.Node.Need<Image>("ball");
         keyGuide = new(item.Node.Need<Widget>("keys"));
-        BindStrips();
+        BindNotices();
+        InitStrategy();
         InitReplayPanel();
+        InitTutorialCounts();
+        MessageList = messageNames;
+        Init(LuaFramework.PanelGroup.SceneBattle);
     }
 
     protected override void OnStart()
@@ -56,6 +66,8 @@ public sealed partial class MatchPanelView : Component
 
     protected override void OnDestroy()
     {
+        base.OnDestroy();
+        tips.ClearPools();
         if (Instance == this) Instance = null;
     }
 
@@ -68,13 +80,27 @@ public sealed partial class MatchPanelView : Component
         Quality.Smoothing = 0;
         InitScoreBoard();
         InitRadar();
-        names = new(main.Node.Need<Widget>("names"), match, launch.Scene!, looks);
-        if (match.GetUserSide() >= 0)
-        {
-            match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
-            playerHubMgr = PlayerHubMgr.Make(match, launch.Scene!);
-        }
+        InitGrass(match);
+        InitHeadBars(match);
         if (match.GetMatchClock() > 0) ScoreBoardController.Name = "small";
+    }
+
+    /// What lies on the grass is drawn in the order in which it is made; what flies above it comes last.
+    void InitGrass(MatchSimulation match)
+    {
+        MatchScene scene = launch.Scene!;
+        int side = Math.Max(0, match.GetUserSide());
+        chalk = new(looks[side].Color);
+        teamLogo = PitchBoard.Make(match, looks);
+        SkillAreaTips.Make(chalk);
+        tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
+        tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
+        if (match.GetUserSide() < 0) return;
+        match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
+        ballRoute = BallRoute.Make(match, scene, chalk);
+        playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
+        ballRoute.MakeFlight();
+        touchLayer = new(main.Node, chalk.Colour, Pause);
     }
 
     void InitScoreBoard()
@@ -85,8 +111,7 @@ public sealed partial class MatchPanelView : Component
             for (int side = 0; side < 2; side++)
             {
                 board.Need<Text>($"Team{side + 1}").Value = big ? looks[side].Name : looks[side].Short;
-                board.Need<Image>(big ? $"t{side}" : $"t{side + 1}").Color = looks[side].Color;
-                if (big) ShowCrest(board.Need<Image>($"crest{side}"), looks[side]);
+                if (!big) board.Need<Image>($"t{side + 1}").Color = looks[side].Color;
             }
         }
         PutScore();
@@ -100,13 +125,18 @@ public sealed partial class MatchPanelView : Component
 
     void InitRadar()
     {
-        const float size = 9;
+        const float size = 11;
+        // White round the man who is steered.
+        if (match!.GetUserSide() >= 0) radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
-            {
-                Image dot = new Node($"p{i}", radar.Node.Need<Node>($"T{team + 1}")).Add<Image>(one => one.Source = "ui://Match/dot");
-                (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), looks[team].Color, false);
-                radarTeams[team][i] = dot;
-            }
+                radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), size, looks[team].Color);
+
+        static Image Dot(string name, Node parent, float size, Color colour)
+        {
+            Image dot = new Node(name, parent).Add<Image>(one => one.Source = "ui://Match/dot");
+            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), colour, false);
+            return dot;
+        }
     }
 }

@@ -2,50 +2,68 @@ using Simulation;
 
 namespace Game;
 
-/// What lies on the grass around the player whom the person steers: ring, direction, power of the kick, and at corners and
-/// free kicks the aim.
+/// What lies on the grass around the player whom the person steers: his ring, which tells when his skill is back, the way he
+/// runs, the power of the kick, and at corners and free kicks the aim.
 public sealed class PlayerHubMgr : Component
 {
-    const float fullCharge = 800, fullTilt = 13;
+    const float fullCharge = 800, fullTilt = 13, tooMuch = 0.85f;
     /// Metres that a full stick and the longest press reach at a corner.
     const float cornerReach = 80;
-    static readonly Color attack = new(0.84f, 1, 0.36f, 1), defence = new(0.42f, 0.82f, 1, 1),
-        weak = new(0.35f, 1, 0.2f, 1), half = new(1, 0.95f, 0.3f, 1), full = new(1, 0.15f, 0.08f, 1);
+    /// Without the ball the ring has gaps.
+    const int defencePieces = 4;
+    const float defenceGap = 0.3f;
+    const float beat = 0.35f;
+    /// Free kicks from farther away are no shots.
+    const float longestShot = 40;
+    static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
     public static PlayerHubMgr? Instance { get; private set; }
 
     MatchSimulation match = null!;
     MatchScene scene = null!;
     InputController hid = null!;
-    CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
-        placeKickArrow = null!, crossHair = null!;
-    Image disc = null!, chargeFill = null!, placeKickImage = null!;
+    Chalk chalk = null!;
+    CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!, placeKickArrow = null!;
+    Ring disc = null!, coolDownBar = null!, coolDownReady = null!, chargeBack = null!, chargeFill = null!;
+    Image placeKickFill = null!;
     Node placeKickArrowRoot = null!;
+    Text distance = null!;
     Vector3 hubPosition;
+    MatchPlayer? player;
+    bool wasReady, aimsCorner;
+    float readyFor;
+    int shownDistance = -1;
 
     /// 800 is a full bar.
     public int ChargeValue { get; private set; }
+    /// Off: only the aim of set pieces is drawn.
+    public bool ShowsRing { get; set; } = true;
 
-    public static PlayerHubMgr Make(MatchSimulation match, MatchScene scene)
+    internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
     {
-        Node node = Assets.Make("ui://Match/PlayerHubNew", App.Scene) ?? new Node("PlayerHubNew");
-        return node.Add<PlayerHubMgr>(hub => (hub.match, hub.scene, hub.hid) = (match, scene, match.GetLocalInputController()));
+        Node node = Assets.Make("ui://Match/PlayerHubNew", App.Scene)!;
+        return node.Add<PlayerHubMgr>(hub => (hub.match, hub.scene, hub.chalk, hub.hid) = (match, scene, chalk, match.GetLocalInputController()));
     }
 
     protected override void OnCreate()
     {
         Instance = this;
         defaultRoot = Wrap("Root/Default");
-        disc = Node.Need<Image>("Root/Default/disc");
+        disc = Node.Need<Ring>("Root/Default/disc");
+        coolDownBar = Node.Need<Ring>("Root/Default/ColdDown/Bar");
+        coolDownReady = Node.Need<Ring>("Root/Default/ColdDown/Ready");
         directionRoot = Wrap("Root/Default/Rotate");
         arrow = Wrap("Root/Default/Rotate/Arrow");
         sprintArrow = Wrap("Root/Default/Rotate/ArrowSp");
         chargeBar = Wrap("Root/StorageBar0");
-        chargeFill = Node.Need<Image>("Root/StorageBar0/Bar");
+        chargeBack = Node.Need<Ring>("Root/StorageBar0/Bar_Bg");
+        chargeFill = Node.Need<Ring>("Root/StorageBar0/Bar");
         placeKickArrow = Wrap("PlacekickArrow");
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
-        placeKickImage = Node.Need<Image>("PlacekickArrow/Root/arrow");
-        crossHair = Wrap("CrossHair");
+        placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
+        distance = Node.Need<Text>("PlacekickArrow/distance");
+        (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
+        (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
     }
 
@@ -57,46 +75,69 @@ public sealed class PlayerHubMgr : Component
     }
 
     /// Whom the person steers, or would if he took over from the computer.
-    public static MatchPlayer Steered(MatchSimulation match) =>
-        match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer();
+    public static MatchPlayer Steered(MatchSimulation match) => Steered(match.GetLocalTeam());
+    public static MatchPlayer Steered(MatchTeam team) => team.GetActiveSlotPlayer() ?? team.GetControlledPlayer();
+
+    /// What the key for skills fires: his own skill, else the technique that is back first.
+    public static SkillButtonTrigger? SkillOf(MatchPlayer player)
+    {
+        if (player.GetSkillComboTrigger() is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size) return own;
+        SkillKeyTrigger? first = null;
+        foreach (SkillKeyTrigger technique in player.GetKeyTriggers())
+            if (technique.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
+                && (first == null || technique.GetCooldownProgress() < first.GetCooldownProgress())) first = technique;
+        return first;
+    }
+
+    public static bool IsReady(SkillButtonTrigger skill) => skill.GetCooldownProgress() <= 0 && skill.IsRageEnough();
 
     public void ChangeHID(InputController controller) => hid = controller;
 
     public void HideUI()
     {
-        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow, crossHair]) one.Hide();
+        foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow]) one.Hide();
+        StopCornerAim();
     }
 
     public void PutUI()
     {
-        MatchPlayer player = Steered(match);
-        if (match.GetUserSide() < 0 || scene.Find(player) is not { } view)
+        MatchPlayer steered = Steered(match);
+        if (match.GetUserSide() < 0 || scene.Find(steered) is not { } view)
         {
             HideUI();
             return;
         }
+        if (player != steered) (player, wasReady) = (steered, true);
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
         bool placeKick = inControl && match.IsPlayStopped() && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
         Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
         hubPosition = anchor with { Y = 0 };
-
-        Put(defaultRoot);
-        disc.Color = match.GetLocalTeam().ControlMode is ControlMode.Defence or ControlMode.OpponentKickOff ? defence : attack;
-        UpdateDirectionArrow(player);
-        UpdateCharge();
-        if (placeKick) Aim(player);
-        else
+        if (placeKick)
         {
-            placeKickArrow.Hide();
-            crossHair.Hide();
+            defaultRoot.Hide();
+            chargeBar.Hide();
+            Aim(player);
+            return;
         }
+        placeKickArrow.Hide();
+        StopCornerAim();
+        if (!ShowsRing)
+        {
+            defaultRoot.Hide();
+            chargeBar.Hide();
+            return;
+        }
+        Put(defaultRoot);
+        UpdateDirectionArrow(player);
+        UpdateRing(player);
+        UpdateCharge();
     }
 
     void Put(CachedTransform one)
     {
         one.Show();
-        one.GetTransform().Position = hubPosition;
+        one.GetTransform().Position = hubPosition with { Y = 0.03f };
     }
 
     void UpdateDirectionArrow(MatchPlayer player)
@@ -121,6 +162,28 @@ public sealed class PlayerHubMgr : Component
         return MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
     }
 
+    /// White; it fills with the club's colour while his skill comes back, and beats once when it is there.
+    void UpdateRing(MatchPlayer player)
+    {
+        bool defends = match.GetLocalTeam().ControlMode is ControlMode.Defence or ControlMode.OpponentKickOff;
+        float heading = Yaw(player.GetRunDirection());
+        SkillButtonTrigger? skill = SkillOf(player);
+        bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()), ready = rested && skill!.GetCooldownProgress() <= 0;
+        float back = rested ? 1 - skill!.GetCooldownProgress() : 0;
+        foreach (Ring ring in (Ring[])[disc, coolDownReady])
+            (ring.Pieces, ring.Gap, ring.From) = defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
+        (disc.Visible, coolDownReady.Visible) = (!ready, ready);
+        disc.Alpha = rested && !ready ? 0.55f : 0.95f;
+        coolDownBar.Visible = rested && !ready && back > 0.01f;
+        (coolDownBar.From, coolDownBar.Sweep) = (heading, 360 * back);
+
+        readyFor = !ready ? 0 : wasReady ? beat : Math.Min(beat, readyFor + App.Delta);
+        if (readyFor >= beat) wasReady = true;
+        if (!ready) wasReady = false;
+        coolDownReady.Radius = disc.Radius * (1 + 0.22f * MathF.Sin(readyFor / beat * MathF.PI));
+    }
+
+    /// Closes from behind him to the front.
     void UpdateCharge()
     {
         if (ChargeValue == 0)
@@ -129,32 +192,53 @@ public sealed class PlayerHubMgr : Component
             return;
         }
         Put(chargeBar);
-        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1);
-        (chargeFill.Fill, chargeFill.Color) = (part, Power(part));
+        float part = Math.Clamp(ChargeValue / fullCharge, 0, 1), heading = Yaw(player!.GetRunDirection());
+        (chargeFill.From, chargeFill.Sweep) = (heading + 180 - 180 * part, 360 * part);
+        chargeFill.Color = part > tooMuch ? red : Color.One;
     }
-
-    static Color Power(float part) => part < 0.5f ? Maths.Lerp(weak, half, part * 2) : Maths.Lerp(half, full, part * 2 - 1);
 
     void Aim(MatchPlayer player)
     {
         const float cornerThreshold = HumanPlayerController.kCornerHighPassMinChargeMs;
-        Put(placeKickArrow);
         FixVector3 stick = hid.GetJoystick();
-        float charge = ChargeValue / fullCharge;
-        float yaw = stick != default ? Yaw(stick) : player.GetTeam().GetDefendedSide() < 0 ? 90 : -90;
-        placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
-        placeKickImage.Color = Power(charge);
-        directionRoot.Hide();
-        chargeBar.Hide();
-        if (match.GetSetPieceType() != SetPieceType.Corner || ChargeValue <= cornerThreshold)
+        float charge = Math.Clamp(ChargeValue / fullCharge, 0, 1);
+        if (match.GetSetPieceType() == SetPieceType.Corner && ChargeValue > cornerThreshold)
         {
-            crossHair.Hide();
+            placeKickArrow.Hide();
+            float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
+            float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
+            Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
+            BallRoute.Instance?.Show(ball, (ball + stick.ToSceneVector() * (reach * cornerReach)) with { Y = 0 });
+            aimsCorner = true;
             return;
         }
-        placeKickArrow.Hide();
-        float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
-        float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
-        crossHair.Show();
-        crossHair.GetTransform().Position = (match.GetBall().PredictL(0).ToSceneVector() + stick.ToSceneVector() * (reach * cornerReach)) with { Y = 0 };
+        StopCornerAim();
+        Put(placeKickArrow);
+        int side = player.GetTeam().GetDefendedSide();
+        float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
+        placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
+        (placeKickFill.Fill, placeKickFill.Color) = (charge, charge > tooMuch ? red : chalk.Colour);
+        PutDistance(side);
+    }
+
+    /// Written on the grass beside the ball, for whoever looks from behind it.
+    void PutDistance(int defendedSide)
+    {
+        const float goalLine = 52.5f;
+        Vector3 goal = new(-defendedSide * goalLine, 0, 0);
+        int metres = (int)MathF.Round(Vector3.Distance(goal, hubPosition));
+        distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot;
+        if (!distance.Visible) return;
+        if (metres != shownDistance) distance.Value = $"{shownDistance = metres} m";
+        float towards = defendedSide < 0 ? 90 : -90;
+        Vector3 ahead = new(-defendedSide, 0, 0), right = new(0, 0, defendedSide);
+        distance.Node.Position = ahead * 1.2f + right * 1.5f;
+        distance.Node.Angles = new(90, towards, 0);
+    }
+
+    void StopCornerAim()
+    {
+        if (aimsCorner) BallRoute.Instance?.Reset();
+        aimsCorner = false;
     }
 }

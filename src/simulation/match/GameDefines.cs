@@ -83,15 +83,6 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
-    public const int DefaultControls = 2;
-
-    /// The key of each button, in the order of `ButtonFunction`; two more follow. Letters and digits are their characters,
-    /// 273 to 276 the arrows up, down, right and left.
-    public static ReadOnlySpan<int> kDefaultKeyIDs =>
-    [
-        273, 275, 274, 276, 'w', 0, 'a', 's', 'd', 'w', 'a', 's', 'r', 'q', ' ', 'e', 'c',
-        '1', '2', '3', '4', '5', '6', 'v', '\r',
-    ];
 
     // Lines of the pitch
     public static readonly SFix pitchHalfH_Eleven = SFix.FromInt(33);

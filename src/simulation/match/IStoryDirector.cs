@@ -5,4 +5,14 @@ public interface IStoryDirector
 {
     void Step();
     void Reset();
+
+    /// For the panel; three at most.
+    IReadOnlyList<StoryTaskEntry> GetTasks() => [];
+}
+
+/// A task of a match: the key of its text, and whether it is fulfilled now.
+public sealed class StoryTaskEntry(string text)
+{
+    public string Text => text;
+    public bool done { get; set; }
 }

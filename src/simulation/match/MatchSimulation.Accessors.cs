@@ -15,7 +15,7 @@ public sealed partial class MatchSimulation
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// The shown match time: starts at its period's start and runs on. Was GetPeriodStartTime.
+    /// The shown match time: starts at its period's start and runs on. Was GetRunningClock.
     public ulong GetRunningClock() => matchClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;

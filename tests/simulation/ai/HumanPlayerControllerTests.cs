@@ -69,6 +69,8 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_ShortPass, SwipeDirection.Up, 10, 0, PlayerActionType.HighPass)]
     [InlineData(e_ButtonFunction_ShortPass, SwipeDirection.Up, 45, 28, PlayerActionType.CrossPass)]
     [InlineData(e_ButtonFunction_HighPass, SwipeDirection.None, 10, 0, PlayerActionType.HighPass)]
+    [InlineData(e_ButtonFunction_HighPass, SwipeDirection.None, 45, 28, PlayerActionType.CrossPass)]
+    [InlineData(e_ButtonFunction_ChipPass, SwipeDirection.None, 10, 0, PlayerActionType.ChipPass)]
     [InlineData(e_ButtonFunction_LongPass, SwipeDirection.None, 10, 0, PlayerActionType.ThroughPass)]
     [InlineData(e_ButtonFunction_LongPass, SwipeDirection.Up, 10, 0, PlayerActionType.ChipPass)]
     [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, 10, 0, PlayerActionType.Shot)]
@@ -81,6 +83,32 @@ public class HumanPlayerControllerTests
         Assert.Empty(Kicks());
         Hold(null, 10);
         Assert.Equal(kicks, Kicks());
+    }
+
+    /// Of the two keys of a chip one comes down first.
+    [Theory]
+    [InlineData(e_ButtonFunction_LongPass)]
+    [InlineData(e_ButtonFunction_HighPass)]
+    public void ASecondKeyMakesAChipOfAPass(ButtonFunction first)
+    {
+        Hold(null, 400);
+        Hold(first, 60);
+        Hold(e_ButtonFunction_ChipPass, 100);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.ChipPass], Kicks());
+    }
+
+    [Fact]
+    public void OnePressSendsOneManForward()
+    {
+        Hold(null, 400);
+        Step(1);
+        int before = match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive());
+        match.GetInputController(0).SetInput(new FrameInput { buttons = 1 << (int)e_ButtonFunction_Switch });
+        // The steps that share an input.
+        for (int i = 0; i < 3; i++) controller.ProcessInput();
+        Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive()));
     }
 
     [Fact]

@@ -133,7 +133,10 @@ public sealed partial class HumanPlayerController : PlayerController
         if (IsDown(e_ButtonFunction_Sprint) && Player.IsInputReady(InputButton.DribbleSprint) || IsDown(e_ButtonFunction_Pressure))
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
-        return IsDown(e_ButtonFunction_Switch) && match.GetPossessionPlayer() == owner ? 0 : GameDefines.kWalkVelocityL;
+        // A tap sends somebody forward and must not stop him.
+        const int held = 300;
+        return inputController.GetHoldTime(e_ButtonFunction_Switch) > held && match.GetPossessionPlayer() == owner
+            ? 0 : GameDefines.kWalkVelocityL;
     }
 
     // Buttons
@@ -149,10 +152,18 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
         {
+            // Of two keys that mean a chip together, one comes down first.
+            if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued && IsNew(e_ButtonFunction_ChipPass))
+                userCommandButton = e_ButtonFunction_ChipPass;
             TrackCharge();
             if (isSteered) kickAim = lastInputDirection;
         }
-        if (IsDown(e_ButtonFunction_Switch) && canPlayBall) Team.GetPositioning().SetSpecialRolePlayer(null);
+        if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
+        {
+            // One press, one runner: used up, or each step of this input would send another man.
+            Team.GetPositioning().SetSpecialRolePlayer(null);
+            inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
+        }
     }
 
     void ChooseCommand()
@@ -219,6 +230,7 @@ public sealed partial class HumanPlayerController : PlayerController
         if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0))) StartKick(e_ButtonFunction_ShortPass);
         if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2))) StartKick(e_ButtonFunction_LongPass);
         if (canPass && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
+        if (canPassLong && IsNew(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
         if (canShoot && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);
     }
 
@@ -243,7 +255,8 @@ public sealed partial class HumanPlayerController : PlayerController
         chargeMs = SFixMath.ClampInt(chargeMs + step, GameDefines.kLogicFrameTime, kFullChargeMs);
         userCommandReleaseMs = 0;
         if (userSwipeDirection == SwipeDirection.None) userSwipeDirection = inputController.GetSwipeDirection();
-        if (userSwipeDirection == SwipeDirection.Up && (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_HighPass)))
+        // From the wing a high ball is a cross.
+        if (IsDown(e_ButtonFunction_HighPass) || userSwipeDirection == SwipeDirection.Up && IsDown(e_ButtonFunction_ShortPass))
             crossIntent = match.Areas.GetPlayerAreaValue(Player, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
     }
 

@@ -125,6 +125,13 @@ public abstract partial class SkillSystem : ISnapshots
         return (cooldownEnd - now) / (now < initialCooldownMs ? (float)initialCooldownMs : cooldownMs);
     }
 
+    /// For the panels: what is left while it is at work, 1 just fired.
+    public float GetActiveProgress()
+    {
+        ulong now = match.GetMatchClock();
+        return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
+    }
+
     /// For the panels: its button lights up, and a hint shows.
     public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
     public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();

@@ -1,0 +1,98 @@
+namespace Engine;
+
+/// A band in the world, in metres along points of its node: flat on the ground, or turned to the viewer. Its picture lies
+/// across it.
+public class Band : Widget
+{
+    const float deep = -1000;
+
+    string source = "";
+
+    public Vector3[] Points { get; set; } = [];
+    public float Width { get; set; } = 0.1f;
+    /// At its last point; 0: the same.
+    public float EndWidth { get; set; }
+    /// Turned to the viewer, as lines in the air are.
+    public bool Faces { get; set; }
+    /// It shows from here to there, from 0 to 1 along its way.
+    public float Hidden { get; set; }
+    public float Fill { get; set; } = 1;
+    /// It is cut into so many, and this part of each is left out.
+    public int Pieces { get; set; } = 1;
+    public float Gap { get; set; }
+    public Texture? Texture { get; set; }
+
+    public string Source
+    {
+        get => source;
+        set => Texture = (source = value) == "" ? null : Assets.Load<Texture>(value);
+    }
+
+    /// Parts that are straight enough.
+    protected virtual int Steps => Points.Length - 1;
+
+    protected virtual (Vector3 At, Vector3 Along) Spot(float part)
+    {
+        float place = part * (Points.Length - 1);
+        int i = Math.Clamp((int)place, 0, Points.Length - 2);
+        Vector3 along = Points[i + 1] - Points[i];
+        // Where two parts meet, both have the same edge.
+        float past = place - i;
+        if (past < 0.001f && i > 0) along += Points[i] - Points[i - 1];
+        else if (past > 0.999f && i + 2 < Points.Length) along += Points[i + 2] - Points[i + 1];
+        return (Vector3.Lerp(Points[i], Points[i + 1], past), along);
+    }
+
+    internal override void Draw(in Brush brush)
+    {
+        if (Steps < 1 || Fill <= Hidden || Node.World.M42 < deep) return;
+        uint color = Tint(brush, Color.One);
+        for (int i = 0; i < Pieces; i++)
+        {
+            float from = MathF.Max(Hidden, (i + Gap / 2) / Pieces), to = MathF.Min(Fill, (i + 1 - Gap / 2) / Pieces);
+            if (to > from) Piece(from, to, color);
+        }
+    }
+
+    void Piece(float from, float to, uint color)
+    {
+        Matrix4x4 world = Node.World;
+        // Every point of its own line is a joint; further ones only where the piece ends.
+        int steps = Steps;
+        var (left, right) = Edges(from);
+        for (int next = (int)(from * steps + 0.001f) + 1; ; next++)
+        {
+            float part = MathF.Min(to, next / (float)steps);
+            var (newLeft, newRight) = Edges(part);
+            Painter.Quad(Texture, left, newLeft, newRight, right, new(0.5f, 0), new(0.5f, 1), color, color);
+            if (part >= to) return;
+            (left, right) = (newLeft, newRight);
+        }
+
+        (Vector3, Vector3) Edges(float part)
+        {
+            var (at, along) = Spot(part);
+            at = Vector3.Transform(at, world);
+            Vector3 side = Vector3.Cross(Faces ? Painter.Eye - at : Vector3.UnitY, Vector3.TransformNormal(along, world));
+            float width = EndWidth > 0 ? Width + (EndWidth - Width) * part : Width;
+            side = side.LengthSquared() < 1e-12f ? default : Vector3.Normalize(side) * (width / 2);
+            return (at - side, at + side);
+        }
+    }
+}
+
+/// A band that runs round its node. Degrees count clockwise, seen from above, from where the node looks.
+public sealed class Ring : Band
+{
+    public float Radius { get; set; } = 1;
+    public float From { get; set; }
+    public float Sweep { get; set; } = 360;
+
+    protected override int Steps => Math.Max(3, (int)(MathF.Abs(Sweep) / 9));
+
+    protected override (Vector3 At, Vector3 Along) Spot(float part)
+    {
+        var (sin, cos) = MathF.SinCos((From + Sweep * part) * MathF.PI / 180);
+        return (new(sin * Radius, 0, cos * Radius), new(cos, 0, -sin));
+    }
+}

@@ -1,0 +1,24 @@
+namespace Game;
+
+/// What is shown to beginners only a few times.
+public enum HintKind { NextMan, Skill }
+
+// How often help is still to be shown.
+public sealed partial class GameSettings
+{
+    static int First(HintKind hint) => hint == HintKind.NextMan ? 5 : 3;
+
+    public int GetHints(HintKind hint) => Settings.Get(prefix + "Hint" + hint, First(hint));
+    public void UseHint(HintKind hint) => Set("Hint" + hint, Math.Max(0, GetHints(hint) - 1));
+
+    /// Six pages and nine tips. What was never stored counts as seen.
+    public void GetTutorialCounts(short[] pages, short[] tips)
+    {
+        for (int i = 0; i < tutorialKeys.Length; i++)
+        {
+            short count = (short)Math.Clamp(Get(tutorialKeys[i]), 0, 99);
+            if (i < pages.Length) pages[i] = count;
+            else tips[i - pages.Length] = count;
+        }
+    }
+}

@@ -1,0 +1,50 @@
+using System.Security.Cryptography;
+
+namespace LuaFramework;
+
+// Files of the player's data folder. Scripts reach these, so they lead nowhere else.
+partial class Util
+{
+    /// Ends with a slash.
+    public static string DataPath => GameFolders.Data + Path.DirectorySeparatorChar;
+
+    /// The game's own files, which are only read.
+    public static string AppContentPath => GameFolders.Packaged + Path.DirectorySeparatorChar;
+
+    public static string GetRelativePath() => new Uri(DataPath).AbsoluteUri;
+
+    static string Inside(string path)
+    {
+        string full = Path.GetFullPath(Path.Combine(GameFolders.Data, path));
+        return full.StartsWith(DataPath, StringComparison.Ordinal) || full.StartsWith(AppContentPath, StringComparison.Ordinal)
+            ? full : throw new ArgumentException($"{path} is outside the game's folders.");
+    }
+
+    public static string GetFileText(string path) => File.ReadAllText(Inside(path));
+
+    /// Of a folder: of all files below it.
+    public static long FileSize(string path) => Directory.Exists(Inside(path))
+        ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length) : new FileInfo(Inside(path)).Length;
+
+    /// With a line break behind it.
+    public static void WriteFile(string content, string path)
+    {
+        string file = Inside(path);
+        if (!file.StartsWith(DataPath, StringComparison.Ordinal)) throw new ArgumentException($"{path} can only be read.");
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        GameFolders.Write(file, content + "\n");
+    }
+
+    public static string md5file(string path)
+    {
+        try
+        {
+            using FileStream file = File.OpenRead(Inside(path));
+            return Convert.ToHexStringLower(MD5.HashData(file));
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or ArgumentException)
+        {
+            throw new IOException("md5file() fail, error:" + fault.Message, fault);
+        }
+    }
+}

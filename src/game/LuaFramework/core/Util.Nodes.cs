@@ -1,0 +1,26 @@
+namespace LuaFramework;
+
+// Short ways to parts of the tree; of nothing they find nothing.
+partial class Util
+{
+    public static Node? Child(Node? from, string path) => from?.Find<Node>(path);
+    public static Node? Peer(Node? from, string path) => from?.Parent?.Find<Node>(path);
+    public static T? Get<T>(Node? from, string path = "") where T : Component => from?.Find<T>(path);
+
+    /// In place of those that are there.
+    public static T? Add<T>(Node? to) where T : Component, new()
+    {
+        foreach (T old in to?.Components.OfType<T>().ToArray() ?? []) old.Destroy();
+        return to?.Add<T>();
+    }
+
+    public static void ClearChild(Node? of)
+    {
+        for (int i = (of?.Children.Count ?? 0) - 1; i >= 0; i--) of!.Children[i].Destroy();
+    }
+
+    public static void ChangeTransLayer(Node? from, int layer)
+    {
+        foreach (Node one in from?.All<Node>() ?? []) one.Layer = layer;
+    }
+}

@@ -1,0 +1,72 @@
+using System.Security.Cryptography;
+using System.Text;
+using Simulation;
+
+namespace LuaFramework;
+
+// Numbers, texts and the clock of a match, mostly for scripts.
+partial class Util
+{
+    /// What a second of a match counts on its clock when none is played.
+    const int usualMatchTimeSpeed = 24;
+
+    static ulong MatchTimeSpeed => (ulong)(Launch.Instance?.Match?.MatchTimeSpeed ?? usualMatchTimeSpeed);
+
+    public static int Int(object value) => Convert.ToInt32(value);
+    public static long Long(object value) => Convert.ToInt64(value);
+    public static float Float(object value) => MathF.Round(Convert.ToSingle(value), 2);
+
+    /// For the show only: a match draws its own.
+    public static int Random(int min, int max) => System.Random.Shared.Next(min, Math.Max(min, max));
+    public static float Randomf(float min, float max) => min + (max - min) * System.Random.Shared.NextSingle();
+
+    /// What stands behind the last "_".
+    public static string Uid(string text) => text[(text.LastIndexOf('_') + 1)..];
+
+    /// How wide a text is: Chinese letters count two.
+    public static int GetLength(string? text) => text?.Sum(letter => letter is > (char)127 or '?' ? 2 : 1) ?? 0;
+
+    public static string RemoveNumber(string text) => string.Concat(text.Where(letter => letter is < '0' or > '9'));
+    public static string md5(string text) => Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(text)));
+
+    public static long GetTime() => DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
+
+    /// Clock: milliseconds of a match.
+    public static int GetShowTimemin(ulong clock) => (int)(clock * MatchTimeSpeed / 60000);
+    public static int GetShowTimesec(ulong clock) => (int)(clock * MatchTimeSpeed / 1000);
+    public static string FormatMatchTime(ulong clock) => MatchPanelView.FormatMatchTime(clock, (int)MatchTimeSpeed);
+
+    /// When the clock will show that minute.
+    public static ulong GetMatchTimeByShowTime(ulong minutes) => MatchTimeSpeed == 0 ? 0 : minutes * 60000 / MatchTimeSpeed;
+
+    public static void LogD(string text) => MatchDebugLog.LogTrace(text);
+    public static void LogWarning(string text) => MatchDebugLog.LogDebug(text);
+    public static void LogError(string text) => Log.Error(text);
+
+    /// Red, green and blue from 0 to 255; red for anything else.
+    public static Color ReverToColor(IReadOnlyList<int>? parts) =>
+        parts is { Count: 3 } ? new(parts[0] / 255f, parts[1] / 255f, parts[2] / 255f, 1) : new(1, 0, 0, 1);
+
+    /// What each of the six numbers of a player is made of: by stat, and how much of it counts.
+    public static Dictionary<int, Dictionary<int, int>> GetSixDimensionDic()
+    {
+        if (sixDimensionDic != null) return sixDimensionDic;
+        sixDimensionDic = [];
+        foreach (Config.PropertyListDefine row in GameContent.Instance.Tables.PropertyList)
+        {
+            if (row.PropertyType != 1 || row.StatType == 0) continue;
+            if (!sixDimensionDic.TryGetValue(row.StatType - 1, out Dictionary<int, int>? group)) sixDimensionDic[row.StatType - 1] = group = [];
+            group.Add((int)GameDefines.GetStatFromString(row.PropertyName), row.PropertyValue);
+        }
+        return sixDimensionDic;
+    }
+
+    static Dictionary<int, Dictionary<int, int>>? sixDimensionDic;
+
+    public static int TryGetIntValue(ScriptTable table, object key) => table[key] is { } value ? Convert.ToInt32(value) : 0;
+    public static bool TryGetBooleanValue(ScriptTable table, object key) => table[key] is { } value && Convert.ToBoolean(value);
+
+    /// Zeros when there is no list; null when none are wanted either.
+    public static int[]? TryGetIntArrayValue(ScriptTable table, object key, int length) =>
+        table.Get<int[]>(key) is { Length: > 0 } values ? values : length < 1 ? null : new int[length];
+}

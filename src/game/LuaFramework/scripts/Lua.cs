@@ -1,0 +1,138 @@
+using System.Reflection;
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+
+namespace LuaFramework;
+
+/// The calls into LuaJIT. No other file names its library.
+static class Lua
+{
+    const string Library = "luajit";
+
+    internal const int Registry = -10000, Globals = -10002, Upvalue = -10003;
+    internal const int Yielded = 1, AllResults = -1;
+
+    internal enum Kind { None = -1, Nil, Boolean, LightUserdata, Number, String, Table, Function, Userdata, Thread }
+
+    [UnmanagedFunctionPointer(CallingConvention.Cdecl)]
+    internal delegate int Function(nint state);
+
+    static readonly Lazy<nint> library = new(Open);
+
+    /// Before anything that calls it is compiled: some calls are bound then.
+    [ModuleInitializer]
+    internal static void Ready() => NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == Library ? library.Value : 0);
+
+    /// Modules of other packages look for LuaJIT's functions among those that all may see.
+    [DllImport("libc", EntryPoint = "dlopen")]
+    static extern nint OpenForAll(string file, int how);
+
+    static nint Open()
+    {
+        const int now = 2, linuxGlobal = 0x100, macGlobal = 8;
+        string[] names = OperatingSystem.IsWindows() ? ["lua51.dll", "luajit.dll"]
+            : OperatingSystem.IsMacOS() ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
+            : ["libluajit-5.1.so.2"];
+        foreach (string name in names)
+        {
+            if (!OperatingSystem.IsWindows()) OpenForAll(name, now | (OperatingSystem.IsMacOS() ? macGlobal : linuxGlobal));
+            if (NativeLibrary.TryLoad(name, out nint found)) return found;
+        }
+        throw new DllNotFoundException($"The menus need LuaJIT: please install {names[0]}.");
+    }
+
+    /// A function of LuaJIT itself, to be called by it.
+    internal static nint Address(string name) => NativeLibrary.GetExport(library.Value, name);
+
+    /// What opens a module of another package, or 0 when it is not installed.
+    internal static nint Module(string name, string file)
+    {
+        string[] files = OperatingSystem.IsWindows() ? [$"{file}.dll"] : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
+        foreach (string one in files)
+            if (NativeLibrary.TryLoad(one, out nint module) && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))
+                return opener;
+        return 0;
+    }
+
+    [DllImport(Library, EntryPoint = "luaL_newstate")] internal static extern nint NewState();
+    [DllImport(Library, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibraries(nint state);
+    [DllImport(Library, EntryPoint = "lua_close")] internal static extern void Close(nint state);
+    [DllImport(Library, EntryPoint = "luaJIT_setmode")] internal static extern int SetMode(nint state, int index, int mode);
+    [DllImport(Library, EntryPoint = "lua_sethook")] internal static extern int SetHook(nint state, nint hook, int mask, int count);
+    [DllImport(Library, EntryPoint = "lua_gc")] internal static extern int Gc(nint state, int what, int data);
+    [DllImport(Library, EntryPoint = "lua_checkstack")] internal static extern int CheckStack(nint state, int more);
+    [DllImport(Library, EntryPoint = "lua_pcall")] internal static extern int Call(nint state, int arguments, int results, int handler);
+    [DllImport(Library, EntryPoint = "lua_resume")] internal static extern int Resume(nint state, int arguments);
+    [DllImport(Library, EntryPoint = "lua_newthread")] internal static extern nint NewThread(nint state);
+    [DllImport(Library, EntryPoint = "lua_xmove")] internal static extern void Move(nint from, nint to, int count);
+    [DllImport(Library, EntryPoint = "luaL_loadbufferx")] static extern int Load(nint state, ref byte text, nint length, string name, string mode);
+    [DllImport(Library, EntryPoint = "luaL_traceback")] internal static extern void Traceback(nint state, nint of, string? message, int level);
+    [DllImport(Library, EntryPoint = "lua_pushlstring")] static extern void PushBytes(nint state, ref byte text, nint length);
+    [DllImport(Library, EntryPoint = "lua_pushcclosure")] internal static extern void PushClosure(nint state, nint function, int values);
+    [DllImport(Library, EntryPoint = "lua_createtable")] internal static extern void NewTable(nint state, int list, int fields);
+    [DllImport(Library, EntryPoint = "lua_newuserdata")] internal static extern nint NewUserdata(nint state, nint size);
+    [DllImport(Library, EntryPoint = "lua_setmetatable")] internal static extern int SetMetatable(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawset")] internal static extern void RawSet(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawseti")] internal static extern void RawSet(nint state, int index, int key);
+    [DllImport(Library, EntryPoint = "luaL_ref")] internal static extern int Ref(nint state, int table);
+    [DllImport(Library, EntryPoint = "luaL_unref")] internal static extern void Unref(nint state, int table, int key);
+    [DllImport(Library, EntryPoint = "lua_tolstring")] static extern nint ToText(nint state, int index, out nint length);
+    [DllImport(Library, EntryPoint = "lua_next")] internal static extern int Next(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_insert")] internal static extern void Insert(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_remove")] internal static extern void Remove(nint state, int index);
+
+    // These neither allocate nor call back, so the runtime need not be told of them.
+    [DllImport(Library, EntryPoint = "lua_gettop"), SuppressGCTransition] internal static extern int Top(nint state);
+    [DllImport(Library, EntryPoint = "lua_settop"), SuppressGCTransition] internal static extern void SetTop(nint state, int top);
+    [DllImport(Library, EntryPoint = "lua_type"), SuppressGCTransition] internal static extern Kind Type(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_tonumber"), SuppressGCTransition] internal static extern double ToNumber(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_tointeger"), SuppressGCTransition] internal static extern nint ToInteger(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_toboolean"), SuppressGCTransition] internal static extern int ToBoolean(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_touserdata"), SuppressGCTransition] internal static extern nint ToUserdata(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_objlen"), SuppressGCTransition] internal static extern nint Length(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawget"), SuppressGCTransition] internal static extern void RawGet(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawgeti"), SuppressGCTransition] internal static extern void RawGet(nint state, int index, int key);
+    [DllImport(Library, EntryPoint = "lua_pushvalue"), SuppressGCTransition] internal static extern void PushValue(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_pushnil"), SuppressGCTransition] internal static extern void PushNil(nint state);
+    [DllImport(Library, EntryPoint = "lua_pushnumber"), SuppressGCTransition] internal static extern void Push(nint state, double number);
+    [DllImport(Library, EntryPoint = "lua_pushboolean"), SuppressGCTransition] internal static extern void PushBoolean(nint state, int value);
+    [DllImport(Library, EntryPoint = "lua_pushlightuserdata"), SuppressGCTransition] internal static extern void PushAddress(nint state, nint value);
+
+    internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);
+
+    internal static void Push(nint state, ReadOnlySpan<byte> bytes)
+    {
+        byte none = 0;
+        if (bytes.IsEmpty) PushBytes(state, ref none, 0);
+        else PushBytes(state, ref MemoryMarshal.GetReference(bytes), bytes.Length);
+    }
+
+    internal static void Push(nint state, string text)
+    {
+        Span<byte> small = stackalloc byte[256];
+        if (text.Length <= 85) Push(state, small[..System.Text.Encoding.UTF8.GetBytes(text, small)]);
+        else Push(state, System.Text.Encoding.UTF8.GetBytes(text));
+    }
+
+    /// Of a text only: a number would turn into one where it stands.
+    internal static byte[] Bytes(nint state, int index)
+    {
+        nint at = ToText(state, index, out nint length);
+        byte[] bytes = new byte[length];
+        if (length > 0) Marshal.Copy(at, bytes, 0, bytes.Length);
+        return bytes;
+    }
+
+    internal static string Text(nint state, int index)
+    {
+        nint at = ToText(state, index, out nint length);
+        return at == 0 ? "" : Marshal.PtrToStringUTF8(at, (int)length);
+    }
+
+    /// Source text only: byte code could do anything.
+    internal static int Load(nint state, string text, string name)
+    {
+        byte[] bytes = System.Text.Encoding.UTF8.GetBytes(text + "\n");
+        return Load(state, ref bytes[0], bytes.Length, name, "t");
+    }
+}

@@ -1,0 +1,107 @@
+namespace LuaFramework;
+
+/// What scripts ask of the rest of the game: its managers, news for all, and simple drawings.
+public static class LuaHelper
+{
+    const float cos30 = 0.8660254f;
+
+    // What a script gets is the manager itself, whatever is said here.
+    static object? Manager(string name) => AppFacade.Instance.GetManager<object>(name);
+
+    public static object? GetMainManager() => App.Root.All<Base>().FirstOrDefault(one => one.GetType().Name == "MainManager");
+    public static object? GetPanelManager() => Manager("PanelManager");
+    public static object? GetAtalsManager() => Manager("AtalsManager");
+    public static object? GetResManager() => Manager("ResourceManager");
+    public static object? GetNetManager() => Manager("NetworkManager");
+    public static object? GetSoundManager() => Manager("SoundManager");
+    public static object? GetObjectPoolManager() => Manager("ObjectPoolManager");
+    public static object? GetConfigManager() => Manager("ConfigManager");
+    public static object? GetGuideManager() => Manager("GuideManager");
+    public static object? GetGameSDKManager() => Manager("GameSDKManager");
+    public static object? GetPlayerModelManager() => Manager("PlayerModelManager");
+    public static object? GetMatchDataManager() => Manager("MatchDataManager");
+    public static object? GetLevelManager() => Manager("LevelManager");
+    public static GameSettings GetMatchSetting() => GameSettings.Instance;
+
+    /// A class of the list by its name.
+    public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
+
+    /// What all panels hang at.
+    public static Node? GetGRootInst() => App.Tagged("GuiCamera");
+
+    /// A layout, a picture or a sound.
+    public static object? ResourcesLoad(string path) =>
+        Assets.Has<Layout>(path) ? Assets.Load<Layout>(path) : Assets.Has<Texture>(path) ? Assets.Load<Texture>(path)
+        : Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
+
+    public static Node Instantiate(Layout template) => template.Make();
+
+    public static void SendMessageCommand(string name) => AppFacade.Instance.SendMessageCommand(name);
+    public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);
+    public static void SendMessageCommand(string name, ScriptTable body) => AppFacade.Instance.SendMessageCommand(name, body);
+
+    public static void OnJsonCallFunc(string text, Action<string>? func)
+    {
+        Log.Warn($"OnJsonCallback data:>>{text} lenght:>>{text.Length}");
+        func?.Invoke(text);
+    }
+
+    /// Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".
+    public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
+    {
+        if (values.Length < 6) throw new ArgumentException($"A chart has six values, not {values.Length}.");
+        Vector2[] ways = [new(0, -1), new(cos30, -0.5f), new(cos30, 0.5f), new(0, 1), new(-cos30, 0.5f), new(-cos30, -0.5f)];
+        for (int i = 0; i < 6; i++)
+        {
+            int next = (i + 1) % 6;
+            DrawTriangle(parent, default, ways[i] * values[i] * size, ways[next] * values[next] * size, startColor, endColor, endColor, i + 1);
+        }
+    }
+
+    /// In the child "n" and index.
+    public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC, int index) =>
+        parent.Node.Need<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
+
+    /// A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in degrees.
+    public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor, Color fillColor,
+        float rotation, float[] distances)
+    {
+        if (sides < 3) throw new ArgumentException($"A shape has at least three sides, not {sides}.");
+        Vector2 middle = shape.Size / 2;
+        float radius = MathF.Min(middle.X, middle.Y);
+        Vector2[] corners = new Vector2[sides];
+        for (int i = 0; i < sides; i++)
+        {
+            float angle = rotation * MathF.PI / 180 + i * MathF.Tau / sides;
+            corners[i] = middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * radius * (i < distances.Length ? distances[i] : 1);
+        }
+        shape.Shape = [(middle, centerColor), .. corners.Select(corner => (corner, fillColor)), (corners[0], fillColor)];
+        for (int i = 0; i < sides; i++)
+        {
+            string name = "line" + i;
+            Image? line = shape.Node.Find<Image>(name);
+            if (lineSize <= 0) line?.Node.Destroy();
+            else
+            {
+                line ??= new Node(name, shape.Node).Add<Image>(one => (one.At, one.Touchable) = (default, false));
+                line.Color = lineColor;
+                DrawLine(line, corners[i], corners[(i + 1) % sides], lineSize);
+            }
+        }
+    }
+
+    /// With round ends.
+    public static void DrawLine(Image graph, Vector2 from, Vector2 to, float width)
+    {
+        const int steps = 6;
+        float way = MathF.Atan2(to.Y - from.Y, to.X - from.X) - MathF.PI / 2;
+        var shape = new (Vector2, Color)[2 * (steps + 1)];
+        for (int i = 0; i < shape.Length; i++)
+        {
+            bool end = i <= steps;
+            float angle = way + (end ? i : i - 1) * MathF.PI / steps;
+            shape[i] = ((end ? to : from) + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * width / 2, Color.One);
+        }
+        graph.Shape = shape;
+    }
+}

@@ -1,0 +1,81 @@
+namespace LuaFramework;
+
+/// Owns the scripts of the menus: finds their files, starts the first of them and lets the rest of the game call them.
+public sealed class LuaManager : Manager, IScripts
+{
+    /// What scripts are packed in, in the order in which they are looked through.
+    static readonly string[] bundles =
+    [
+        "lua", "lua_math", "lua_system", "lua_system_reflection", "lua_engine", "lua_common", "lua_logic", "lua_module", "lua_config", "lua_view",
+        "lua_popwindow", "lua_controller", "lua_misc", "lua_protobuf", "lua_3rd_cjson", "lua_3rd_luabitop", "lua_3rd_pbc", "lua_3rd_pblua", "lua_3rd_sproto",
+    ];
+
+    ScriptEngine? lua;
+    LuaLoader? loader;
+    LuaLooper? loop;
+
+    /// Null once it is closed.
+    internal ScriptEngine? Engine => lua;
+
+    protected override void OnCreate()
+    {
+        loader = new();
+        lua = new(loader.ReadFile);
+    }
+
+    protected override void OnDestroy() => Close();
+
+    /// Once all files are there. Scripts of the folder that people work in come before packed ones.
+    public void InitStart()
+    {
+        InitLuaPath();
+        InitLuaBundle();
+        StartMain();
+        StartLooper();
+    }
+
+    void InitLuaPath()
+    {
+        if (LuaLoader.Sources is not { } sources) return;
+        loader!.AddFolder(sources);
+        loader.AddFolder(Path.Combine(GameContent.FindFolder(), "scripts"));
+    }
+
+    /// An update puts its scripts into the player's own folder; they stand for those that came with the game.
+    void InitLuaBundle()
+    {
+        if (LuaLoader.Sources != null) return;
+        string root = Environment.Is64BitProcess ? "lua64" : "lua32";
+        foreach (string bundle in bundles)
+        {
+            string file = Path.Combine("lua", root, bundle + AppConst.ExtName), updated = Path.Combine(Util.DataPath, file);
+            loader!.AddBundle(File.Exists(updated) ? updated : Path.Combine(GameContent.FindFolder(), file));
+        }
+    }
+
+    void StartMain()
+    {
+        try
+        {
+            DoFile("Main.lua");
+            CallFunction("Main.Main");
+        }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+    }
+
+    void StartLooper() => loop = Node.Add<LuaLooper>(one => (one.Scripts, one.Files) = (lua, loader));
+
+    public void DoFile(string name) => lua?.DoFile(name);
+
+    /// "Network.Login". Null when there is no such function or it gives nothing. A fault in the script is thrown.
+    public object?[]? CallFunction(string name, params object?[] arguments) => lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
+
+    public void LuaGC() => lua?.Collect();
+
+    public void Close()
+    {
+        loop?.Destroy();
+        lua?.Dispose();
+        (loop, lua, loader) = (null, null, null);
+    }
+}

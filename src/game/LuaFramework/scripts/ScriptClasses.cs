@@ -1,0 +1,46 @@
+using System.Numerics;
+using System.Reflection;
+
+namespace LuaFramework;
+
+/// The game's classes that scripts reach, each with all its public members.
+///
+/// A new class: add one line here. Its name is what scripts write. A new member: write it in its class.
+/// What a script is to call takes and gives plain types: numbers, texts, lists, ScriptTable for records, delegates for
+/// call-backs, enumerations for kinds (a script writes the name or the number). Give a list back, never fill one.
+/// Spans, tuples and ref do not travel. List managers, not tools: whatever such a class can do, every script can.
+static class ScriptClasses
+{
+    static readonly Type[] all =
+    [
+        // The engine
+        typeof(Input), typeof(Maths),
+        typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
+        typeof(Vector2), typeof(Vector3), typeof(Color),
+
+        // The frame of the game
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+    ];
+
+    /// Static operations that join a class for scripts only.
+    static readonly Dictionary<Type, Type> more = new()
+    {
+    };
+
+    static readonly Dictionary<string, Type> names = all.ToDictionary(NameOf);
+    static readonly HashSet<Type> listed = [.. all];
+
+    internal static IReadOnlyList<Type> All => all;
+    internal static bool Has(Type type) => listed.Contains(type);
+    internal static Type? Find(string name) => names.GetValueOrDefault(name);
+    internal static string NameOf(Type type) => type == typeof(Color) ? "Color" : type.Name;
+
+    internal static IEnumerable<MethodInfo> More(Type type)
+    {
+        for (Type? at = type; at != null; at = at.BaseType)
+            if (more.TryGetValue(at, out Type? joined))
+                foreach (MethodInfo one in joined.GetMethods(BindingFlags.Static | BindingFlags.Public)) yield return one;
+    }
+}

@@ -1,0 +1,313 @@
+using System.Collections.Concurrent;
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+/// Functions and tables that the game keeps, and scripts that wait.
+public sealed partial class ScriptEngine
+{
+    readonly int known;
+    readonly Dictionary<int, WeakReference<ScriptValue>> values = [];
+    readonly ConcurrentQueue<int> lost = [];
+    readonly Dictionary<string, double> told = [];
+    int waiting;
+
+    ScriptTable KeepTable(nint state, int index) => Known(state, index) as ScriptTable ?? Keep(state, index, new ScriptTable(this, Hold(state, index)));
+
+    ScriptFunction KeepFunction(nint state, int index) =>
+        Known(state, index) as ScriptFunction ?? Keep(state, index, new ScriptFunction(this, Hold(state, index)));
+
+    ScriptValue? Known(nint state, int index)
+    {
+        CheckStack(state, 10);
+        PushValue(state, index);
+        RawGet(state, Registry, known);
+        Insert(state, -2);
+        RawGet(state, -2);
+        int place = (int)ToNumber(state, -1);
+        Pop(state, 2);
+        return place != 0 && values.TryGetValue(place, out var weak) && weak.TryGetTarget(out ScriptValue? value) ? value : null;
+    }
+
+    static int Hold(nint state, int index)
+    {
+        PushValue(state, index);
+        return Ref(state, Registry);
+    }
+
+    T Keep<T>(nint state, int index, T value) where T : ScriptValue
+    {
+        PushValue(state, index);
+        RawGet(state, Registry, known);
+        Insert(state, -2);
+        Lua.Push(state, (double)value.Place);
+        RawSet(state, -3);
+        Pop(state);
+        values[value.Place] = new(value);
+        return value;
+    }
+
+    /// From the collector's thread.
+    internal void Lose(int place)
+    {
+        if (!closed) lost.Enqueue(place);
+    }
+
+    void Forget(int place)
+    {
+        values.Remove(place);
+        RawGet(main, Registry, known);
+        RawGet(main, Registry, place);
+        PushValue(main, -1);
+        RawGet(main, -3);
+        // The same table may have come back meanwhile and stand in a new place.
+        bool current = (int)ToNumber(main, -1) == place;
+        Pop(main);
+        if (current)
+        {
+            PushNil(main);
+            RawSet(main, -3);
+        }
+        else Pop(main);
+        Pop(main);
+        Unref(main, Registry, place);
+    }
+
+    /// Leaves the results on the stack; says how many.
+    int Start(ScriptFunction function, ReadOnlySpan<object?> arguments)
+    {
+        nint state = now;
+        CheckStack(state, arguments.Length + 20);
+        int top = Top(state);
+        RawGet(state, Registry, function.Place);
+        try
+        {
+            foreach (object? one in arguments) Push(state, one);
+            Protected(state, arguments.Length, AllResults);
+        }
+        catch
+        {
+            SetTop(state, top);
+            throw;
+        }
+        return Top(state) - top;
+    }
+
+    internal object?[] Invoke(ScriptFunction function, params ReadOnlySpan<object?> arguments)
+    {
+        Usable();
+        nint state = now;
+        int count = Start(function, arguments);
+        object?[] results = new object?[count];
+        for (int i = 0; i < count; i++) results[i] = Block(state, i - count, Lua.Type(state, i - count));
+        Pop(state, count);
+        return results;
+    }
+
+    /// A result may be destroyed by now: it is handed over all the same.
+    object? Block(nint state, int index, Kind kind) => kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
+
+    void Usable()
+    {
+        if (IsClosed) throw new ScriptException("The scripts are closed.");
+        if (Environment.CurrentManagedThreadId != thread) throw new InvalidOperationException("Scripts run on the main thread only.");
+    }
+
+    /// As a delegate: faults are logged.
+    internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments) => Ask<object>(function, arguments);
+
+    internal R? Ask<R>(ScriptFunction function, params ReadOnlySpan<object?> arguments)
+    {
+        if (IsClosed) return default;
+        try
+        {
+            Usable();
+            nint state = now;
+            int count = Start(function, arguments);
+            if (count == 0) return default;
+            string why = "";
+            try
+            {
+                if (typeof(R) == typeof(object)) return (R?)Block(state, -count, Lua.Type(state, -count));
+                // What a script decides counts as its "if" would see it.
+                if (typeof(R) == typeof(bool)) return (R)(object)(ToBoolean(state, -count) != 0);
+                if (TryRead(state, -count, typeof(R), false, out object? result, ref why)) return (R?)result;
+            }
+            finally { Pop(state, count); }
+            throw new ScriptException($"A script's function answered wrongly: {why}.");
+        }
+        catch (Exception fault)
+        {
+            Complain(fault.ToString());
+            return default;
+        }
+    }
+
+    /// The same text once a second.
+    internal void Complain(string text)
+    {
+        double at = Environment.TickCount64 / 1000.0;
+        if (told.TryGetValue(text, out double last) && at - last < 1) return;
+        if (told.Count > 100) told.Clear();
+        told[text] = at;
+        Log.Error(text);
+    }
+
+    internal object? GetField(ScriptTable table, object key, Type type)
+    {
+        Usable();
+        nint state = now;
+        CheckStack(state, 10);
+        RawGet(state, Registry, table.Place);
+        Push(state, key);
+        RawGet(state, -2);
+        string why = "";
+        object? value = null;
+        try { if (Lua.Type(state, -1) != Kind.Nil) TryRead(state, -1, type, false, out value, ref why); }
+        finally { Pop(state, 2); }
+        return value;
+    }
+
+    internal void SetField(ScriptTable table, object key, object? value)
+    {
+        Usable();
+        nint state = now;
+        CheckStack(state, 10);
+        RawGet(state, Registry, table.Place);
+        Push(state, key);
+        Push(state, value);
+        RawSet(state, -3);
+        Pop(state);
+    }
+
+    internal int CountOf(ScriptTable table)
+    {
+        Usable();
+        RawGet(now, Registry, table.Place);
+        int count = (int)Length(now, -1);
+        Pop(now);
+        return count;
+    }
+
+    internal List<object> KeysOf(ScriptTable table)
+    {
+        Usable();
+        nint state = now;
+        CheckStack(state, 10);
+        List<object> keys = [];
+        RawGet(state, Registry, table.Place);
+        PushNil(state);
+        while (Next(state, -2) != 0)
+        {
+            Pop(state);
+            if (Read(state, -1) is { } key) keys.Add(key);
+        }
+        Pop(state);
+        return keys;
+    }
+
+    /// One part of a script that waits; false when it has ended.
+    internal bool Resume(ScriptRoutine one)
+    {
+        if (IsClosed) return false;
+        nint above = now;
+        int arguments = 0;
+        if (one.Thread == 0)
+        {
+            CheckStack(above, 10);
+            one.Thread = NewThread(above);
+            RawGet(above, Registry, routines);
+            PushValue(above, -2);
+            PushBoolean(above, 1);
+            RawSet(above, -3);
+            Pop(above);
+            one.Place = Ref(above, Registry);
+            waiting++;
+            RawGet(one.Thread, Registry, one.Function.Place);
+        }
+        else
+        {
+            PushBoolean(one.Thread, one.Task?.IsFaulted == true || one.Task?.IsCanceled == true ? 0 : 1);
+            Push(one.Thread, one.Task == null ? null : Outcome(one.Task));
+            one.Task = null;
+            arguments = 2;
+        }
+        bool outer = Begin(), late;
+        int status;
+        try { status = Lua.Resume(one.Thread, arguments); }
+        finally { late = End(outer); }
+        if (status == Yielded)
+        {
+            try
+            {
+                one.Current = ReadWait(one);
+                SetTop(one.Thread, 0);
+                return true;
+            }
+            catch
+            {
+                Drop(one);
+                throw;
+            }
+        }
+        string? fault = null;
+        if (status != 0)
+        {
+            Traceback(above, one.Thread, Told(one.Thread), 0);
+            fault = Plain((late ? Stopped : "") + Text(above, -1));
+            Pop(above);
+        }
+        Drop(one);
+        return fault == null ? false : throw new ScriptException(fault);
+    }
+
+    static object? Outcome(Task task)
+    {
+        if (task.Exception?.InnerException is { } fault) return Explain(fault);
+        if (task.IsCanceled) return "It was given up.";
+        object? result = task.GetType().GetProperty("Result")?.GetValue(task);
+        return result?.GetType().Name == "VoidTaskResult" ? null : result;
+    }
+
+    Wait ReadWait(ScriptRoutine one)
+    {
+        nint state = one.Thread;
+        switch (Top(state) == 0 ? Kind.Nil : Lua.Type(state, 1))
+        {
+            case Kind.Nil: return Wait.Frame;
+            case Kind.Number: return ToNumber(state, 1);
+            case Kind.Function:
+                ScriptFunction test = KeepFunction(state, 1);
+                return Wait.Until(() => IsTrue(test));
+            case Kind.Userdata:
+                switch (Block(state, 1))
+                {
+                    case Tween tween: return tween;
+                    case Routine routine: return routine;
+                    case Task task:
+                        one.Task = task;
+                        return task;
+                }
+                break;
+        }
+        throw new ScriptException($"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
+    }
+
+    bool IsTrue(ScriptFunction test)
+    {
+        Usable();
+        nint state = now;
+        int count = Start(test, []);
+        bool yes = count > 0 && ToBoolean(state, -count) != 0;
+        Pop(state, count);
+        return yes;
+    }
+
+    internal void Drop(ScriptRoutine one)
+    {
+        if (one.Place == 0 || closed) return;
+        Unref(main, Registry, one.Place);
+        one.Place = 0;
+        waiting--;
+    }
+}

@@ -1,0 +1,325 @@
+using System.Collections;
+using System.Reflection;
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+/// Members of the game's classes, found by reflection when a script first names them.
+public sealed partial class ScriptEngine
+{
+    const BindingFlags Anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static | BindingFlags.FlattenHierarchy;
+    const int IsOperation = 1, IsProperty = 2, IsConstant = 3;
+
+    sealed record Class(Type Type, int Meta, int Face);
+
+    readonly int faces;
+    readonly List<Class> classes = [];
+    readonly Dictionary<Type, Class> classOf = [];
+
+    /// The class itself or its nearest base in the list. Without one a script can only keep it and hand it on.
+    Class ClassFor(Type type)
+    {
+        if (classOf.TryGetValue(type, out Class? known)) return known;
+        Type? listed = type;
+        while (listed != null && !ScriptClasses.Has(listed)) listed = listed.BaseType;
+        listed ??= typeof(object);
+        if (listed != type) return classOf[type] = ClassFor(listed);
+        nint state = now;
+        CheckStack(state, 10);
+        RawGet(state, Registry, classMaker);
+        Lua.Push(state, (double)classes.Count);
+        Lua.Push(state, ScriptClasses.NameOf(type));
+        PushBoolean(state, type.IsValueType && !type.IsEnum ? 1 : 0);
+        classes.Add(known = new(type, 0, 0));
+        Protected(state, 3, 2);
+        int face = Hold(state, -1), meta = Hold(state, -2);
+        RawGet(state, Registry, faces);
+        PushValue(state, -2);
+        Lua.Push(state, (double)(classes.IndexOf(known) + 1));
+        RawSet(state, -3);
+        Pop(state, 3);
+        return classOf[type] = classes[classes.IndexOf(known)] = new(type, meta, face);
+    }
+
+    void PushClass(nint state, Type type)
+    {
+        if (ScriptClasses.Has(type)) RawGet(state, Registry, ClassFor(type).Face);
+        else PushNil(state);
+    }
+
+    Type? ClassOf(nint state, int index)
+    {
+        CheckStack(state, 5);
+        PushValue(state, index);
+        RawGet(state, Registry, faces);
+        Insert(state, -2);
+        RawGet(state, -2);
+        int number = (int)ToNumber(state, -1);
+        Pop(state, 2);
+        return number == 0 ? null : classes[number - 1].Type;
+    }
+
+    /// (class, name, of the class itself) gives the kind of member and one or two functions, or a text that says what is wrong.
+    int FindMember(nint state, int count)
+    {
+        Type type = classes[(int)ToNumber(state, 1)].Type;
+        string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{Read(state, 2)}]", called = $"{ScriptClasses.NameOf(type)}.{name}";
+        bool ofClass = ToBoolean(state, 3) != 0;
+        if (type == typeof(object)) return Fault("This thing can only be kept and handed on.");
+
+        MemberInfo[] members = [.. type.GetMember(name, Anything).OrderByDescending(one => Depth(one.DeclaringType!)).ThenBy(one => one.MetadataToken)];
+        List<MethodBase> methods = [.. ScriptClasses.More(type).Where(one => one.Name == name), .. members.OfType<MethodInfo>().Where(Open)];
+        if (name == "New") methods.AddRange(type.GetConstructors());
+        if (methods.Count == 0 && Event(type, name) is { } listen) methods.Add(listen);
+        if (methods.Count > 0)
+        {
+            Form[] forms = [.. methods.Select(one => new Form(one))];
+            Lua.Push(state, (double)IsOperation);
+            PushCall(state, (from, given) => Invoke(from, given, forms, called));
+            return 2;
+        }
+        // A struct of plain numbers is made without any constructor, too.
+        if (name == "New" && type.IsValueType && !type.IsEnum)
+        {
+            Lua.Push(state, (double)IsOperation);
+            PushCall(state, (from, _) => { Push(from, Activator.CreateInstance(type)); return 1; });
+            return 2;
+        }
+        foreach (MemberInfo member in members)
+        {
+            if (member is FieldInfo { IsLiteral: true } constant)
+            {
+                if (!ofClass) continue;
+                Lua.Push(state, (double)IsConstant);
+                Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
+                return 2;
+            }
+            (Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set)? found = member switch
+            {
+                FieldInfo field => (field.FieldType, field.IsStatic, field.GetValue,
+                    field.IsInitOnly || type.IsValueType ? null : field.SetValue),
+                PropertyInfo property when property.GetIndexParameters().Length == 0 => (property.PropertyType,
+                    (property.GetMethod ?? property.SetMethod)!.IsStatic,
+                    property.GetMethod is { IsPublic: true } get ? MethodInvoker.Create(get).Invoke : null,
+                    property.SetMethod is { IsPublic: true } set && !type.IsValueType && !Once(set) ? Setter(MethodInvoker.Create(set)) : null),
+                _ => null,
+            };
+            if (found is not { } it || it.Static != ofClass) continue;
+            Lua.Push(state, (double)IsProperty);
+            if (it.Get == null) PushNil(state);
+            else PushCall(state, (from, _) =>
+            {
+                Push(from, it.Get(it.Static ? null : Self(from, type, called)));
+                return 1;
+            });
+            Action<object?, object?>? write = it.Set ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
+            if (write == null) PushNil(state);
+            else PushCall(state, (from, _) =>
+            {
+                string why = "";
+                object? self = it.Static ? null : Self(from, type, called);
+                if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why)) throw new ScriptException($"{called}: {why}.");
+                write(self, value);
+                return 0;
+            });
+            return 3;
+
+            // A list that can only be read is filled with what the table holds.
+            void Fill(object? self, object? value)
+            {
+                var list = (IList)it.Get!(self)!;
+                list.Clear();
+                foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
+            }
+        }
+        MemberInfo? near = type.GetMembers(Anything).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+        return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
+
+        int Fault(string text)
+        {
+            Lua.Push(state, text);
+            return 1;
+        }
+
+        static bool Once(MethodInfo set) => set.ReturnParameter.GetRequiredCustomModifiers().Length > 0;
+        static Action<object?, object?> Setter(MethodInvoker set) => (self, value) => set.Invoke(self, value);
+    }
+
+    static int Depth(Type type)
+    {
+        int depth = 0;
+        for (Type? at = type; at != null; at = at.BaseType) depth++;
+        return depth;
+    }
+
+    /// Nothing of object's but its text: the rest leads into .NET.
+    static bool Open(MethodInfo method) => (!method.IsSpecialName || method.Name.StartsWith("op_"))
+        && (method.GetBaseDefinition().DeclaringType != typeof(object) || method.Name == "ToString");
+
+    /// AddRang and RemoveRang of an event Rang.
+    static MethodInfo? Event(Type type, string name) =>
+        name.StartsWith("Add") ? type.GetEvent(name[3..], Anything)?.AddMethod
+        : name.StartsWith("Remove") ? type.GetEvent(name[6..], Anything)?.RemoveMethod : null;
+
+    object Self(nint state, Type type, string called)
+    {
+        object? self = Type(state, 1) == Kind.Userdata ? Held(state, 1) : null;
+        return type.IsInstanceOfType(self) ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
+    }
+
+    /// One of the operations that share a name.
+    sealed class Form
+    {
+        internal readonly MethodBase Method;
+        internal readonly ParameterInfo[] Takes;
+        internal readonly int Classes;
+        internal readonly bool OnObject, Many;
+        readonly MethodInvoker? method;
+        readonly ConstructorInvoker? maker;
+        Dictionary<Type, Form>? closed;
+
+        internal Form(MethodBase from)
+        {
+            Method = from;
+            Takes = from.GetParameters();
+            Classes = from.IsGenericMethodDefinition ? from.GetGenericArguments().Length : 0;
+            OnObject = !from.IsStatic && !from.IsConstructor;
+            Many = Takes.Length > 0 && Takes[^1].IsDefined(typeof(ParamArrayAttribute)) && Takes[^1].ParameterType.IsArray;
+            if (Classes > 0) return;
+            if (from is ConstructorInfo constructor) maker = ConstructorInvoker.Create(constructor);
+            else method = MethodInvoker.Create(from);
+        }
+
+        internal object? Run(object? self, object?[] values) => maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
+
+        /// The operation for one class, as Find(Text, "title") means it.
+        internal Form? For(Type type)
+        {
+            closed ??= [];
+            if (closed.TryGetValue(type, out Form? known)) return known;
+            try { return closed[type] = new(((MethodInfo)Method).MakeGenericMethod(type)); }
+            catch (ArgumentException) { return null; }
+        }
+
+        public override string ToString()
+        {
+            IEnumerable<string> words = Enumerable.Repeat("class", Classes).Concat(Takes.Where(one => !one.IsOut)
+                .Select(one => one.IsOptional ? $"[{Plain(Bare(one))} {one.Name}]" : $"{Plain(Bare(one))} {one.Name}"));
+            return $"({string.Join(", ", words)})";
+        }
+    }
+
+    /// A function of the game that a script was given.
+    int CallDelegate(nint state, int count)
+    {
+        if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is no function.");
+        if (!delegates.TryGetValue(call.GetType(), out Form[]? forms)) delegates[call.GetType()] = forms = [new(call.GetType().GetMethod("Invoke")!)];
+        return Invoke(state, count, forms, "The function");
+    }
+
+    readonly Dictionary<Type, Form[]> delegates = [];
+
+    static Type Bare(ParameterInfo one) => one.ParameterType.IsByRef ? one.ParameterType.GetElementType()! : one.ParameterType;
+
+    int Invoke(nint state, int count, Form[] forms, string called)
+    {
+        (string why, int furthest) = ("", 0);
+        foreach (Form form in forms)
+        {
+            string reason = "";
+            int at = 1;
+            if (!Fits(state, count, form, forms.Length > 1, out Form? exact, out object? self, out object?[] values, ref at, ref reason))
+            {
+                // Of several, the one that fitted longest is what the script has meant.
+                if (at > furthest) (why, furthest) = (reason, at);
+                continue;
+            }
+            object? result = exact!.Run(self, values);
+            CheckStack(state, 20);
+            int results = 0;
+            if (exact.Method is not MethodInfo method || method.ReturnType != typeof(void))
+            {
+                Push(state, result);
+                results++;
+            }
+            for (int i = 0; i < values.Length; i++)
+                if (exact.Takes[i].IsOut)
+                {
+                    Push(state, values[i]);
+                    results++;
+                }
+            return results;
+        }
+        throw new ScriptException($"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
+    }
+
+    bool Fits(nint state, int count, Form form, bool exactly, out Form? exact, out object? self, out object?[] values, ref int at, ref string why)
+    {
+        (exact, self, values) = (form, null, []);
+        if (form.OnObject)
+        {
+            self = Type(state, at) == Kind.Userdata ? Held(state, at) : null;
+            if (!form.Method.DeclaringType!.IsInstanceOfType(self))
+            {
+                why = $"the {form.Method.DeclaringType.Name} is missing; write a colon in front of the name";
+                return false;
+            }
+            at++;
+        }
+        if (form.Classes > 0)
+        {
+            Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
+            if (type == null || form.Classes > 1 || (exact = form.For(type)) == null)
+            {
+                why = type == null ? "a class is missing" : $"{type.Name} does not fit";
+                return false;
+            }
+            at++;
+        }
+        ParameterInfo[] takes = exact.Takes;
+        values = new object?[takes.Length];
+        for (int i = 0; i < takes.Length; i++)
+        {
+            ParameterInfo one = takes[i];
+            if (one.IsOut) continue;
+            Type type = Bare(one);
+            if (exact.Many && i == takes.Length - 1 && !(at == count && Type(state, at) == Kind.Table && ClassOf(state, at) == null && type != typeof(object[])))
+            {
+                Type kind = type.GetElementType()!;
+                Array rest = Array.CreateInstance(kind, Math.Max(0, count - at + 1));
+                for (int j = 0; j < rest.Length; j++, at++)
+                {
+                    if (!TryRead(state, at, kind, exactly, out object? item, ref why)) return Blame(one, ref why);
+                    rest.SetValue(item, j);
+                }
+                values[i] = rest;
+                continue;
+            }
+            bool given = at <= count && Type(state, at) != Kind.Nil;
+            if (!given && one.IsOptional) values[i] = one.DefaultValue is { } usual && usual != DBNull.Value ? Usual(type, usual) : Nothing(type);
+            else if (at > count)
+            {
+                why = $"{one.Name} is missing";
+                return false;
+            }
+            else if (!TryRead(state, at, type, exactly, out values[i], ref why)) return Blame(one, ref why);
+            at++;
+        }
+        for (; at <= count; at++)
+            if (Type(state, at) != Kind.Nil)
+            {
+                why = "there is a value too many";
+                return false;
+            }
+        return true;
+
+        static bool Blame(ParameterInfo one, ref string why)
+        {
+            why = $"{one.Name}: {why}";
+            return false;
+        }
+
+        static object? Nothing(Type type) => type.IsValueType && Nullable.GetUnderlyingType(type) == null ? Activator.CreateInstance(type) : null;
+        static object Usual(Type type, object value) => (Nullable.GetUnderlyingType(type) ?? type) is { IsEnum: true } kind ? Enum.ToObject(kind, value) : value;
+    }
+}

@@ -1,0 +1,157 @@
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+/// Scripts are files whose name is unique over all folders. One is loaded when it is first named.
+public sealed partial class ScriptEngine
+{
+    readonly Func<string, (string Text, string Name)?> files;
+    readonly List<string> loading = [];
+
+    /// (name): a class, a library or what the file of that name returns.
+    int FindGlobal(nint state, int count)
+    {
+        string name = Type(state, 1) == Kind.String ? Text(state, 1) : "";
+        if (ScriptClasses.Find(name) is { } type) PushClass(state, type);
+        else if (!PushLibrary(state, name) && !PushFile(state, name))
+            throw new ScriptException($"\"{name}\" is no local, no class and no script.");
+        return 1;
+    }
+
+    static readonly Dictionary<string, (string Function, string File)[]> libraries = new()
+    {
+        ["cjson"] = [("cjson", "cjson"), ("cjson_safe", "cjson")],
+        ["lpeg"] = [("lpeg", "lpeg")],
+        ["socket"] = [("socket_core", "socket")],
+    };
+
+    bool PushLibrary(nint state, string name)
+    {
+        if (!libraries.TryGetValue(name, out var parts)) return false;
+        foreach (var (function, file) in parts)
+        {
+            nint open = Module(function, file);
+            if (open == 0) throw new ScriptException($"The library \"{name}\" is not installed.");
+            // Some put their table among the globals themselves, which scripts may not.
+            PushValue(state, Globals);
+            Lua.Push(state, name);
+            NewTable(state, 0, 0);
+            RawSet(state, -3);
+            Pop(state);
+            PushClosure(state, open, 0);
+            Protected(state, 0, 1);
+        }
+        if (parts.Length == 1) return true;
+        // cjson.safe answers nil and a text where cjson raises an error.
+        Lua.Push(state, "safe");
+        Insert(state, -2);
+        RawSet(state, -3);
+        return true;
+    }
+
+    bool PushFile(nint state, string name)
+    {
+        if (files(name) is not { } file) return false;
+        if (loading.Contains(name))
+            throw new ScriptException($"{string.Join(", ", loading.SkipWhile(one => one != name))} need each other while they load. Name them inside functions.");
+        loading.Add(name);
+        try
+        {
+            CheckStack(state, 20);
+            if (Load(state, file.Text, "@" + file.Name) != 0)
+            {
+                string fault = Text(state, -1);
+                Pop(state);
+                throw new ScriptException(fault);
+            }
+            Protected(state, 0, 1);
+            if (Type(state, -1) != Kind.Nil) return true;
+            Pop(state);
+            PushBoolean(state, 1);
+            return true;
+        }
+        finally { loading.RemoveAt(loading.Count - 1); }
+    }
+
+    /// Runs one script file; one that has run before takes over its new functions.
+    public void DoFile(string name)
+    {
+        Usable();
+        name = Path.GetFileNameWithoutExtension(name);
+        nint state = now;
+        int top = Top(state);
+        try
+        {
+            if (!PushFile(state, name)) throw new ScriptException($"There is no script \"{name}\".");
+            bool old = PushLoaded(state, name);
+            if (!old || Type(state, -1) != Kind.Table || Type(state, -2) != Kind.Table)
+            {
+                if (old) Pop(state);
+                PushValue(state, Globals);
+                Lua.Push(state, name);
+                PushValue(state, -3);
+                RawSet(state, -3);
+                return;
+            }
+            RawGet(state, Registry, renew);
+            Insert(state, -3);
+            Protected(state, 2, 0);
+        }
+        finally { SetTop(state, top); }
+    }
+
+    /// After a file has changed: its new functions go into the table that everybody has. With a mistake in it the old ones stay.
+    public void Reload(string name)
+    {
+        Usable();
+        bool used = PushLoaded(now, name);
+        if (!used) return;
+        Pop(now);
+        try { DoFile(name); }
+        catch (ScriptException fault) { Complain(fault.Message); }
+    }
+
+    static bool PushLoaded(nint state, string name)
+    {
+        Lua.Push(state, name);
+        RawGet(state, Globals);
+        if (Type(state, -1) != Kind.Nil) return true;
+        Pop(state);
+        return false;
+    }
+
+    /// "Network.Login". Null when it gives nothing or is missing, which is logged. A fault in the script is thrown.
+    public object?[]? CallFunction(string name, params object?[] arguments)
+    {
+        Usable();
+        nint state = now;
+        int top = Top(state);
+        CheckStack(state, 20);
+        try
+        {
+            string[] parts = name.Split('.');
+            if (!PushLoaded(state, parts[0]))
+            {
+                if (ScriptClasses.Find(parts[0]) != null || files(parts[0]) == null) return Missing();
+                DoFile(parts[0]);
+                PushLoaded(state, parts[0]);
+            }
+            foreach (string part in parts.Skip(1))
+            {
+                if (Type(state, -1) != Kind.Table) return Missing();
+                Lua.Push(state, part);
+                RawGet(state, -2);
+            }
+            if (Type(state, -1) != Kind.Function) return Missing();
+            object?[] results = Invoke(KeepFunction(state, -1), arguments);
+            return results.Length == 0 ? null : results;
+        }
+        finally { SetTop(state, top); }
+
+        object?[]? Missing()
+        {
+            Complain($"There is no script function {name}.");
+            return null;
+        }
+    }
+}

@@ -1,0 +1,182 @@
+using System.Runtime.CompilerServices;
+using System.Runtime.InteropServices;
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+/// Scripts hold the game's objects by a number in a small block of Lua's memory. This side keeps the object as long as
+/// Lua has that block; once a tick some numbers are looked through and those that Lua has lost are freed.
+/// Values such as vectors are copied into their block.
+public sealed partial class ScriptEngine
+{
+    /// In front of each block of ours; blocks of other libraries lack it.
+    static readonly long stamp = Random.Shared.NextInt64();
+    const int Head = 16, ByValue = -1;
+
+    /// What a destroyed thing leaves behind.
+    sealed record Gone(string Name)
+    {
+        public override string ToString() => $"{Name} (destroyed)";
+    }
+
+    readonly int handles;
+    readonly List<object?> held = [];
+    readonly Stack<int> free = new();
+    readonly Dictionary<object, int> numbers = new(ReferenceEqualityComparer.Instance);
+    int swept;
+
+    /// How many of the game's objects scripts hold, and how many of their tables and functions the game holds.
+    public int Handles => numbers.Count;
+    public int Functions => values.Count + waiting;
+
+    static ref byte At(nint address) => ref Unsafe.AddByteOffset(ref Unsafe.NullRef<byte>(), address);
+    static T Get<T>(nint address) where T : struct => Unsafe.ReadUnaligned<T>(ref At(address));
+    static void Set<T>(nint address, T value) where T : struct => Unsafe.WriteUnaligned(ref At(address), value);
+
+    void PushObject(nint state, object value)
+    {
+        RawGet(state, Registry, handles);
+        if (numbers.TryGetValue(value, out int number))
+        {
+            RawGet(state, -1, number + 1);
+            if (Type(state, -1) != Kind.Nil)
+            {
+                Remove(state, -2);
+                return;
+            }
+            Pop(state);
+        }
+        else
+        {
+            if (!free.TryPop(out number))
+            {
+                number = held.Count;
+                held.Add(null);
+            }
+            held[number] = value;
+            numbers[value] = number;
+        }
+        nint block = NewUserdata(state, Head);
+        Set(block, stamp);
+        Set(block + 8, number);
+        Set(block + 12, 0);
+        RawGet(state, Registry, ClassFor(value.GetType()).Meta);
+        SetMetatable(state, -2);
+        PushValue(state, -1);
+        RawSet(state, -3, number + 1);
+        Remove(state, -2);
+    }
+
+    /// How a value is copied into a block and out of it.
+    abstract class Copier
+    {
+        internal abstract int Size { get; }
+        internal abstract void Write(nint to, object value);
+        internal abstract object Read(nint from);
+    }
+
+    sealed class Copier<T> : Copier where T : struct
+    {
+        internal override int Size => Unsafe.SizeOf<T>();
+        internal override void Write(nint to, object value) => Set(to, (T)value);
+        internal override object Read(nint from) => Get<T>(from);
+    }
+
+    static readonly Dictionary<Type, int> copierOf = [];
+    static readonly List<Copier> copiers = [];
+
+    /// False for a value that holds references: it travels as an object.
+    bool PushStruct(nint state, object value, Type type)
+    {
+        if (!copierOf.TryGetValue(type, out int number))
+        {
+            bool bare = !(bool)typeof(RuntimeHelpers).GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type).Invoke(null, null)!;
+            if (bare) copiers.Add((Copier)Activator.CreateInstance(typeof(Copier<>).MakeGenericType(type))!);
+            copierOf[type] = number = bare ? copiers.Count - 1 : -1;
+        }
+        if (number < 0) return false;
+        Copier copier = copiers[number];
+        nint block = NewUserdata(state, Head + copier.Size);
+        Set(block, stamp);
+        Set(block + 8, ByValue);
+        Set(block + 12, number);
+        copier.Write(block + Head, value);
+        RawGet(state, Registry, ClassFor(type).Meta);
+        SetMetatable(state, -2);
+        return true;
+    }
+
+    /// The object or value behind a block of ours; null for what other libraries made.
+    object? Block(nint state, int index)
+    {
+        if (Length(state, index) < Head) return null;
+        nint block = ToUserdata(state, index);
+        if (Get<long>(block) != stamp) return null;
+        int number = Get<int>(block + 8);
+        return number == ByValue ? copiers[Get<int>(block + 12)].Read(block + Head) : held[number];
+    }
+
+    object? Held(nint state, int index)
+    {
+        object? value = Block(state, index);
+        if (value is Gone || !Lives(value)) throw new ScriptException($"{Called(value)} is destroyed.");
+        return value;
+    }
+
+    static bool Lives(object? value) => value switch
+    {
+        Node node => node.IsAlive,
+        Component component => component.IsAlive,
+        _ => true,
+    };
+
+    static string Called(object? value) => value is Gone gone ? gone.Name : value?.ToString() ?? "It";
+
+    int IsAlive(nint state, int count)
+    {
+        Kind kind = count == 0 ? Kind.Nil : Type(state, 1);
+        bool lives = kind != Kind.Nil;
+        if (kind == Kind.Userdata) lives = Block(state, 1) is { } value && value is not Gone && Lives(value);
+        PushBoolean(state, lives ? 1 : 0);
+        return 1;
+    }
+
+    int Describe(nint state, int count)
+    {
+        object? value = Block(state, 1);
+        Lua.Push(state, value is Gone || Lives(value) ? value?.ToString() ?? "" : $"{Called(value)} (destroyed)");
+        return 1;
+    }
+
+    int Print(nint state, int count)
+    {
+        Log.Info(Text(state, 1));
+        return 0;
+    }
+
+    /// Frees what scripts have lost, and lets go of what is destroyed: so circles of panel, script and function vanish.
+    void Sweep(int most)
+    {
+        while (lost.TryDequeue(out int place)) Forget(place);
+        if (held.Count == 0) return;
+        RawGet(main, Registry, handles);
+        for (int left = Math.Min(most, held.Count); left > 0; left--)
+        {
+            swept = swept + 1 < held.Count ? swept + 1 : 0;
+            if (held[swept] is not { } value) continue;
+            RawGet(main, -1, swept + 1);
+            bool used = Type(main, -1) != Kind.Nil;
+            Pop(main);
+            if (!Lives(value))
+            {
+                numbers.Remove(value);
+                held[swept] = new Gone(Called(value));
+            }
+            if (used) continue;
+            numbers.Remove(value);
+            held[swept] = null;
+            free.Push(swept);
+        }
+        Pop(main);
+    }
+}

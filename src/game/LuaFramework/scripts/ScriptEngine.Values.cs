@@ -1,0 +1,290 @@
+using System.Collections;
+using System.Globalization;
+using System.Text;
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+public sealed partial class ScriptEngine
+{
+    /// Whole numbers up to here are exact in a script. Longer ones travel as decimal text.
+    const long Exact = 1L << 53;
+
+    static readonly UTF8Encoding strict = new(false, true);
+
+    void Push(nint state, object? value)
+    {
+        switch (value)
+        {
+            case null: PushNil(state); return;
+            case bool yes: PushBoolean(state, yes ? 1 : 0); return;
+            case double number: Lua.Push(state, number); return;
+            case float number: Lua.Push(state, number); return;
+            case int number: Lua.Push(state, (double)number); return;
+            case string text: Lua.Push(state, text); return;
+            case SFix number: Lua.Push(state, number.rawValue / (double)SFix.kOneRaw); return;
+            case long number when number is > Exact or < -Exact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
+            case ulong number when number > Exact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
+            case Enum member: Lua.Push(state, member.ToString()); return;
+            case byte or sbyte or short or ushort or uint or long or ulong or decimal:
+                Lua.Push(state, Convert.ToDouble(value, CultureInfo.InvariantCulture));
+                return;
+            case char letter: Lua.Push(state, letter.ToString()); return;
+            case byte[] bytes: Lua.Push(state, bytes); return;
+            case ScriptValue own when own.Engine == this: RawGet(state, Registry, own.Place); return;
+            case Delegate { Target: ScriptFunction function } when function.Engine == this:
+                RawGet(state, Registry, function.Place);
+                return;
+            case Type type: PushClass(state, type); return;
+        }
+        Type of = value.GetType();
+        if (of.IsValueType && PushStruct(state, value, of)) return;
+        if (value is IEnumerable many && !ScriptClasses.Has(of)) PushMany(state, many);
+        else PushObject(state, value);
+    }
+
+    void PushMany(nint state, IEnumerable many)
+    {
+        CheckStack(state, 20);
+        if (many is IDictionary pairs)
+        {
+            NewTable(state, 0, pairs.Count);
+            foreach (DictionaryEntry pair in pairs)
+            {
+                Push(state, pair.Key);
+                Push(state, pair.Value);
+                RawSet(state, -3);
+            }
+            return;
+        }
+        NewTable(state, many is ICollection counted ? counted.Count : 0, 0);
+        int row = 0;
+        foreach (object? one in many)
+        {
+            Push(state, one);
+            RawSet(state, -2, ++row);
+        }
+    }
+
+    /// What a value is by itself.
+    internal object? Read(nint state, int index)
+    {
+        switch (Type(state, index))
+        {
+            case Kind.Boolean: return ToBoolean(state, index) != 0;
+            case Kind.Number: return ToNumber(state, index);
+            case Kind.String:
+                byte[] bytes = Bytes(state, index);
+                try { return strict.GetString(bytes); }
+                catch (DecoderFallbackException) { return bytes; }
+            case Kind.Table: return ClassOf(state, index) ?? (object)KeepTable(state, index);
+            case Kind.Function: return KeepFunction(state, index);
+            case Kind.Userdata: return Held(state, index);
+            default: return null;
+        }
+    }
+
+    /// As a value of that type. False, with a reason, when it does not fit. Exactly: text and number do not stand for each other.
+    bool TryRead(nint state, int index, Type type, bool exactly, out object? value, ref string why)
+    {
+        value = null;
+        Kind kind = Type(state, index);
+        if (kind is Kind.Nil or Kind.None or Kind.LightUserdata)
+        {
+            if (!type.IsValueType || Nullable.GetUnderlyingType(type) != null) return true;
+            return Not(ref why, "nil", type);
+        }
+        if (Nullable.GetUnderlyingType(type) is { } bare) type = bare;
+        if (type == typeof(object))
+        {
+            value = Read(state, index);
+            return true;
+        }
+        if (type == typeof(bool))
+        {
+            if (kind != Kind.Boolean) return Not(ref why, Name(state, index, kind), type);
+            value = ToBoolean(state, index) != 0;
+            return true;
+        }
+        if (type == typeof(string))
+        {
+            if (kind == Kind.Number && !exactly) value = ToNumber(state, index).ToString("G14", CultureInfo.InvariantCulture);
+            else if (kind == Kind.String) value = Text(state, index);
+            else return Not(ref why, Name(state, index, kind), type);
+            return true;
+        }
+        if (type.IsEnum) return ReadEnum(state, index, kind, type, out value, ref why);
+        if (type == typeof(SFix) || type.IsPrimitive || type == typeof(decimal))
+            return ReadNumber(state, index, kind, type, exactly, out value, ref why);
+        if (type == typeof(byte[]) && kind == Kind.String)
+        {
+            value = Bytes(state, index);
+            return true;
+        }
+        if (type == typeof(Type))
+            return (value = kind == Kind.Table ? ClassOf(state, index) : null) != null || Not(ref why, Name(state, index, kind), type);
+        if (kind == Kind.Userdata)
+        {
+            value = Held(state, index);
+            return value == null || type.IsInstanceOfType(value) || Not(ref why, Name(state, index, kind), type);
+        }
+        if (kind == Kind.Function)
+        {
+            if (type == typeof(IEnumerator<Wait>))
+                value = new ScriptRoutine(this, KeepFunction(state, index));
+            else if (type.IsSubclassOf(typeof(Delegate)))
+                value = KeepFunction(state, index).As(type);
+            else if (type == typeof(ScriptFunction)) value = KeepFunction(state, index);
+            else return Not(ref why, "function", type);
+            return true;
+        }
+        if (kind == Kind.String && Layout.TryRead(type, Text(state, index), out value)) return true;
+        if (kind != Kind.Table) return Not(ref why, Name(state, index, kind), type);
+        if (type == typeof(ScriptTable))
+        {
+            value = KeepTable(state, index);
+            return true;
+        }
+        return ReadMany(state, index, type, exactly, out value, ref why);
+    }
+
+    static bool ReadEnum(nint state, int index, Kind kind, Type type, out object? value, ref string why)
+    {
+        value = null;
+        if (kind == Kind.Number)
+        {
+            value = Enum.ToObject(type, (long)ToNumber(state, index));
+            return true;
+        }
+        if (kind != Kind.String) return Not(ref why, kind.ToString().ToLowerInvariant(), type);
+        string name = Text(state, index);
+        // "3" is no name.
+        if (name != "" && !char.IsAsciiDigit(name[0]) && name[0] != '-' && Enum.TryParse(type, name, out value)) return true;
+        why = $"there is no {type.Name} \"{name}\"";
+        return false;
+    }
+
+    static bool ReadNumber(nint state, int index, Kind kind, Type type, bool exactly, out object? value, ref string why)
+    {
+        value = null;
+        if (kind == Kind.String && type == typeof(char) && Text(state, index) is { Length: 1 } letter)
+        {
+            value = letter[0];
+            return true;
+        }
+        if (kind == Kind.String && !exactly && (type == typeof(long) || type == typeof(ulong)))
+        {
+            string text = Text(state, index);
+            if (type == typeof(long) && long.TryParse(text, CultureInfo.InvariantCulture, out long signed)) value = signed;
+            else if (type == typeof(ulong) && ulong.TryParse(text, CultureInfo.InvariantCulture, out ulong big)) value = big;
+            return value != null || Not(ref why, $"\"{text}\"", type);
+        }
+        if (kind != Kind.Number) return Not(ref why, kind.ToString().ToLowerInvariant(), type);
+        double number = ToNumber(state, index);
+        if (type == typeof(double)) value = number;
+        else if (type == typeof(float)) value = (float)number;
+        else if (type == typeof(SFix))
+        {
+            if (!(Math.Abs(number) < 1L << 46)) return Not(ref why, $"{number}", type);
+            value = SFix.FromRaw((long)Math.Round(number * SFix.kOneRaw));
+        }
+        else
+            try
+            {
+                number = Math.Truncate(number);
+                value = type == typeof(int) ? checked((int)number) : type == typeof(long) ? checked((long)number)
+                    : type == typeof(ulong) ? checked((ulong)number)
+                    : type == typeof(nint) || type == typeof(nuint) ? null : Convert.ChangeType(number, type, CultureInfo.InvariantCulture);
+            }
+            catch (Exception fault) when (fault is OverflowException or InvalidCastException) { }
+        return value != null || Not(ref why, number.ToString(CultureInfo.InvariantCulture), type);
+    }
+
+    /// A table as an array, a list or a dictionary.
+    bool ReadMany(nint state, int index, Type type, bool exactly, out object? value, ref string why)
+    {
+        value = null;
+        CheckStack(state, 20);
+        if (index < 0) index = Top(state) + index + 1;
+        Type[] kinds = type.IsArray ? [type.GetElementType()!] : type.GetGenericArguments();
+        if (kinds.Length == 1 && type.IsAssignableFrom(kinds[0].MakeArrayType()) && !type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds))
+            || type.IsArray)
+        {
+            if (!ReadRows(state, index, kinds[0], exactly, out IList? rows, ref why)) return false;
+            Array array = Array.CreateInstance(kinds[0], rows!.Count);
+            rows.CopyTo(array, 0);
+            value = array;
+            return true;
+        }
+        if (kinds.Length == 1 && type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds)))
+        {
+            if (!ReadRows(state, index, kinds[0], exactly, out IList? rows, ref why)) return false;
+            value = rows;
+            return true;
+        }
+        if (kinds.Length != 2 || !type.IsAssignableFrom(typeof(Dictionary<,>).MakeGenericType(kinds))) return Not(ref why, "table", type);
+        var pairs = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(kinds))!;
+        PushNil(state);
+        while (Next(state, index) != 0)
+        {
+            // Reading a key as text would confuse the walk: it is read from a copy.
+            PushValue(state, -2);
+            if (!TryRead(state, -1, kinds[0], exactly, out object? key, ref why) || !TryRead(state, -2, kinds[1], exactly, out object? item, ref why))
+            {
+                Pop(state, 3);
+                return false;
+            }
+            pairs[key!] = item;
+            Pop(state, 2);
+        }
+        value = pairs;
+        return true;
+    }
+
+    bool ReadRows(nint state, int index, Type kind, bool exactly, out IList? rows, ref string why)
+    {
+        rows = (IList)Activator.CreateInstance(typeof(List<>).MakeGenericType(kind))!;
+        int count = (int)Length(state, index);
+        for (int i = 1; i <= count; i++)
+        {
+            RawGet(state, index, i);
+            bool fits = TryRead(state, -1, kind, exactly, out object? one, ref why);
+            Pop(state);
+            if (!fits)
+            {
+                why = $"row {i}: {why}";
+                return false;
+            }
+            rows.Add(one);
+        }
+        return true;
+    }
+
+    string Name(nint state, int index, Kind kind) => kind switch
+    {
+        Kind.Userdata => Held(state, index) is { } value ? value.GetType().Name : "userdata",
+        Kind.String => $"\"{(Text(state, index) is { Length: > 40 } text ? text[..40] + ".." : Text(state, index))}\"",
+        Kind.Table when ClassOf(state, index) is { } type => $"the class {type.Name}",
+        _ => kind.ToString().ToLowerInvariant(),
+    };
+
+    static bool Not(ref string why, string what, Type type)
+    {
+        why = $"{what} is no {Plain(type)}";
+        return false;
+    }
+
+    /// A type as scripts see it.
+    static string Plain(Type type)
+    {
+        if (Nullable.GetUnderlyingType(type) is { } bare) return Plain(bare);
+        if (type == typeof(string)) return "text";
+        if (type == typeof(bool)) return "boolean";
+        if (type == typeof(object)) return "value";
+        if (type == typeof(SFix) || type.IsPrimitive) return type == typeof(float) || type == typeof(double) || type == typeof(SFix) ? "number" : $"number ({type.Name})";
+        if (type.IsSubclassOf(typeof(Delegate)) || type == typeof(IEnumerator<Wait>)) return "function";
+        if (type == typeof(Type)) return "class";
+        if (type != typeof(string) && !ScriptClasses.Has(type) && type.IsAssignableTo(typeof(IEnumerable)) || type == typeof(ScriptTable)) return "table";
+        return type.Name;
+    }
+}

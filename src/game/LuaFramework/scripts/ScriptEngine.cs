@@ -1,0 +1,256 @@
+using System.Diagnostics;
+using System.Runtime.InteropServices;
+using static LuaFramework.Lua;
+
+namespace LuaFramework;
+
+/// One state of Lua with all its scripts. Belongs to the main thread.
+/// This file: the state, calls into it and their limits. Values: what passes in and out. Objects: the game's things that
+/// scripts hold. Classes: members and which of several fits. Files: scripts, by name.
+public sealed partial class ScriptEngine : IDisposable
+{
+    /// How deep scripts and the game may call each other.
+    const int Levels = 150;
+    const double Watch = 0.1;
+
+    static readonly nint stop = Address("luaL_error");
+
+    readonly Function enter;
+    readonly nint entry, main;
+    readonly List<Func<nint, int, int>> calls = [];
+    readonly int trace, mark, classMaker, renew, routines;
+    readonly int thread = Environment.CurrentManagedThreadId;
+    readonly object watching = new();
+    readonly Timer watch;
+
+    nint now;
+    int depth;
+    bool closing, closed, watched, stopped;
+    volatile bool inScript;
+    double used;
+
+    /// Seconds and megabytes that one call from outside may take.
+    public double Patience { get; set; } = 2;
+    public int Room { get; set; } = 512;
+
+    public bool IsClosed => closed || closing;
+
+    public ScriptEngine(Func<string, (string Text, string Name)?> files)
+    {
+        this.files = files;
+        enter = Enter;
+        entry = Marshal.GetFunctionPointerForDelegate(enter);
+        now = main = NewState();
+        OpenLibraries(main);
+        // After the libraries, which switch it on: compiled loops would not see that they are to stop.
+        const int all = 0, off = 0;
+        SetMode(main, all, off);
+
+        PushName("debug");
+        RawGet(main, Globals);
+        PushName("traceback");
+        RawGet(main, -2);
+        trace = Ref(main, Registry);
+        Pop(main);
+        NewTable(main, 0, 0);
+        mark = Ref(main, Registry);
+        handles = WeakTable("v");
+        known = WeakTable("k");
+        faces = WeakTable("k");
+
+        using Stream stream = typeof(ScriptEngine).Assembly.GetManifestResourceStream("Bridge.lua")!;
+        if (Load(main, new StreamReader(stream).ReadToEnd(), "=Bridge") != 0) throw new ScriptException(Text(main, -1));
+        RawGet(main, Registry, mark);
+        PushCall(main, FindMember);
+        PushCall(main, FindGlobal);
+        PushCall(main, IsAlive);
+        PushCall(main, Describe);
+        PushCall(main, Print);
+        PushCall(main, CallDelegate);
+        Protected(main, 7, 3);
+        routines = Ref(main, Registry);
+        renew = Ref(main, Registry);
+        classMaker = Ref(main, Registry);
+        watch = new(_ => Look(), null, TimeSpan.FromSeconds(Watch), TimeSpan.FromSeconds(Watch));
+
+        void PushName(string name) => Push(main, name);
+    }
+
+    int WeakTable(string mode)
+    {
+        NewTable(main, 0, 0);
+        NewTable(main, 0, 1);
+        Push(main, "__mode");
+        Push(main, mode);
+        RawSet(main, -3);
+        SetMetatable(main, -2);
+        return Ref(main, Registry);
+    }
+
+    /// A function of the game as one of Lua's. All of them share one entry and differ by their number.
+    void PushCall(nint state, Func<nint, int, int> call)
+    {
+        calls.Add(call);
+        Push(state, (double)(calls.Count - 1));
+        PushClosure(state, entry, 1);
+    }
+
+    /// Scripts call the game here. No error may cross this line: it is handed back as the mark and its text.
+    int Enter(nint state)
+    {
+        nint before = now;
+        now = state;
+        depth++;
+        inScript = false;
+        try
+        {
+            if (depth > Levels) throw new ScriptException("Scripts and the game call each other without end.");
+            return calls[(int)ToInteger(state, Upvalue)](state, Top(state));
+        }
+        catch (Exception fault)
+        {
+            SetTop(state, 0);
+            RawGet(state, Registry, mark);
+            Push(state, Explain(fault));
+            return 2;
+        }
+        finally
+        {
+            inScript = true;
+            depth--;
+            now = before;
+        }
+    }
+
+    /// What went wrong in the game, with the game's own lines.
+    static string Explain(Exception fault)
+    {
+        while (fault is System.Reflection.TargetInvocationException { InnerException: { } inner }) fault = inner;
+        if (fault is ScriptException) return fault.Message;
+        StackTrace stack = new(fault, true);
+        IEnumerable<string> lines = stack.GetFrames()
+            .Where(frame => frame.GetFileName() != null && frame.GetMethod()?.DeclaringType?.Namespace?.StartsWith("System") != true
+                && frame.GetMethod()?.DeclaringType != typeof(ScriptEngine))
+            .Take(8).Select(frame => $"\n\t{Path.GetFileName(frame.GetFileName())}:{frame.GetFileLineNumber()}: in {frame.GetMethod()!.Name}");
+        return $"{fault.GetType().Name}: {fault.Message}{string.Concat(lines)}";
+    }
+
+    /// Calls the function below its arguments. Its results are left in their place.
+    void Protected(nint state, int arguments, int results)
+    {
+        int at = Top(state) - arguments;
+        RawGet(state, Registry, trace);
+        Insert(state, at);
+        bool outer = Begin();
+        int status = Call(state, arguments, results, at);
+        bool late = End(outer);
+        Remove(state, at);
+        if (status == 0) return;
+        string text = Told(state);
+        Pop(state);
+        throw new ScriptException(Plain(late ? Stopped + text : text));
+    }
+
+    /// Only the lines of scripts and of the game.
+    static string Plain(string text)
+    {
+        const string trace = "stack traceback:";
+        List<string> lines = [];
+        foreach (string line in text.Split('\n'))
+            if (!line.StartsWith("\t[C]") && !line.StartsWith("\tBridge:") && line != trace) lines.Add(line);
+        return string.Join('\n', lines);
+    }
+
+    const string Stopped = "The script took too long or too much memory and was stopped.\n";
+
+    string Told(nint state) => Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
+
+    bool Begin()
+    {
+        if (closed) throw new ScriptException("The scripts are closed.");
+        if (Environment.CurrentManagedThreadId != thread) throw new InvalidOperationException("Scripts run on the main thread only.");
+        if (depth++ > Levels)
+        {
+            depth--;
+            throw new ScriptException("Scripts and the game call each other without end.");
+        }
+        bool outer = !watched;
+        if (outer)
+            lock (watching)
+            {
+                used = 0;
+                stopped = false;
+                watched = true;
+            }
+        inScript = true;
+        return outer;
+    }
+
+    /// True when the call had to be stopped.
+    bool End(bool outer)
+    {
+        depth--;
+        inScript = false;
+        if (!outer) return stopped;
+        lock (watching)
+        {
+            watched = false;
+            if (stopped) SetHook(main, 0, 0, 0);
+            return stopped;
+        }
+    }
+
+    /// On a thread of its own: from when a call has used up its share, each further step of any script in it is an error.
+    void Look()
+    {
+        lock (watching)
+        {
+            if (!watched || stopped || closed) return;
+            // What the game does for a script, as loading a panel, hardly counts.
+            used += inScript ? Watch : Watch / 10;
+            const int count = 3, everyStep = 8;
+            if (used <= Patience && Gc(main, count, 0) < Room * 1024) return;
+            stopped = true;
+            SetHook(main, stop, everyStep, 1);
+        }
+    }
+
+    /// A full collection of what scripts no longer use.
+    public void Collect()
+    {
+        if (closed) return;
+        const int full = 2;
+        Gc(main, full, 0);
+        Sweep(int.MaxValue);
+    }
+
+    /// Once a tick.
+    public void Tick()
+    {
+        if (closing && depth == 0) Dispose();
+        if (closed) return;
+        Sweep(500);
+    }
+
+    /// Megabytes that scripts use.
+    public double Used => closed ? 0 : Gc(main, 3, 0) / 1024.0;
+
+    /// Inside a call of a script the state is closed in the next tick.
+    public void Dispose()
+    {
+        if (closed) return;
+        closing = true;
+        if (depth > 0)
+        {
+            Engine.App.Post(Dispose);
+            return;
+        }
+        lock (watching) closed = true;
+        watch.Dispose();
+        Close(main);
+        held.Clear();
+        numbers.Clear();
+        values.Clear();
+        GC.KeepAlive(enter);
+    }
+}

@@ -1,0 +1,7 @@
+namespace LuaFramework;
+
+/// A script has failed. The text names its file and line.
+public sealed class ScriptException(string message, Exception? inner = null) : Exception(message, inner)
+{
+    public override string ToString() => Message;
+}

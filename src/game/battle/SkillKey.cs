@@ -1,0 +1,53 @@
+using Simulation;
+
+namespace Game;
+
+/// One key for what the steered man is good at. Skills are fired with a stroke over a button of their own; this key presses that
+/// button and makes the stroke. Then it is that button for as long as it is held.
+sealed class SkillKey
+{
+    const ButtonFunction none = ButtonFunction.e_ButtonFunction_Size;
+    const int actions = ~0b1111;
+    /// Input records until the stroke has been seen, even after a tap: one with the bare press, then those with the stroke.
+    const int records = 3;
+
+    ButtonFunction button = none;
+    SwipeDirection stroke;
+    int sent;
+    bool wasHeld;
+
+    /// Turns the key, which `record` holds as the skill button, into what it fires.
+    public void Apply(FrameInput record, MatchSimulation match)
+    {
+        bool held = record.IsDown(ButtonFunction.e_ButtonFunction_Skill);
+        bool begins = held && !wasHeld;
+        wasHeld = held;
+        if (begins && button == none) Choose(match);
+        if (button == none) return;
+        if (!held && sent >= records)
+        {
+            button = none;
+            return;
+        }
+        record.buttons &= ~(1 << (int)ButtonFunction.e_ButtonFunction_Skill);
+        // Another button that is let go just now would wipe the stroke out, or be fired by it.
+        if (sent < records) record.buttons &= ~actions;
+        record.Press(button);
+        record.swipe = sent is > 0 and < records ? stroke : SwipeDirection.None;
+        sent++;
+    }
+
+    /// His own skill, else the next technique that is ready and suits the moment.
+    void Choose(MatchSimulation match)
+    {
+        if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
+        bool attacks = match.GetLocalTeam().HasBallToPlay;
+        if (player.GetSkillComboTrigger() is { } own && Suits(own)) Take(own, SwipeDirection.Up);
+        else if (player.GetKeyTriggers().FirstOrDefault(Suits) is { } technique) Take(technique, SwipeDirection.Down);
+
+        bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive()
+            && skill.GetCooldownProgress() == 0 && skill.ControlButton <= ControlButtonSlot.Through_Offense == attacks;
+
+        void Take(SkillButtonTrigger skill, SwipeDirection way) => (button, stroke, sent) = (skill.GetButtonFunction(), way, 0);
+    }
+}

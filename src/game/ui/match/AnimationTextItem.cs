@@ -1,0 +1,62 @@
+namespace Game;
+
+/// One of the floating texts over a player, lent from a pool.
+public class AnimationTextItem(Node node)
+{
+    public Node itemTransform { get; } = node;
+    public Text? itemText { get; init; }
+
+    /// Comes up anew.
+    public void Play() => itemTransform.Play("in");
+
+    public virtual void Clear()
+    {
+        if (itemText != null) itemText.Value = "";
+        itemTransform.Stop();
+    }
+}
+
+/// A text of a move, with a number.
+public sealed class TextTip(Node node) : AnimationTextItem(node)
+{
+    public Text powerText { get; } = node.Need<Text>("Bg/Power");
+}
+
+/// The name of a skill, above the time that it has left.
+public sealed class SkillTip(Node node) : AnimationTextItem(node)
+{
+    readonly Widget time = node.Need<Widget>("time");
+    readonly Image bar = node.Need<Image>("time/bar");
+
+    /// 0: it has none.
+    public void ShowTime(float left)
+    {
+        time.Visible = left > 0;
+        bar.Fill = left;
+    }
+}
+
+/// What a player gains or loses; own ones stand out.
+public sealed class ValueTip(Node node) : AnimationTextItem(node)
+{
+    readonly Text self = node.Need<Text>("Self"), enemy = node.Need<Text>("Enemy");
+
+    public void ShowValue(bool own, string text, Color colour)
+    {
+        (self.Visible, enemy.Visible) = (own, !own);
+        (own ? self : enemy).Value = text;
+        self.Color = colour;
+        Play();
+    }
+}
+
+/// Mark, legs, name and key over a head.
+public sealed class PlayerHeadBarWidgets(Node node) : AnimationTextItem(node)
+{
+    public Widget Root { get; } = node.Need<Widget>();
+    public Image tagImage { get; } = node.Need<Image>("Tag");
+    public Widget barGroup { get; } = node.Need<Widget>("SliderGroup");
+    public Image mainSlider { get; } = node.Need<Image>("SliderGroup/Slider");
+    public Image slowSlider { get; } = node.Need<Image>("SliderGroup/SliderSlow");
+    public Widget tip { get; } = node.Need<Widget>("Tip");
+}

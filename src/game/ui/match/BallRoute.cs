@@ -1,0 +1,174 @@
+using Simulation;
+
+namespace Game;
+
+/// One line for the person who plays: where his pass goes, whom his man presses, or where a corner comes down.
+public sealed class BallRoute : Component
+{
+    enum RouteMode { Player, Position }
+
+    const int curveSegments = 50;
+    /// Metres left free at the ball and at the man, and the height of the point that pulls a flight up.
+    const float atBall = 0.6f, atMan = 0.95f, pull = 8;
+    /// Seconds.
+    const float grows = 0.12f, shortStays = 0.5f, highStays = 1;
+    const float dash = 1.1f, landing = 1.5f;
+
+    public static BallRoute? Instance { get; private set; }
+
+    MatchSimulation match = null!;
+    MatchScene scene = null!;
+    Chalk chalk = null!;
+    Band line = null!, press = null!, shadow = null!, curve = null!;
+    Ring destination = null!;
+    readonly Vector3[] flight = new Vector3[curveSegments];
+
+    RouteMode mode;
+    PlayerActionType routeKind;
+    MatchPlayer? fromPlayer, toPlayer;
+    Vector3 fromPoint, toPoint;
+    bool show, hideRequested;
+    float shownFor, hidesIn;
+
+    /// What the grass shows now.
+    public bool IsShown => show;
+
+    /// In two steps: what lies on the grass first, what flies above it last.
+    internal static BallRoute Make(MatchSimulation match, MatchScene scene, Chalk chalk)
+    {
+        Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
+        return node.Add<BallRoute>(route => (route.match, route.scene, route.chalk) = (match, scene, chalk));
+    }
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        (line, press, shadow) = (Node.Need<Band>("line"), Node.Need<Band>("press"), Node.Need<Band>("shadow"));
+        destination = Node.Need<Ring>("Destination");
+        (line.Texture, destination.Texture, press.Texture, shadow.Texture) = (chalk.Club, chalk.Club, chalk.White, chalk.Glow);
+    }
+
+    internal void MakeFlight()
+    {
+        curve = Assets.Make("ui://Match/BallFlight", App.Scene)!.Need<Band>("curve");
+        curve.Texture = chalk.Club;
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// None: whom he presses.
+    public void Show(MatchPlayer from, MatchPlayer? to, PlayerActionType kind)
+    {
+        if (to == null) return;
+        if (!show || mode != RouteMode.Player || routeKind != kind || toPlayer != to) shownFor = 0;
+        (fromPlayer, toPlayer, routeKind, mode) = (from, to, kind, RouteMode.Player);
+        (show, hideRequested) = (true, false);
+    }
+
+    public void Show(Vector3 from, Vector3 to)
+    {
+        if (!show || mode != RouteMode.Position) shownFor = 0;
+        (fromPoint, toPoint, mode, show, hideRequested) = (from, to, RouteMode.Position, true, false);
+    }
+
+    /// The line of somebody who presses goes at once, a pass can still be followed.
+    public void Hide()
+    {
+        if (mode != RouteMode.Player || !show || hideRequested) return;
+        hideRequested = true;
+        hidesIn = routeKind switch { PlayerActionType.None => 0, PlayerActionType.ShortPass => shortStays, _ => highStays };
+    }
+
+    public void Reset()
+    {
+        (show, hideRequested, routeKind) = (false, false, PlayerActionType.None);
+        fromPlayer = toPlayer = null;
+    }
+
+    /// Every picture of live play. What is seen follows from what is wanted now, also after a replay.
+    public void Put2D()
+    {
+        if (hideRequested && (hidesIn -= App.Delta) <= 0) Reset();
+        if (mode == RouteMode.Player && (toPlayer == null || fromPlayer == null)) show = false;
+        Hide2D();
+        if (!show) return;
+        shownFor += App.Delta;
+        if (mode == RouteMode.Position)
+        {
+            PutFlight(fromPoint, toPoint, landing);
+            return;
+        }
+        Vector3 from = Feet(fromPlayer!), to = Feet(toPlayer!);
+        if (routeKind == PlayerActionType.None)
+        {
+            from = Feet(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));
+            to = Feet(toPlayer!.GetTeam().GetControlledPlayer());
+            if (!Between(ref from, ref to, atMan, atMan)) return;
+            press.Points = [from, to];
+            press.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dash));
+            press.Visible = true;
+            return;
+        }
+        Vector3 ball = scene.Ball.WorldPosition with { Y = 0 };
+        // Once it has gone the line shortens before it.
+        if (!hideRequested || Vector3.Distance(ball, to) < Vector3.Distance(from, to)) from = ball;
+        if (routeKind != PlayerActionType.ShortPass)
+        {
+            if (!hideRequested) fromPoint = from;
+            PutFlight(fromPoint, to, destination.Radius);
+            return;
+        }
+        PutDestination(to, 0.78f);
+        if (!Between(ref from, ref to, atBall, atMan)) return;
+        line.Points = [from, to];
+        line.Fill = Tween.At(Ease.OutQuad, Math.Min(1, shownFor / grows));
+        line.Visible = true;
+    }
+
+    public void Hide2D()
+    {
+        line.Visible = press.Visible = shadow.Visible = destination.Visible = false;
+        if (curve != null) curve.Visible = false;
+    }
+
+    void PutDestination(Vector3 at, float radius)
+    {
+        destination.Node.Position = at;
+        (destination.Radius, destination.Visible) = (radius, true);
+    }
+
+    void PutFlight(Vector3 from, Vector3 to, float radius)
+    {
+        Curve(from, to, flight);
+        (curve.Points, curve.Fill, curve.Visible) = (flight, Math.Min(1, shownFor / grows), true);
+        shadow.Points = [from, to];
+        shadow.Visible = true;
+        PutDestination(to with { Y = 0 }, radius);
+    }
+
+    /// A ball kicked high: pulled up two fifths of the way.
+    internal static void Curve(Vector3 from, Vector3 to, Vector3[] points)
+    {
+        Vector3 control = from + (to - from) * 0.4f + new Vector3(0, pull, 0);
+        for (int i = 0; i < points.Length; i++)
+        {
+            float t = i / (points.Length - 1f), u = 1 - t;
+            points[i] = u * u * from + 2 * u * t * control + t * t * to;
+        }
+    }
+
+    /// Shortened at both ends; false when nothing is left.
+    static bool Between(ref Vector3 from, ref Vector3 to, float first, float last)
+    {
+        Vector3 way = to - from;
+        float length = way.Length();
+        if (length <= first + last + 0.3f) return false;
+        (from, to) = (from + way * (first / length), to - way * (last / length));
+        return true;
+    }
+
+    Vector3 Feet(MatchPlayer player) => (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+}

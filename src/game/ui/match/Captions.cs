@@ -1,0 +1,99 @@
+namespace Game;
+
+/// What a caption is about; the first matters most.
+public enum CaptionRank { TimeOut, Goal, Lesson, Move, Rest }
+
+/// Large words at the lower left, one caption at a time. A new one waits until the old one has been read.
+public sealed class Captions
+{
+    /// Seconds.
+    const float least = 1.2f, patience = 6, shadeComes = 6;
+
+    sealed record Entry(CaptionRank Rank, Widget Widget, float Seconds, Action? Fill)
+    {
+        public float Age;
+    }
+
+    /// Holds all captions, and the dark corner behind them.
+    readonly Widget place, shade;
+    readonly List<Entry> waiting = [];
+    Entry? current;
+
+    public Captions(Widget place, Widget shade) => (this.place, this.shade) = (place, shade);
+
+    /// Something is to be read.
+    public bool IsShown => current != null;
+    public bool IsGoal => current?.Rank == CaptionRank.Goal;
+    public bool Shows(Widget widget) => current?.Widget == widget;
+
+    /// `fill` writes the words when its turn has come. Without end it stays until `Hide`.
+    public void Show(CaptionRank rank, Widget widget, float seconds, Action? fill = null)
+    {
+        waiting.RemoveAll(one => one.Widget == widget && one.Rank == rank);
+        int place = waiting.FindIndex(one => one.Rank > rank);
+        waiting.Insert(place < 0 ? waiting.Count : place, new(rank, widget, seconds, fill));
+        if (current == null) Next();
+    }
+
+    public void Hide(Widget widget)
+    {
+        waiting.RemoveAll(one => one.Widget == widget);
+        if (current?.Widget == widget) End();
+    }
+
+    /// Where the words begin. The corner is dark at the left only.
+    public void Place(float left)
+    {
+        const float usual = 64;
+        place.At = place.At with { X = left - usual };
+        shade.Color = left > usual ? default : Color.One;
+    }
+
+    /// Above a bar at the lower edge.
+    public void Raise(float pixels) => place.At = place.At with { Y = -pixels };
+
+    public void Clear()
+    {
+        waiting.Clear();
+        if (current != null) current.Widget.Visible = false;
+        current?.Widget.Node.Stop();
+        current = null;
+        shade.Visible = false;
+        shade.Alpha = 0;
+    }
+
+    public void Tick()
+    {
+        foreach (Entry one in waiting) one.Age += App.Delta;
+        // Old news.
+        waiting.RemoveAll(one => one.Age > patience && one.Seconds < patience);
+        if (current != null)
+        {
+            current.Age += App.Delta;
+            if (current.Age >= current.Seconds) End();
+            else if (current.Age >= least && waiting.Count > 0 && waiting[0].Rank <= current.Rank) End();
+        }
+        if (current == null && waiting.Count > 0) Next();
+        shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? shadeComes : -shadeComes / 2) * App.Delta, 0, 1);
+        shade.Visible = shade.Alpha > 0;
+    }
+
+    void End()
+    {
+        Widget widget = current!.Widget;
+        current = null;
+        widget.Node.Stop("in");
+        widget.Node.Play("out").Ended = () => widget.Visible = Shows(widget);
+    }
+
+    void Next()
+    {
+        current = waiting[0];
+        waiting.RemoveAt(0);
+        current.Age = 0;
+        current.Fill?.Invoke();
+        current.Widget.Node.Stop("out");
+        current.Widget.Visible = true;
+        current.Widget.Node.Play("in");
+    }
+}

@@ -1,0 +1,46 @@
+namespace Game;
+
+/// What lines on the grass are drawn with: pictures that lie across a band, white or white with the club's colour at its edges.
+public sealed class Chalk
+{
+    /// Parts of half the band: a white core, its colour, then a dark seam that lifts it off the grass.
+    const float core = 0.2f, edge = 0.64f, seam = 0.3f;
+    /// Thin lines stay sharp from afar.
+    const float sharpness = -0.6f;
+    static readonly Color ink = new(0.043f, 0.067f, 0.11f, 1);
+    /// For clubs whose own colour is lost on grass or among the white lines.
+    static readonly Color gold = new(1, 0.784f, 0.227f, 1);
+
+    public Color Colour { get; }
+    public Texture White { get; } = Paint(Color.One);
+    public Texture Club { get; }
+    /// Soft light, to be tinted.
+    public Texture Glow { get; } = Make(far => new(1, 1, 1, MathF.Pow(1 - far, 2)));
+
+    public Chalk(Color club) => Club = Paint(Colour = IsLost(club) ? gold : club);
+
+    static bool IsLost(Color c) => MathF.Min(c.X, MathF.Min(c.Y, c.Z)) > 0.72f || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
+
+    static Texture Paint(Color colour) => Make(far =>
+    {
+        if (far < core) return Color.One;
+        if (far < edge) return colour;
+        return ink with { W = seam * (1 - (far - edge) / (1 - edge)) };
+    });
+
+    /// `far`: 0 in the middle, 1 at the edges.
+    static Texture Make(Func<float, Color> paint)
+    {
+        const int width = 4, height = 64;
+        Texture made = new(width, height) { Repeats = false, MipBias = sharpness };
+        for (int y = 0; y < height; y++)
+        {
+            Color colour = paint(MathF.Abs((y + 0.5f) / height * 2 - 1));
+            for (int x = 0; x < width; x++)
+                for (int part = 0; part < 4; part++)
+                    made.Pixels[(y * width + x) * 4 + part] = (byte)(255 * (part == 3 ? colour.W : colour[part] * colour.W) + 0.5f);
+        }
+        made.Changed();
+        return made;
+    }
+}

@@ -1,0 +1,110 @@
+using Simulation;
+
+namespace Game;
+
+/// Everything that may stand over players' heads, made while the match loads and lent again and again.
+public sealed class FloatingTipsManager
+{
+    static readonly (TipKind Kind, string Template, int Count)[] kinds =
+    [
+        (TipKind.HeadBar, "HeadBar_New", 15), (TipKind.HeadBarTips, "FatigueHub", 30), (TipKind.PerfectTips, "FatigueHub2", 3),
+        (TipKind.UISkillText, "UI_SkillText", 3), (TipKind.UITechText, "UI_TalentText", 5), (TipKind.UIMiniText, "UI_TalentText2", 15),
+        (TipKind.UIStrategy, "UI_TypeText", 2),
+    ];
+    static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1), loss = new(1, 0.57f, 0.47f, 1);
+
+    readonly Dictionary<TipKind, Stack<AnimationTextItem>> pools = [];
+    readonly List<AnimationTextItem> all = [];
+    readonly PooledList<HeadBarTextItem> texts = new();
+    Node? holder;
+
+    /// How many there are, lent ones included.
+    public int Count => all.Count;
+
+    public void InitPools(Node parent)
+    {
+        if (holder != null) return;
+        holder = new("UIPool", parent) { Active = false };
+        foreach (var (kind, _, count) in kinds)
+        {
+            pools[kind] = new();
+            for (int i = 0; i < count; i++) pools[kind].Push(Make(kind));
+        }
+    }
+
+    /// Nothing is left behind for the next match, lent ones included.
+    public void ClearPools()
+    {
+        foreach (AnimationTextItem one in all) one.itemTransform.Destroy();
+        holder?.Destroy();
+        holder = null;
+        all.Clear();
+        pools.Clear();
+        texts.Clear();
+    }
+
+    AnimationTextItem Make(TipKind kind)
+    {
+        Node node = Assets.Make("ui://Match/" + Array.Find(kinds, one => one.Kind == kind).Template, holder)!;
+        AnimationTextItem made = kind switch
+        {
+            TipKind.HeadBar => new PlayerHeadBarWidgets(node) { itemText = node.Need<Text>("Name") },
+            TipKind.HeadBarTips => new ValueTip(node),
+            TipKind.UISkillText => new SkillTip(node) { itemText = node.Need<Text>("Name") },
+            TipKind.UIStrategy => new TextTip(node) { itemText = node.Need<Text>("Bg/Name") },
+            TipKind.PerfectTips => new(node) { itemText = node.Need<Text>("Text") },
+            _ => new(node) { itemText = node.Need<Text>("Talent") },
+        };
+        all.Add(made);
+        return made;
+    }
+
+    /// The one that came back last. An empty pool grows by one.
+    public AnimationTextItem GetTip(Node parent, TipKind kind)
+    {
+        if (!pools[kind].TryPop(out AnimationTextItem? tip)) tip = Make(kind);
+        tip.itemTransform.Move(parent);
+        tip.itemTransform.Position = default;
+        return tip;
+    }
+
+    public void ReturnTip(AnimationTextItem tip, TipKind kind)
+    {
+        // The match is over.
+        if (holder == null) return;
+        tip.Clear();
+        tip.itemTransform.Move(holder);
+        pools[kind].Push(tip);
+    }
+
+    public HeadBarTextItem NewText() => texts.Acquire();
+
+    public void ShowTextTip(HeadBarTextItem item, Node parent)
+    {
+        item.tipKind = item.textType switch
+        {
+            HeadBarTextType.Perfect => TipKind.PerfectTips,
+            HeadBarTextType.SkillText => TipKind.UISkillText,
+            HeadBarTextType.TechText => TipKind.UITechText,
+            HeadBarTextType.MiniText => TipKind.UIMiniText,
+            HeadBarTextType.StrategyText => TipKind.UIStrategy,
+            _ => TipKind.HeadBarTips,
+        };
+        item.tip = GetTip(parent, item.tipKind);
+        if (item.tip is ValueTip value)
+        {
+            value.ShowValue(item.ownSide, item.value.ToString("+0;−0"), item.value < 0 ? loss : gain);
+            return;
+        }
+        item.tip.itemText!.Value = item.text;
+        if (item.tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
+        item.tip.Play();
+    }
+
+    /// The text's record is free again, too.
+    public void ReturnTextTip(HeadBarTextItem item)
+    {
+        if (item.tip != null) ReturnTip(item.tip, item.tipKind);
+        item.Reset();
+    }
+}

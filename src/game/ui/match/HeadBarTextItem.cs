@@ -1,0 +1,28 @@
+using Simulation;
+
+namespace Game;
+
+public enum TipKind { None, HeadBar, HeadBarTips, PerfectTips, UISkillText, UITechText, UIMiniText, UIStrategy }
+
+/// One floating text: it waits, stands over his head, and is free again. Times are ms of the match.
+public sealed class HeadBarTextItem : ResettableItem
+{
+    public int value;
+    public string text = "";
+    public ulong showUntil;
+    public HeadBarTextType textType;
+    public TipKind tipKind;
+    public AnimationTextItem? tip;
+    public bool ownSide;
+
+    public override void Reset()
+    {
+        value = 0;
+        text = "";
+        showUntil = 0;
+        textType = HeadBarTextType.None;
+        tipKind = TipKind.None;
+        tip = null;
+        base.Reset();
+    }
+}

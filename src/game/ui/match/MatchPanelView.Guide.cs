@@ -1,0 +1,302 @@
+using System.Xml;
+using Simulation;
+
+namespace Game;
+
+// What lessons and stories show: who speaks, which key is asked for, where to go, choices and the end. Whoever plays the lesson
+// calls these and hears of the answers.
+public sealed partial class MatchPanelView
+{
+    /// Seconds of a full stroke of a key that is tapped.
+    const float pulse = 0.7f;
+
+    static readonly ButtonFunction[] slotButtons =
+    [
+        ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_ShortPass, ButtonFunction.e_ButtonFunction_Shot,
+        ButtonFunction.e_ButtonFunction_LongPass, ButtonFunction.e_ButtonFunction_Pressure, ButtonFunction.e_ButtonFunction_Switch,
+        ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
+    ];
+    static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
+
+    Node? guideDesc;
+    (string Key, string Word)? guideKey;
+    Vector3? guideTarget;
+    Ring? guideRing;
+    int guideCDNum, guideBtnType;
+
+    /// What was chosen, 0 or 1; also of the two clubs.
+    public Action<int>? OnChoice { get; set; }
+    public Action<int>? OnChoiceTeam { get; set; }
+    public Action? CompleteTraining { get; set; }
+    public Action? SkipRecord { get; set; }
+    public Action? OnClickTrainingReward { get; set; }
+
+    /// Made when it is first needed.
+    Node Guide => guideDesc ??= Assets.Make("ui://Match/Guide", Node)!;
+
+    // Keys and places
+
+    /// Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a ControlButtonSlot, -1 none;
+    /// `direction`: where to push the stick, in quarters of a turn from the right, below 0 nowhere.
+    public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
+    {
+        guideBtnType = btnType;
+        if ((uint)buttonIndex < slotButtons.Length)
+            guideKey = (keyGuide.KeyFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
+        else if (direction >= 0) ShowGuideJoystick();
+        else guideKey = null;
+    }
+
+    public void HideGuideInfo() => guideKey = null;
+    public void ShowGuideJoystick() => guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+    public void HideGuideJoystick() => guideKey = null;
+    public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
+    public void HidePlayerInfo() => guideKey = null;
+
+    /// The place of a button among the gestures.
+    public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
+
+    /// A ring on the grass; when it is out of the picture, an arrow at the edge.
+    public void ShowTargetArrow(float x, float y, float z)
+    {
+        guideTarget = new(x, 0, z);
+        if (guideRing.Alive() == null)
+        {
+            guideRing = new Node("target", App.Scene).Add<Ring>(ring => (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
+        }
+        guideRing!.Node.Position = new(x, 0.03f, z);
+        guideRing.Visible = true;
+    }
+
+    public void HideTargetArrow()
+    {
+        guideTarget = null;
+        if (guideRing.Alive() is { } ring) ring.Visible = false;
+        if (guideDesc != null) Guide.Need<Widget>("GuideArrow2").Visible = false;
+    }
+
+    void UpdateGuide()
+    {
+        if (guideTarget is not { } target || Camera.Main is not { } camera) return;
+        const float margin = 64;
+        Vector3 seen = camera.ToScreen(target);
+        Vector2 size = main.Size, at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
+        if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        Image arrow = Guide.Need<Image>("GuideArrow2");
+        Vector2 inside = Vector2.Clamp(at, new(margin, 120), size - new Vector2(margin, margin));
+        arrow.Visible = Vector2.Distance(at, inside) > 40;
+        arrow.At = inside;
+        arrow.Color = chalk.Colour;
+        arrow.Node.Angles = new(0, 0, MathF.Atan2(at.X - inside.X, at.Y - inside.Y) * 180 / MathF.PI);
+    }
+
+    // Words
+
+    /// Somebody speaks. Returns the seconds after which it may go on. A line that is not there is left out.
+    public float ShowGuideDialog(int id, float interval)
+    {
+        if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
+        {
+            Log.Error($"FirstMatchGuide 表不包含id = {id}");
+            return 0;
+        }
+        Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
+        return interval;
+    }
+
+    public void HideGuideDialog() => captions.Hide(caption);
+
+    /// A sentence alone, above the middle.
+    public void ShowGuideTips(string text)
+    {
+        Widget info = Guide.Need<Widget>("GuideInfo");
+        info.Node.Need<Text>("Text").Value = text;
+        info.Visible = text != "";
+    }
+
+    public void HideGuideTips()
+    {
+        if (guideDesc != null) Guide.Need<Widget>("GuideInfo").Visible = false;
+    }
+
+    /// What it is about, what the stick does, and what the button does.
+    public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
+    {
+        ShowGuideTips(tip1);
+        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.KeyFor(slotButtons[buttonIndex]), tip3);
+        else if (tip2 != "") guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), tip2);
+    }
+
+    public void HideTips()
+    {
+        HideGuideTips();
+        guideKey = null;
+    }
+
+    /// Counts down; then the match runs.
+    public void ShowGuideCD(int seconds, string text)
+    {
+        guideCDNum = seconds;
+        if (text != "") ShowTips(text, "", "", 0);
+        PutCountDown();
+        Every(1, CountDown, seconds);
+    }
+
+    void PutCountDown()
+    {
+        Widget count = Guide.Need<Widget>("GuideCD");
+        count.Node.Need<Text>("Text").Value = guideCDNum.ToString();
+        count.Visible = guideCDNum > 0;
+        if (count.Visible) count.Node.Play("in");
+    }
+
+    void CountDown()
+    {
+        guideCDNum--;
+        PutCountDown();
+        if (guideCDNum > 0) return;
+        HideTips();
+        launch.ProcessNum = 3;
+    }
+
+    public void ActivateCanvasMask() => Sweep(false);
+
+    // Choices and the end
+
+    public void ShowUIBg() => Guide.Need<Widget>("UIBg").Visible = true;
+
+    public void HideUIBg()
+    {
+        if (guideDesc != null) Guide.Need<Widget>("UIBg").Visible = false;
+    }
+
+    /// Two things to choose from; what belongs to each stands below.
+    public void InitGuideChoice(XmlNodeList choices)
+    {
+        Node panel = Guide.Need<Node>("GuideChoice");
+        List<string> info = [];
+        for (int i = 0; i < 2; i++)
+        {
+            if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
+            panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
+            info.AddRange(choice.ChildNodes.OfType<XmlElement>().Select(child => child.GetAttribute("Name")).Where(name => name != ""));
+        }
+        panel.Need<Text>("info").Value = string.Join("   ", info);
+    }
+
+    /// Bits 0 and 1: done already. With both done the list can be closed.
+    public void ShowGuideChoice(int choiceMask, int lastFinishIndex)
+    {
+        ShowUIBg();
+        Widget panel = Guide.Need<Widget>("GuideChoice");
+        panel.Visible = true;
+        Node list = panel.Node.Need<Node>("list");
+        for (int i = 0; i < 2; i++) list.Need<Widget>($"Btn_{i + 1}/done").Visible = (choiceMask >> i & 1) != 0;
+        list.Need<Widget>("Btn_Close").Visible = choiceMask == 3;
+        list.Need<Widget>("Btn_1").Clicked = () => OnChoice?.Invoke(0);
+        list.Need<Widget>("Btn_2").Clicked = () => OnChoice?.Invoke(1);
+        list.Need<Widget>("Btn_Close").Clicked = () => CompleteTraining?.Invoke();
+        // What is left to do comes first.
+        list.Need<Widget>(choiceMask switch { 1 => "Btn_2", 3 => "Btn_Close", _ => "Btn_1" }).Focused = true;
+    }
+
+    public void HideGuideChoice()
+    {
+        if (guideDesc == null) return;
+        Guide.Need<Widget>("GuideChoice").Visible = false;
+        HideUIBg();
+    }
+
+    /// For which of the two clubs.
+    public void ShowTeamChoice()
+    {
+        Node panel = Guide.Need<Node>("GuideChoice");
+        for (int i = 0; i < 2; i++) panel.Need<Text>($"list/Btn_{i + 1}/title").Value = looks[i].Name;
+        ShowGuideChoice(0, -1);
+        for (int i = 0; i < 2; i++)
+        {
+            int team = i;
+            panel.Need<Widget>($"list/Btn_{i + 1}").Clicked = () =>
+            {
+                HideGuideChoice();
+                OnChoiceTeam?.Invoke(team);
+            };
+        }
+    }
+
+    public void ShowSkip()
+    {
+        Widget skip = Guide.Need<Widget>("GuideSkip");
+        if (skip.Visible) return;
+        foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
+        float width = keyGuide.PutKey(skip.Node, "Backspace", "SkipReplay");
+        (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64), true, Skip);
+    }
+
+    void Skip()
+    {
+        HideSkip();
+        SkipRecord?.Invoke();
+    }
+
+    public void HideSkip()
+    {
+        if (guideDesc != null) Guide.Need<Widget>("GuideSkip").Visible = false;
+    }
+
+    public void UpdateGuideFinish(string title, string score, string reward)
+    {
+        Node panel = Guide.Need<Node>("GuideFinish");
+        panel.Need<Text>("Name").Value = title;
+        panel.Need<Text>("Num").Value = score;
+        panel.Need<Text>("Text").Value = reward;
+    }
+
+    public void ShowGuideFinish(bool success, string performance)
+    {
+        ShowUIBg();
+        Widget panel = Guide.Need<Widget>("GuideFinish");
+        panel.Node.Need<Text>("Rank").Value = performance != "" ? performance : LTLocalization.GetText(success ? "Goal" : "GoodWork");
+        panel.Node.Need<Image>("bar").Color = chalk.Colour;
+        Node keys = panel.Node.Need<Node>("keys");
+        foreach (Node child in keys.Children.ToArray()) child.Destroy();
+        keyGuide.PutKey(keys, Input.HasPad ? "A" : "Enter", "Continue");
+        (panel.Visible, panel.Clicked) = (true, FinishGuide);
+    }
+
+    void FinishGuide()
+    {
+        HideGuideFinish();
+        OnClickTrainingReward?.Invoke();
+    }
+
+    public void HideGuideFinish()
+    {
+        if (guideDesc == null) return;
+        Guide.Need<Widget>("GuideFinish").Visible = false;
+        HideUIBg();
+    }
+
+    void ReadGuideKeys()
+    {
+        if (guideDesc == null) return;
+        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace")) Skip();
+        if (Guide.Need<Widget>("GuideFinish").Visible && Input.Pressed("key:Enter") | Input.Pressed("pad:A")) FinishGuide();
+    }
+
+    /// Everything of a lesson goes.
+    public void DeactiveGuideUI()
+    {
+        HideTargetArrow();
+        guideKey = null;
+        guideDesc?.Destroy();
+        guideDesc = null;
+        captions.Hide(caption);
+    }
+
+    /// Bit i: the touch layer shows that button; -1 all, 0 none.
+    public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
+
+    /// The address of a skill's picture.
+    public static string GetSkillIcon(string name) => Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+}

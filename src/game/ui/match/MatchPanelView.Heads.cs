@@ -1,0 +1,70 @@
+using Simulation;
+
+namespace Game;
+
+// Lines over heads.
+public sealed partial class MatchPanelView
+{
+    readonly FloatingTipsManager tips = new();
+    readonly List<PlayerHeadBar> headBars = [];
+    Node otherHeads = null!, ownHead = null!;
+
+    void InitHeadBars(MatchSimulation match)
+    {
+        otherHeads = main.Node.Need<Node>("SkillTextRoot/others");
+        ownHead = main.Node.Need<Node>("SkillTextRoot/own");
+        tips.InitPools(main.Node);
+        foreach (MatchPlayerView view in launch.Scene!.Players)
+            headBars.Add(new(view, match, tips, looks[view.Player.GetTeamIndex()].Color));
+    }
+
+    PlayerHeadBar? FindHeadBar(in MatchSignal signal)
+    {
+        foreach (PlayerHeadBar one in headBars)
+            if (one.Player.GetPlayerIndex() == signal.Player && one.Player.GetTeamIndex() == signal.Side) return one;
+        return null;
+    }
+
+    /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
+    static bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() || camera.Node.Find<Director>()?.IsAway == true
+        || camera.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview);
+
+    void PutHeadBars(bool live)
+    {
+        if (!live || IsCloseUp)
+        {
+            foreach (PlayerHeadBar one in headBars) one.Hide2D();
+            return;
+        }
+        MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        MatchPlayer? next = steered == null || match.GetLocalTeam().ControlMode != ControlMode.Defence ? null : match.GetLocalTeam().GetSwitchCandidate();
+        if (next == steered) next = null;
+        string nextKey = NextManKey(next);
+        bool lines = GameSettings.Instance.IsCursorMode;
+        Vector2? own = null;
+        PlayerHeadBar? ownBar = null;
+        foreach (PlayerHeadBar one in headBars)
+            if (one.Player == steered) ownBar = one;
+        if (ownBar != null)
+        {
+            ownBar.Tip = GetTip();
+            ownBar.Put2D(ownHead, true, null, lines, null);
+            own = ownBar.Place;
+        }
+        foreach (PlayerHeadBar one in headBars)
+            if (one != ownBar) one.Put2D(otherHeads, false, one.Player == next ? nextKey : null, lines, own);
+    }
+
+    /// The key that brings the next man; after some times his mark alone says it.
+    string NextManKey(MatchPlayer? next)
+    {
+        ulong now = match!.GetMatchClock();
+        if (next != null && now > nextSeen + 3000) nextLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
+        if (next != null && now > nextSeen + 3000 && nextLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
+        if (next != null) nextSeen = now;
+        return nextLeft > 0 ? keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Switch) : "";
+    }
+
+    ulong nextSeen;
+    int nextLeft;
+}

@@ -1,0 +1,131 @@
+using System.Collections;
+using System.Globalization;
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+// News of the whole application that a match listens to: from scripts, the server and the panel's own buttons. It may come from any
+// thread and is heard in the next picture, while the match stands still.
+public sealed partial class MatchPanelView
+{
+    static readonly List<string> messageNames =
+    [
+        NotiConst.Goal_Scored, NotiConst.Match_Event_Notify, NotiConst.Match_Phase_Event, NotiConst.Match_Advantage_Event,
+        NotiConst.Match_Pause, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Apply, NotiConst.Match_Pause_Apply_Suc,
+        NotiConst.Match_Continue, NotiConst.Match_End, NotiConst.Match_End_MainThread, NotiConst.Match_End_Without_Result,
+        NotiConst.Player_Event, NotiConst.Strategy_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn, NotiConst.Role_Play_Fail,
+        NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips, NotiConst.Show_Wait_Rival,
+    ];
+
+    readonly Queue<(string Name, object? Body)> messageBuffer = new();
+    int waitRivalTime;
+
+    public override void OnMessage(IMessage message)
+    {
+        lock (messageBuffer) messageBuffer.Enqueue((message.Name, message.Body));
+    }
+
+    /// What comes meanwhile waits for the next picture.
+    void DispatchMessages()
+    {
+        int count;
+        lock (messageBuffer) count = messageBuffer.Count;
+        for (; count > 0; count--)
+        {
+            (string Name, object? Body) message;
+            lock (messageBuffer) message = messageBuffer.Dequeue();
+            try { DispatchMessage(message.Name, message.Body); }
+            catch (Exception fault) when (fault is FormatException or InvalidCastException or OverflowException or ArgumentException)
+            {
+                Log.Error($"\"{message.Name}\" for the match panel is not understood: {fault.Message}");
+            }
+        }
+    }
+
+    void DispatchMessage(string name, object? body)
+    {
+        switch (name)
+        {
+            case NotiConst.Goal_Scored: PutScore(); break;
+            case NotiConst.Match_Event_Notify when Parts(body) is [var text, var seconds, var icon, .. var rest]:
+                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (long)Number(seconds), (int)Number(icon),
+                    rest is [var flag] && Number(flag) == 1);
+                break;
+            case NotiConst.Match_Phase_Event: ShowBigBoard("", boardTime); break;
+            case NotiConst.Match_Advantage_Event: ShowAdvantage((float)Number(body) / 1000); break;
+            case NotiConst.Match_Pause: PauseWindow((int)Number(body)); break;
+            case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]: MatchPauseInfoShow((int)Number(side), (int)Number(result)); break;
+            case NotiConst.Match_Pause_Apply: AskForTimeOut(); break;
+            case NotiConst.Match_Pause_Apply_Suc when Parts(body) is [var side, var time, var type]:
+                MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
+                break;
+            case NotiConst.Match_Continue: MatchContinue(); break;
+            case NotiConst.Match_End or NotiConst.Match_End_MainThread: MatchEnd((MatchEndType)(int)Number(body)); break;
+            case NotiConst.Match_End_Without_Result: MatchEnd(MatchEndType.MatchEnd); break;
+            case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
+                foreach (MatchPlayerEventRecord one in records) playerEventQueue.Enqueue(one);
+                break;
+            case NotiConst.Strategy_Event: StrategyEvent(body as StrategyEventMessage); break;
+            case NotiConst.Show_Match_Mask: Sweep(body is true); break;
+            case NotiConst.Show_Match_End_Btn: MatchSkipState = (int)Number(body); break;
+            case NotiConst.Role_Play_Fail: RolePlayFail(); break;
+            case NotiConst.Show_Training_Skip_Btn: if (body is true) ShowSkip(); else HideSkip(); break;
+            case NotiConst.Show_Team_Logo: teamLogo.ShowTeamLogo(body is true); break;
+            case NotiConst.Show_Setting_Tips: MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
+            case NotiConst.Show_Wait_Rival: ShowWaitRival((int)Number(body)); break;
+            default: throw new ArgumentException(body?.ToString() ?? "nothing came with it");
+        }
+    }
+
+    /// A list of C# or of a script.
+    static object?[]? Parts(object? body) => body is IEnumerable list and not string ? [.. list.Cast<object?>()] : null;
+
+    static double Number(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
+
+    /// 2: the row of the pause that ends the match can be chosen; else it says why not.
+    public int MatchSkipState { get; private set; }
+
+    void ShowAdvantage(float seconds)
+    {
+        Appear(advantage);
+        After(seconds, HideAdvantage);
+    }
+
+    void ShowWaitRival(int seconds)
+    {
+        waitRivalTime = seconds;
+        Cancel(CountRival);
+        if (seconds < 1)
+        {
+            captions.Hide(caption);
+            return;
+        }
+        Caption(CaptionRank.TimeOut, seconds + 1, "", "", "", chalk.Colour);
+        CountRival();
+        Every(1, CountRival, seconds);
+    }
+
+    void CountRival()
+    {
+        if (waitRivalTime < 1)
+        {
+            captions.Hide(caption);
+            return;
+        }
+        string name = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
+        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime--.ToString(), "", chalk.Colour, 40, null);
+    }
+
+    void RolePlayFail()
+    {
+        if (match!.Options.IsRolePlay) ShowRolePlayFail(true);
+        After(match.Options.IsRolePlay ? moveShown : 0, ReStartGame);
+    }
+
+    void ReStartGame()
+    {
+        ShowRolePlayFail(false);
+        launch.Queue(match => match.RestartMatch());
+    }
+}

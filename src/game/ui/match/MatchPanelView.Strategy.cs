@@ -1,0 +1,138 @@
+using Simulation;
+
+namespace Game;
+
+// Trained moves, the coach's words, and the tasks of a match.
+public sealed partial class MatchPanelView
+{
+    const float moveShown = 2, dotGap = 17;
+    /// Seconds: at the start, when one is done, and before the end.
+    const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
+
+    readonly Queue<StrategyEventMessage> strategyEventQueue = new();
+    Widget strategyUICom = null!, strategyKey = null!;
+    readonly Image[] strategyEnergy = new Image[4];
+    readonly Widget[] rpTaskLabel = new Widget[3];
+    float strategyAlpha, tasksAlpha, tasksShownFor;
+    int preCanActiveType, taskCount = -1;
+
+    void InitStrategy()
+    {
+        strategyUICom = main.Node.Need<Widget>("match/n75");
+        strategyKey = strategyUICom.Node.Need<Widget>("key");
+        for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Need<Image>($"n{i + 1}");
+        for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
+    }
+
+    /// Who has had part, and what would finish the move here: 1 a pass, 2 a dribble, 3 a shot, 0 nothing yet.
+    void StrategyStateChange(int side, KeyStepInfo[] steps, int canActiveType)
+    {
+        tacticLines[side].BuildLines(steps, canActiveType);
+        if (side != match!.GetUserSide()) return;
+        for (int i = 0; i < strategyEnergy.Length; i++)
+        {
+            strategyEnergy[i].Visible = i < steps.Length;
+            strategyEnergy[i].Color = chalk.Colour;
+        }
+        if (canActiveType == preCanActiveType && canActiveType > 0) return;
+        preCanActiveType = canActiveType;
+        (ButtonFunction Button, string Text)? key = canActiveType switch
+        {
+            1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
+            2 => (ButtonFunction.e_ButtonFunction_Sprint, "Dribble"),
+            3 => (ButtonFunction.e_ButtonFunction_Shot, "Shoot"),
+            _ => null,
+        };
+        if (key is not { } one) return;
+        foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
+        keyGuide.Put(strategyKey.Node, one.Button, one.Text, 20);
+        strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
+    }
+
+    void PutStrategy(bool live)
+    {
+        bool wanted = live && preCanActiveType > 0 && GameSettings.Instance.TacticLineShowMode && !captions.IsShown && !IsCloseUp;
+        strategyAlpha = Approach(strategyAlpha, wanted ? 1 : 0, quickFade);
+        (strategyUICom.Alpha, strategyUICom.Visible) = (strategyAlpha, strategyAlpha > 0);
+    }
+
+    /// A trained move has come off.
+    void ShowRoutine(TacticRoutineInfo move)
+    {
+        tacticLines[move.teamId].Fire(move.names);
+        TeamLook look = looks[move.teamId];
+        string name = LTLocalization.GetText(move.name);
+        if (move.teamId == match!.GetUserSide())
+        {
+            preCanActiveType = 0;
+            Caption(CaptionRank.Move, moveShown, LTLocalization.GetText("OurMove"), name, string.Join("  ", move.names.Distinct()), look.Color);
+            RoutinePage(move);
+        }
+        else Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
+    }
+
+    // The strip
+
+    /// The match may use its record again at once: what is shown later is kept.
+    void StrategyEvent(StrategyEventMessage? message)
+    {
+        if (match == null || message == null || message.kind == StrategyEventKind.StrategyEnd) return;
+        bool tells = message.kind == StrategyEventKind.ResumeFatigue ? message.barTo > message.barFrom + 4 : message.skillName != "";
+        if (!tells || message.teamIndex != match.GetUserSide()) return;
+        strategyEventQueue.Enqueue(new()
+        {
+            kind = message.kind, teamIndex = message.teamIndex, headIcon = message.headIcon, skillName = message.skillName,
+            barFrom = message.barFrom, barTo = message.barTo,
+        });
+    }
+
+    void ShowStrategyEvent(StrategyEventMessage message)
+    {
+        scoreboardEventController.Index = 3;
+        Node strip = strategyEventCom.Node;
+        strip.Need<Image>("team").Color = looks[message.teamIndex].Color;
+        bool recovers = message.kind == StrategyEventKind.ResumeFatigue;
+        strip.Need<Text>("Name").Value = LTLocalization.GetText(recovers ? "Recover" : message.skillName);
+        strip.Need<Widget>("Bar").Visible = recovers;
+        if (!recovers) return;
+        Image bar = strip.Need<Image>("Bar/bar");
+        (float from, float to) = (message.barFrom / 100f, message.barTo / 100f);
+        bar.Fill = from;
+        Tween.Run(bar, 1, t => bar.Fill = from + (to - from) * t).Delay(0.5f);
+    }
+
+    // Tasks
+
+    void InitRolePlay()
+    {
+        IReadOnlyList<StoryTaskEntry> tasks = match!.GetStoryDirector()?.GetTasks() ?? [];
+        taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
+        for (int i = 0; i < taskCount; i++) rpTaskLabel[i].Node.Need<Text>("title").Value = LTLocalization.GetText(tasks[i].Text);
+        tasksShownFor = tasksAtStart;
+    }
+
+    void PutTasks()
+    {
+        if (taskCount < 0) InitRolePlay();
+        if (taskCount == 0) return;
+        IReadOnlyList<StoryTaskEntry> tasks = match!.GetStoryDirector()!.GetTasks();
+        for (int i = 0; i < taskCount; i++)
+        {
+            Pages done = rpTaskLabel[i].Pages("c1");
+            int now = tasks[i].done ? 1 : 0;
+            if (now > done.Index) tasksShownFor = Math.Max(tasksShownFor, taskDone);
+            done.Index = now;
+        }
+        if (match.IsClockRunning()) tasksShownFor -= App.Delta;
+        float left = (match.Defines.kSecondHalfTime - (float)match.GetRunningClock()) / 1000;
+        tasksAlpha = Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3);
+        for (int i = 0; i < taskCount; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (tasksAlpha, tasksAlpha > 0);
+    }
+
+    /// The tasks can no longer be done.
+    public void ShowRolePlayFail(bool show)
+    {
+        if (show) Caption(CaptionRank.Goal, moveShown, "", LTLocalization.GetText("NotThisTime"), "", chalk.Colour);
+        else captions.Hide(caption);
+    }
+}

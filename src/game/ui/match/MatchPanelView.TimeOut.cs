@@ -1,0 +1,126 @@
+using Simulation;
+
+namespace Game;
+
+// Time-outs: whose, how long, and his captain in the picture.
+public sealed partial class MatchPanelView
+{
+    /// What the match says when a granted time-out begins.
+    const int timeOut = 3, timeOutSeconds = 60;
+
+    int pauseType, pauseLeftTime;
+    Widget? readyKey;
+
+    void PauseWindow(int type)
+    {
+        if (match == null || pauseType != 0) return;
+        if (type == timeOut) BeginTimeOut();
+        else Pause();
+    }
+
+    /// The match stands by itself; pictures go on.
+    void BeginTimeOut()
+    {
+        (pauseType, pauseLeftTime) = (timeOut, timeOutSeconds);
+        int side = match!.GetTeam(1)!.GetTeamData().GetPauseApplyCount() > match.GetTeam(0)!.GetTeamData().GetPauseApplyCount() ? 1 : 0;
+        if (pauseAskedBy >= 0) side = pauseAskedBy;
+        ShowCaptain(side);
+        string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
+        Caption(CaptionRank.TimeOut, timeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"), looks[side].Color, 72, looks[side]);
+        timeOutWords = (head, side);
+        Every(1, UpdatePauseTime, timeOutSeconds);
+        readyKey = new Node("ready", main.Node).Add<Widget>();
+        float width = keyGuide.PutKey(readyKey.Node, Input.HasPad ? "A" : "Enter", "Ready");
+        readyKey.At = new(main.Size.X - 64 - width, main.Size.Y - 64);
+    }
+
+    (string Head, int Side) timeOutWords;
+    int pauseAskedBy = -1;
+
+    string Clock() => $"{pauseLeftTime / 60}:{pauseLeftTime % 60:00}";
+
+    void UpdatePauseTime()
+    {
+        pauseLeftTime = Math.Max(0, pauseLeftTime - 1);
+        TeamLook look = looks[timeOutWords.Side];
+        if (captions.Shows(caption)) FillCaption(timeOutWords.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
+        if (pauseLeftTime == 0) ReadyToPlay();
+    }
+
+    /// From the hips up, a little from the side.
+    void ShowCaptain(int side)
+    {
+        MatchTeam team = match!.GetTeam(side)!;
+        MatchPlayer? captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID);
+        if (captain == null || launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
+        const float away = 4.4f, height = 1.45f, aside = 18, lens = 26;
+        Node man = view.Rig.Node;
+        Vector3 way = Vector3.Transform(Vector3.UnitZ, man.WorldRotation * Maths.FromAngles(new(0, aside, 0)));
+        Vector3 at = man.WorldPosition with { Y = 0 } + new Vector3(way.X, 0, way.Z) * away + new Vector3(0, height, 0);
+        camera.SetStop(true);
+        camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
+    }
+
+    void UpdateTimeOut()
+    {
+        if (pauseType == timeOut && Input.Pressed("key:Enter") | Input.Pressed("pad:A")) ReadyToPlay();
+    }
+
+    /// Alone play goes on at once; online when the other side is ready, too.
+    void ReadyToPlay()
+    {
+        readyKey?.Node.Destroy();
+        readyKey = null;
+        if (match!.Options.IsOnline) LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Pause_Panel_Close);
+        else MatchContinue();
+    }
+
+    void MatchContinue()
+    {
+        if (pauseType == 0)
+        {
+            Continue();
+            return;
+        }
+        (pauseType, pauseAskedBy) = (0, -1);
+        Cancel(UpdatePauseTime);
+        readyKey?.Node.Destroy();
+        readyKey = null;
+        captions.Hide(caption);
+        ShowTimeOutMarks(-1);
+        if (CameraFollow.Instance is { } camera)
+        {
+            camera.SetStop(false);
+            camera.ChangeViewType(camera.CameraDefaultType, false);
+        }
+        launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    // Asking for one
+
+    void AskForTimeOut() => launch.Queue(match => match.GetLocalTeam().RequestPause(0));
+
+    /// Granted: the match stops at the next chance after that time.
+    void MatchPauseApplySuc(int side, ulong time, int type)
+    {
+        pauseAskedBy = side;
+        launch.Queue(match => match.GetTeam(side)?.GetTeamData().SetPauseApplyData(time, type));
+    }
+
+    void MatchPauseInfoShow(int side, int result)
+    {
+        if (result == 1) ShowTimeOutMarks(side);
+        else MatchEventNotify(LTLocalization.GetText(result == 0 ? "TimeOut3" : "TimeOut4"), 1, 2);
+    }
+
+    /// A dot beside the side that has asked; below 0 none.
+    void ShowTimeOutMarks(int side)
+    {
+        for (int i = 0; i < 2; i++)
+        {
+            Image mark = scoreboard.Node.Need<Image>($"n43/n4{3 + i}");
+            mark.Visible = side >= 0 && (mark.Visible || i == side);
+            mark.Color = looks[i].Color;
+        }
+    }
+}

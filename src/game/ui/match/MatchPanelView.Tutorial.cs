@@ -1,0 +1,363 @@
+using Simulation;
+using static Simulation.ButtonFunction;
+
+namespace Game;
+
+// Help for who plays his first matches: a key and its word over his man while he needs it, and pages for which the match waits.
+public sealed partial class MatchPanelView
+{
+    [Flags]
+    public enum TutorialLayers { None = 0, Page = 1, Directioin = 2, Tips = 4, Additive = 8 }
+
+    enum TutorialPage { FirstTouch, Shooting, Skill, Fatigue, CoachMode, Routine }
+
+    enum TutorialTip { None, Defense, Shoot, Sprint, CoachModeEnable, CoachModePass, CoachModeShoot, Skill, Crossing }
+
+    /// Between two tips, between two pages, and how long a page stands at least before a key closes it.
+    const ulong tipGap = 3000, pageGap = 6000;
+    const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
+    /// Raw units: 10000 are a metre.
+    const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000, upField = 300000;
+    const int nearOpponent = 80000;
+    static readonly int[] pageRows = [2, 3, 4, 5, 6, 7];
+
+    readonly short[] pageCount = new short[6], tipCount = new short[9];
+    TutorialLayers activeLayers;
+    Widget? guidePage;
+    TutorialTip curTutorialAction;
+    MatchPlayer? curTutorialPlayer;
+    bool curTutorialIsHumanControlMode, wasAtWork;
+    ulong timeInv, lastShowPageSec;
+    int lastTutorialIdx = -1;
+    float pageShownFor, directionFor;
+
+    /// The first matches of a club, played alone: nobody else waits for a page.
+    bool IsTutorial => match!.Options.TutorialEnable && !match.Options.RecorderEnable && match.GetUserSide() >= 0 && !match.Options.IsOnline;
+
+    void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
+
+    void SaveTutorialCounts()
+    {
+        if (match != null && IsTutorial) GameSettings.Instance.SetTutorialCounts([.. pageCount, .. tipCount]);
+    }
+
+    /// What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.
+    (string Key, string Word)? GetTip()
+    {
+        if (guideKey is { } asked) return asked;
+        if (TipKey(curTutorialAction) is { } tip) return tip;
+        return ReadySkill() is { } skill && LearnsSkills ? (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
+    }
+
+    (string Key, string Word)? TipKey(TutorialTip tip) => tip switch
+    {
+        TutorialTip.Defense => Key(e_ButtonFunction_Pressure, "Defense"),
+        TutorialTip.Shoot => Key(e_ButtonFunction_Shot, "Shoot"),
+        TutorialTip.Sprint => Key(e_ButtonFunction_Sprint, "Speed"),
+        TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
+        TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
+        TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
+        TutorialTip.CoachModeEnable => (Input.HasPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.Skill when ReadySkill() is { } skill => (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
+        _ => null,
+    };
+
+    (string, string) Key(ButtonFunction button, string text) => (keyGuide.KeyFor(button), LTLocalization.GetText(text));
+
+    // His skill: its key stands over him until he has used it three times
+
+    bool LearnsSkills => match!.GetUserSide() >= 0 && GameSettings.Instance.GetHints(HintKind.Skill) > 0;
+
+    SkillButtonTrigger? ReadySkill()
+    {
+        if (match == null || match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()) return null;
+        MatchPlayer player = PlayerHubMgr.Steered(match);
+        return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill) ? skill : null;
+    }
+
+    void CountSkills()
+    {
+        bool works = match!.GetUserSide() >= 0 && PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))?.IsActive() == true;
+        if (works && !wasAtWork) GameSettings.Instance.UseHint(HintKind.Skill);
+        wasAtWork = works;
+    }
+
+    // Where the ball is
+
+    long Depth() => Math.Abs(match!.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
+    long Lateral() => Math.Abs(match!.GetBall().PredictL(0).y);
+    int Holds(MatchTeam team) => match!.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
+
+    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill)
+    {
+        bool attacks = LocalController.Attacks(match!.GetLocalTeam().ControlMode);
+        if (skill.GetButtonFunction() is e_ButtonFunction_Sliding or e_ButtonFunction_Pressure) return !attacks;
+        return attacks && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
+    }
+
+    // Each picture
+
+    void UpdateTutorial(bool live)
+    {
+        if (guidePage != null) UpdatePage();
+        if (live) CountSkills();
+        if (!IsTutorial) return;
+        if (!live)
+        {
+            DeactivateTip();
+            return;
+        }
+        if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
+        ulong seconds = match!.GetRunningClock() * (ulong)match.MatchTimeSpeed / 1000;
+        if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
+        _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense) || Tip(TutorialTip.Shoot)
+            || Tip(TutorialTip.Sprint) || Tip(TutorialTip.Crossing) || Tip(TutorialTip.Skill) || Tip(TutorialTip.CoachModeEnable, (int)seconds)
+            || Tip(TutorialTip.CoachModePass) || Tip(TutorialTip.CoachModeShoot);
+    }
+
+    // Tips
+
+    bool Tip(TutorialTip tip, int seconds = 0)
+    {
+        if (curTutorialAction == tip)
+        {
+            if (!IsOver(tip)) return true;
+            DeactivateTip();
+            if (tip == TutorialTip.CoachModeEnable) CoachPage();
+            return false;
+        }
+        TutorialLayers blocking = tip switch
+        {
+            TutorialTip.Shoot or TutorialTip.CoachModeShoot => TutorialLayers.Page | TutorialLayers.Directioin,
+            TutorialTip.CoachModeEnable => TutorialLayers.Page | TutorialLayers.Additive,
+            _ => TutorialLayers.Page | TutorialLayers.Directioin | TutorialLayers.Tips,
+        };
+        if (tipCount[(int)tip] < 1 || (activeLayers & blocking) != 0 || !Starts(tip, seconds)) return false;
+        ActivateTutorial(tip);
+        return true;
+    }
+
+    bool Starts(TutorialTip tip, int seconds)
+    {
+        MatchTeam team = match!.GetLocalTeam(), other = team.GetOpponent();
+        bool manual = match.GetLocalInputController().IsManualControl(), gap = match.GetMatchClock() - timeInv >= tipGap;
+        bool runs = launch.ProcessNum != 0, nearby = Depth() < nearGoal && Lateral() < nearMiddle;
+        MatchPlayer player = PlayerHubMgr.Steered(match);
+        return tip switch
+        {
+            TutorialTip.Defense => gap && manual && other.CanPlayBall() && Holds(other) > 3000,
+            TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && nearby,
+            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && Holds(team) > 1000 && Depth() > ownThirds && IsFreeAhead(player),
+            TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
+                && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
+            TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && Holds(team) > 1000 && ReadySkill() != null,
+            TutorialTip.CoachModeEnable => match.Options.IsFirstMatch && runs && team.CanPlayBallAlone() && seconds >= 3600,
+            TutorialTip.CoachModePass => gap && runs && !manual && team.CanPlayBall() && Holds(team) > 2000 && Depth() > upField,
+            TutorialTip.CoachModeShoot => runs && !manual && team.CanPlayBallAlone() && nearby,
+            _ => false,
+        };
+    }
+
+    /// Nobody stands in the way that he runs.
+    bool IsFreeAhead(MatchPlayer player)
+    {
+        const float cone = 0.866f;
+        Vector3 way = player.GetVelocity().ToSceneVector(), at = player.GetPosition().ToSceneVector();
+        if (way.LengthSquared() < 0.01f) return false;
+        foreach (MatchPlayer one in match!.GetOpponentTeam().GetPlayers())
+        {
+            Vector3 to = one.GetPosition().ToSceneVector() - at;
+            float distance = to.Length();
+            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, way) > cone * distance * way.Length()) return false;
+        }
+        return true;
+    }
+
+    bool IsOver(TutorialTip tip)
+    {
+        MatchTeam team = match!.GetLocalTeam();
+        InputController input = match.GetLocalInputController();
+        bool manual = input.IsManualControl(), lost = !team.IsAttacking(), another = PlayerHubMgr.Steered(match) != curTutorialPlayer;
+        return tip switch
+        {
+            TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
+            TutorialTip.Shoot => Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle || input.GetButton(e_ButtonFunction_Shot),
+            TutorialTip.Sprint => lost || !manual || another || input.GetButton(e_ButtonFunction_Sprint),
+            TutorialTip.Crossing => lost || !manual || another || input.GetButton(e_ButtonFunction_HighPass)
+                || !match.Areas.GetPlayerAreaValue(curTutorialPlayer, (int)PitchAreaGroup.CrossPass),
+            TutorialTip.Skill => lost || !manual || another || ReadySkill() == null,
+            TutorialTip.CoachModeEnable => manual != curTutorialIsHumanControlMode,
+            TutorialTip.CoachModePass => lost || manual || input.GetButton(e_ButtonFunction_ShortPass),
+            TutorialTip.CoachModeShoot => lost || manual || another || Depth() > nearGoal || Lateral() > nearMiddle,
+            _ => true,
+        };
+    }
+
+    void ActivateTutorial(TutorialTip tip)
+    {
+        if (curTutorialAction != TutorialTip.None) DeactivateTip();
+        tipCount[(int)tip]--;
+        curTutorialAction = tip;
+        activeLayers |= LayerOf(tip);
+        curTutorialPlayer = PlayerHubMgr.Steered(match!);
+        curTutorialIsHumanControlMode = match!.GetLocalInputController().IsManualControl();
+    }
+
+    void DeactivateTip()
+    {
+        if (curTutorialAction == TutorialTip.None) return;
+        activeLayers &= ~LayerOf(curTutorialAction);
+        timeInv = match!.GetMatchClock();
+        curTutorialAction = TutorialTip.None;
+    }
+
+    static TutorialLayers LayerOf(TutorialTip tip) => tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
+
+    /// Which way to play, when he runs back with the ball.
+    bool DirectionTip()
+    {
+        MatchTeam team = match!.GetLocalTeam();
+        if (tipCount[0] < 1 || (activeLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0 || match.GetMatchClock() - timeInv < tipGap
+            || !team.CanPlayBall() || Holds(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0) return false;
+        tipCount[0]--;
+        activeLayers |= TutorialLayers.Directioin;
+        directionFor = directionShown;
+        ShowWay();
+        return true;
+    }
+
+    void EndDirection()
+    {
+        activeLayers &= ~TutorialLayers.Directioin;
+        timeInv = match!.GetMatchClock();
+    }
+
+    // Pages
+
+    bool FirstTouchPage(int minutes) => match!.GetPeriod() == MatchPeriod.SecondHalf && Holds(match.GetLocalTeam()) > 999
+        && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
+
+    bool ShootPage() => match!.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle && ShowTutorialPage(TutorialPage.Shooting);
+
+    bool SkillPage() => PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match!))?.IsActive() == true && Holds(match!.GetLocalTeam()) > 999
+        && ShowTutorialPage(TutorialPage.Skill);
+
+    public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
+    public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
+    bool RoutinePage(TacticRoutineInfo move) => ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name));
+
+    bool ShowTutorialPage(TutorialPage page, string title = "")
+    {
+        if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp) return false;
+        ulong now = match.GetRunningClock();
+        bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
+        if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
+        if (!SetGuidePage(page, title)) return false;
+        lastShowPageSec = now;
+        pageCount[(int)page]--;
+        lastTutorialIdx = (int)page;
+        activeLayers |= TutorialLayers.Page;
+        // The match stands still.
+        launch.ProcessNum = 0;
+        pageShownFor = 0;
+        return true;
+    }
+
+    bool SetGuidePage(TutorialPage page, string title)
+    {
+        int id = pageRows[(int)page];
+        if (match!.Tables.GetTutorialGuideByID(id) is not { } row)
+        {
+            Log.Error("TutorialGuide 表不包含id = " + id);
+            pageCount[(int)page] = 0;
+            return false;
+        }
+        if (page == TutorialPage.Skill) title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
+        else if (title == "") title = LTLocalization.GetText(row.TextTitle);
+        ButtonFunction? button = Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
+        string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
+        Vector3 aim = page == TutorialPage.Shooting
+            ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
+        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.HasPad ? "Back" : "Tab", title, text[0], text.Length > 1 ? text[1] : "", aim);
+        return true;
+    }
+
+    /// The light goes down but for him and for what it is about.
+    void OpenPage(string key, string title, string head, string text, Vector3 about)
+    {
+        guidePage?.Node.Destroy();
+        guidePage = Assets.Make("ui://Match/Page", main.Node)!.Need<Widget>();
+        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition ?? about), it = Seen(about);
+        guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
+        Node words = guidePage.Node.Need<Node>("words");
+        // On the side where nobody stands.
+        bool left = him.X > 640 && him.Y > 380;
+        words.Need<Widget>().At = new(left ? 64 : 800, 500);
+        words.Need<Image>("bar").Color = chalk.Colour;
+        words.Need<Text>("head").Value = head;
+        words.Need<Text>("text").Value = text;
+        Text letter = words.Need<Text>("letter"), name = words.Need<Text>("title");
+        letter.Value = key;
+        float cap = Math.Max(64, KeyGuide.Measure(letter) + 28);
+        letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
+        name.Value = title;
+        name.At = name.At with { X = cap + 22 };
+        guidePage.Visible = true;
+
+        static Vector2 Seen(Vector3 place)
+        {
+            Vector3 seen = Camera.Main?.ToScreen(place) ?? default;
+            return new Vector2(seen.X, seen.Y) / Canvas.PixelScale;
+        }
+    }
+
+    /// A small picture, stretched over the window: soft by itself. Ellipses of light are left in it, in design pixels.
+    static Texture Darkness(ReadOnlySpan<(Vector2 At, Vector2 Radius)> lights)
+    {
+        const int scale = 10;
+        Vector2 size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
+        int width = (int)size.X / scale, height = (int)size.Y / scale;
+        Texture made = new(width, height) { Mips = false, Repeats = false };
+        for (int y = 0; y < height; y++)
+            for (int x = 0; x < width; x++)
+            {
+                float light = 0;
+                foreach (var (at, radius) in lights)
+                {
+                    float far = ((new Vector2(x + 0.5f, y + 0.5f) * scale - at) / radius).Length();
+                    float shade = Math.Clamp((far - 0.35f) / 0.9f, 0, 1);
+                    light = Math.Max(light, 1 - shade * shade * (3 - 2 * shade));
+                }
+                float alpha = dark * (1 - light);
+                int place = (y * width + x) * 4;
+                (made.Pixels[place], made.Pixels[place + 1], made.Pixels[place + 2], made.Pixels[place + 3]) =
+                    ((byte)(11 * alpha), (byte)(17 * alpha), (byte)(28 * alpha), (byte)(255 * alpha));
+            }
+        made.Changed();
+        return made;
+    }
+
+    void UpdatePage()
+    {
+        bool open = (activeLayers & TutorialLayers.Page) != 0;
+        guidePage!.Alpha = Approach(guidePage.Alpha, open ? 1 : 0, 1 / darkens);
+        if (!open)
+        {
+            if (guidePage.Alpha > 0) return;
+            guidePage.Node.Destroy();
+            guidePage = null;
+            return;
+        }
+        pageShownFor += App.Delta;
+        // What was pressed while he read is forgotten; the key that closes the page counts in the match.
+        if (pageShownFor < pageStands) launch.Controls.ForgetPresses();
+        else if (launch.Controls.IsAnythingPressed || Input.Pressed("key:Enter") || Input.Pressed("mouse:Left")) HideTutorialPage();
+    }
+
+    void HideTutorialPage()
+    {
+        activeLayers &= ~TutorialLayers.Page;
+        launch.ProcessNum = 3;
+        lastTutorialIdx = -1;
+    }
+}

@@ -1,0 +1,71 @@
+using Simulation;
+
+namespace Game;
+
+/// Written on the grass before a kick-off: both crests, from the second half on with the score, and which way we play.
+public sealed class PitchBoard : Component
+{
+    const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f;
+
+    MatchSimulation match = null!;
+    TeamLook[] looks = [];
+    Widget[] crests = [], scores = [];
+    Image[] arrows = [];
+    Node way = null!;
+    bool shows;
+    float alpha;
+
+    internal static PitchBoard Make(MatchSimulation match, TeamLook[] looks) =>
+        Assets.Make("ui://Match/Logo", App.Scene)!.Add<PitchBoard>(board => (board.match, board.looks) = (match, looks));
+
+    protected override void OnCreate()
+    {
+        crests = [Node.Need<Image>("Left"), Node.Need<Image>("Right")];
+        scores = [Node.Need<Text>("ScoreLeft"), Node.Need<Text>("ScoreRight")];
+        way = Node.Need<Node>("Guide_Attack");
+        arrows = [way.Need<Image>("a1"), way.Need<Image>("a2"), way.Need<Image>("a3")];
+    }
+
+    /// Gone when the ball rolls.
+    public void ShowTeamLogo(bool show)
+    {
+        shows = show;
+        if (!show) return;
+        for (int i = 0; i < 2; i++)
+        {
+            // Each on its own half.
+            int side = match.GetTeam(0)!.GetDefendedSide() < 0 ? i : 1 - i;
+            MatchPanelView.ShowCrest((Image)crests[i], looks[side]);
+            ((Text)scores[i]).Value = match.GetStatistics().GetGoalCount(side).ToString();
+            scores[i].Visible = match.GetPeriod() != MatchPeriod.FirstHalf;
+        }
+    }
+
+    /// Towards the goal that this side attacks.
+    public void ShowWay(int side, Color colour)
+    {
+        way.Angles = new(0, match.GetTeam(side)!.GetDefendedSide() < 0 ? 90 : -90, 0);
+        for (int i = 0; i < arrows.Length; i++)
+        {
+            Image arrow = arrows[i];
+            (arrow.Color, arrow.Alpha, arrow.Visible) = (colour, 0, true);
+            float strong = 0.55f + 0.2f * i;
+            Tween.StopAll(arrow);
+            Tween.Run(arrow, comes, t => arrow.Alpha = strong * t).Delay(between * i);
+            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(arrowsStay + between * i).Ended = () => arrow.Visible = false;
+        }
+    }
+
+    protected override void OnUpdate()
+    {
+        if (shows && match.IsClockRunning()) shows = false;
+        float before = alpha;
+        alpha = Math.Clamp(alpha + (shows ? App.Delta / comes : -App.Delta / goes), 0, 1);
+        if (alpha == before) return;
+        foreach (Widget one in crests) one.Alpha = alpha;
+        foreach (Widget one in scores) one.Alpha = alpha;
+        if (alpha > 0) return;
+        foreach (Widget one in crests) one.Visible = false;
+        foreach (Widget one in scores) one.Visible = false;
+    }
+}

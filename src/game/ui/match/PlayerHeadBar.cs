@@ -1,0 +1,234 @@
+using Simulation;
+
+namespace Game;
+
+/// What stands over a player's head: his mark, one line of words, never two, and under it his legs.
+public sealed class PlayerHeadBar
+{
+    /// Metres above the neck.
+    const float aboveNeck = 0.46f;
+    /// Ms of the match.
+    const ulong nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500, textStays = 1000;
+    const float tired = 0.75f, spent = 0.3f;
+    /// Of the whole bar in a second: how quickly the pale part follows a loss.
+    const float slow = 0.35f;
+    const float comes = 10, goes = 3.3f;
+    /// Pixels that the mark keeps from the edges when he is out of the picture.
+    const float edge = 64, above = 120, below = 170;
+    static readonly Color red = new(1, 0.36f, 0.27f, 1), pale = new(0.87f, 0.9f, 0.93f, 0.92f);
+
+    readonly MatchPlayer player;
+    readonly MatchPlayerView view;
+    readonly MatchSimulation match;
+    readonly FloatingTipsManager tips;
+    readonly Color colour;
+    readonly bool ownSide;
+    /// Oldest first; the first one is shown.
+    readonly List<HeadBarTextItem> texts = [];
+
+    PlayerHeadBarWidgets? widgets;
+    HeadBarTextItem? shown;
+    ulong nameUntil, changeUntil;
+    float slowValue = 1, alpha;
+    bool wasMarked, wasHolder, atEdge;
+    string shownKey = "", shownWord = "";
+
+    internal PlayerHeadBar(MatchPlayerView view, MatchSimulation match, FloatingTipsManager tips, Color colour)
+    {
+        (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
+        player = view.Player;
+        ownSide = player.GetTeamIndex() == match.GetUserSide();
+    }
+
+    public MatchPlayer Player => player;
+    /// A key and what it does, for the man who is steered.
+    public (string Key, string Word)? Tip { get; set; }
+    /// Where his line stands, in design pixels; only while he has one.
+    public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
+
+    /// Something to read over his head.
+    public void AddText(HeadBarTextType type, string text, int value)
+    {
+        bool number = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
+        if (number && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
+        HeadBarTextItem item = tips.NewText();
+        (item.textType, item.text, item.value, item.ownSide) = (type, text, value, ownSide);
+        // A name is more than a number.
+        if (number) texts.Add(item);
+        else texts.Insert(0, item);
+    }
+
+    /// His legs have changed by a skill or a tackle; strong ones are shown with everybody.
+    public void AddStrengthChange(int value, HeadBarTextType type)
+    {
+        if (value < 0 && (type >= HeadBarTextType.Yellow || ownSide)) changeUntil = match.GetMatchTimeMs() + changeStays;
+    }
+
+    public void ResetForRestart()
+    {
+        foreach (HeadBarTextItem item in texts)
+            if (item != shown) item.Reset();
+        texts.Clear();
+        EndText();
+        changeUntil = nameUntil = 0;
+    }
+
+    void EndText()
+    {
+        if (shown != null) tips.ReturnTextTip(shown);
+        shown = null;
+    }
+
+    /// Nobody has anything over his head: a replay, a close-up, a pause.
+    public void Hide2D()
+    {
+        ReturnWidgets();
+        ResetForRestart();
+        wasMarked = wasHolder = false;
+    }
+
+    public void ReturnWidgets()
+    {
+        EndText();
+        if (widgets == null) return;
+        widgets.Root.Visible = false;
+        tips.ReturnTip(widgets, TipKind.HeadBar);
+        (widgets, alpha, shownKey, shownWord) = (null, 0, "", "");
+    }
+
+    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `own`: where the line of the
+    /// steered man stands.
+    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, Vector2? own)
+    {
+        ulong now = match.GetMatchTimeMs();
+        float legs = (float)player.GetStaminaPercent() / Math.Max(1, (float)player.GetFatigueFactorInvMaxEx());
+        slowValue = Math.Max(legs, slowValue - slow * App.Delta);
+
+        bool holds = !ownSide && match.GetPossessionPlayer() == player;
+        if (steered && !wasMarked) nameUntil = now + nameStays;
+        if (holds && !wasHolder) nameUntil = now + holderStays;
+        (wasMarked, wasHolder) = (steered, holds);
+
+        bool hasName = showsLines && now < nameUntil && (steered || holds), changes = now < changeUntil;
+        bool hasLegs = showsLines && (steered && legs < tired || changes);
+        bool hasText = showsLines && (texts.Count > 0 || shown != null);
+        bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
+        if (!wanted && widgets == null) return;
+        alpha = Math.Clamp(alpha + (wanted ? comes : -goes) * App.Delta, 0, 1);
+        if (alpha <= 0)
+        {
+            ReturnWidgets();
+            return;
+        }
+        widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
+        widgets.Root.Visible = Place2D(steered);
+        // Two lines side by side are read as one.
+        const float width = 110, height = 40;
+        bool crowded = !steered && own is { } line && Math.Abs(line.X - widgets.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
+        widgets.Root.Alpha = crowded ? 0 : alpha;
+
+        float top = PutTag(steered, next != null);
+        if (hasLegs && !atEdge) top = PutLegs(top, legs);
+        else widgets.barGroup.Visible = false;
+        PutLine(top, steered, next, hasName, now);
+    }
+
+    /// Over his head, or at the edge of the picture when he is beyond it.
+    bool Place2D(bool steered)
+    {
+        if (Camera.Main is not { } camera) return false;
+        Vector3 head = view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0), seen = camera.ToScreen(head);
+        Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale, size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
+        // What is behind the camera stands on its head.
+        if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
+        atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
+        if (!atEdge)
+        {
+            widgets!.Root.At = at;
+            widgets.tagImage.Node.Angles = default;
+            return true;
+        }
+        if (!steered) return false;
+        Vector2 inside = Vector2.Clamp(at, new(edge, above), size - new Vector2(edge, below)), way = at - inside;
+        widgets!.Root.At = inside;
+        // It points down when it stands over him.
+        widgets.tagImage.Node.Angles = new(0, 0, MathF.Atan2(way.X, way.Y) * 180 / MathF.PI);
+        return true;
+    }
+
+    float PutTag(bool steered, bool next)
+    {
+        const float half = 5.5f;
+        Image tag = widgets!.tagImage;
+        tag.Visible = steered || next;
+        if (!tag.Visible) return 0;
+        tag.Pages("tag").Index = steered ? 0 : 1;
+        tag.Color = steered ? colour : Color.One;
+        tag.At = new(0, atEdge ? 0 : -half);
+        return atEdge ? 0 : -2 * half - 4;
+    }
+
+    float PutLegs(float top, float legs)
+    {
+        const float width = 44, height = 4;
+        widgets!.barGroup.Visible = true;
+        widgets.barGroup.At = new(-width / 2, top - height);
+        (widgets.mainSlider.Fill, widgets.slowSlider.Fill) = (legs, slowValue);
+        widgets.mainSlider.Color = legs < spent ? red : Color.One;
+        return top - height - 2;
+    }
+
+    /// First of: a tip, what he does, a number, his name.
+    void PutLine(float top, bool steered, string? next, bool hasName, ulong now)
+    {
+        (string Key, string Word)? tip = steered ? Tip : next is { Length: > 0 } ? (next, "") : null;
+        SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
+        ShowText(now, skill, tip != null || atEdge);
+        widgets!.tip.Visible = tip != null && !atEdge;
+        if (tip is { } one && !atEdge) PutTip(top, one);
+        bool free = tip == null && shown == null;
+        Text name = widgets.itemText!;
+        name.Visible = free && hasName || atEdge;
+        if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
+        if (!name.Visible) return;
+        const float height = 20, half = 110, beside = 14;
+        name.Value = player.GetLastName();
+        name.Color = ownSide ? Color.One : pale;
+        bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
+        name.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
+        name.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
+    }
+
+    void ShowText(ulong now, SkillButtonTrigger? skill, bool covered)
+    {
+        if (shown != null)
+        {
+            bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
+            if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
+            if (covered || now >= shown.showUntil && !works || texts.Count > 0 && shown.textType < HeadBarTextType.Perfect) EndText();
+        }
+        if (shown != null || covered || texts.Count == 0) return;
+        shown = texts[0];
+        texts.RemoveAt(0);
+        shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
+        tips.ShowTextTip(shown, widgets!.itemTransform);
+        if (shown.tip is SkillTip fresh) fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
+    }
+
+    void PutTip(float top, (string Key, string Word) tip)
+    {
+        const float cap = 28, gap = 9;
+        Widget box = widgets!.tip;
+        Text letter = box.Node.Need<Text>("letter"), word = box.Node.Need<Text>("word");
+        if ((shownKey, shownWord) != tip)
+        {
+            (shownKey, shownWord) = tip;
+            (letter.Value, word.Value) = tip;
+            float wide = Math.Max(cap, KeyGuide.Measure(letter) + 16);
+            letter.Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
+            word.At = new(wide + gap, 0);
+            box.Size = new(tip.Word == "" ? wide : wide + gap + KeyGuide.Measure(word), cap);
+        }
+        box.At = new(-box.Size.X / 2, top - cap);
+    }
+}

@@ -1,0 +1,71 @@
+namespace Game;
+
+/// The sprint stick: who holds it sprints, and pushes it up, down, right or left to play through, pass, cross or shoot, so that
+/// one thumb does both.
+public sealed class SprintJoyMgr : Component
+{
+    /// A push counts from here on, and until the stick is drawn back as far as this.
+    const float chosen = 0.6f, released = 0.4f;
+
+    public static SprintJoyMgr? Instance { get; private set; }
+
+    float stickMagnitude;
+
+    public bool OnTouch { get; private set; }
+    public bool Through { get; private set; }
+    public bool Pass { get; private set; }
+    public bool LongPass { get; private set; }
+    public bool Shot { get; private set; }
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        if (Node.Find<ETCJoystick>() is not { } stick) return;
+        stick.onTouchStart = OnTouchStart;
+        stick.onTouchUp = OnTouchEnd;
+        stick.onMove = OnMove;
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    public void OnTouchStart()
+    {
+        OnTouch = true;
+        Input.Set("Sprint", 1);
+        if (Node.Find<Widget>("Thumb") is { } thumb) thumb.Visible = true;
+    }
+
+    public void OnMove(Vector2 stick)
+    {
+        float before = stickMagnitude;
+        stickMagnitude = stick.Length();
+        if (before > stickMagnitude && stickMagnitude <= released) Choose(false, false, false, false);
+        if (stickMagnitude < chosen) return;
+        float x = stick.X, y = stick.Y;
+        if (Math.Abs(x) < y) Choose(true, false, false, false);
+        else if (Math.Abs(x) < -y) Choose(false, true, false, false);
+        else if (x > Math.Abs(y)) Choose(false, false, true, false);
+        else if (-x > Math.Abs(y)) Choose(false, false, false, true);
+    }
+
+    void Choose(bool through, bool pass, bool longPass, bool shot)
+    {
+        if ((Through, Pass, LongPass, Shot) == (through, pass, longPass, shot)) return;
+        (Through, Pass, LongPass, Shot) = (through, pass, longPass, shot);
+        Input.Set("Through2", through ? 1 : 0);
+        Input.Set("Pass2", pass ? 1 : 0);
+        Input.Set("High2", longPass ? 1 : 0);
+        Input.Set("Shot2", shot ? 1 : 0);
+    }
+
+    public void OnTouchEnd()
+    {
+        Choose(false, false, false, false);
+        (OnTouch, stickMagnitude) = (false, 0);
+        Input.Set("Sprint", 0);
+        if (Node.Find<Widget>("Thumb") is { } thumb) thumb.Visible = false;
+    }
+}
