@@ -2,11 +2,15 @@ namespace Game;
 
 static class Program
 {
-    static int Main(string[] arguments) => arguments switch
+    static int Main(string[] arguments)
     {
-        ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
-        ["clip", ..] => ClipViewer.Run(arguments[1..]),
-        ["screen", ..] => ScreenCommand.Run(arguments[1..]),
-        _ => PlayCommand.Run(arguments),
-    };
+        MatchErrors.Install();
+        return arguments switch
+        {
+            ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+            ["clip", ..] => ClipViewer.Run(arguments[1..]),
+            ["screen", ..] => ScreenCommand.Run(arguments[1..]),
+            _ => PlayCommand.Run(arguments),
+        };
+    }
 }
