@@ -5,9 +5,14 @@ namespace Game;
 /// The files that all matches share, read once.
 sealed class GameContent
 {
-    static readonly Lazy<GameContent> instance = new(() => new GameContent(FindFolder()));
+    static Lazy<GameContent> instance = Later();
 
     public static GameContent Instance => instance.Value;
+
+    /// The next match has what stands in the files now.
+    public static void Reload() => instance = Later();
+
+    static Lazy<GameContent> Later() => new(() => new GameContent(FindFolder()));
 
     public string Folder { get; }
     public Config.Table Tables { get; }

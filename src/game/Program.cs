@@ -5,12 +5,16 @@ static class Program
     static int Main(string[] arguments)
     {
         MatchErrors.Install();
-        return arguments switch
-        {
-            ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
-            ["clip", ..] => ClipViewer.Run(arguments[1..]),
-            ["screen", ..] => ScreenCommand.Run(arguments[1..]),
-            _ => PlayCommand.Run(arguments),
-        };
+        return Run(arguments);
     }
+
+    static int Run(string[] arguments) => arguments switch
+    {
+        ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
+        ["match", ..] => PlayCommand.Run(arguments[1..]),
+        ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        ["screen", ..] => ScreenCommand.Run(arguments[1..]),
+        _ => PlayCommand.Run(arguments),
+    };
 }

@@ -17,6 +17,7 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
+    MatchRecorder? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -50,7 +51,8 @@ public sealed partial class Launch : Component
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
-        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
+        IMatchInput input = InputOf(setup);
+        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;
         if (making.IsFaulted)
         {
@@ -69,7 +71,7 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        runner = new(match, Controls, Signals);
+        runner = new(match, input, Signals);
         scene.PrepareReplay(runner, Signals, this);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
@@ -79,7 +81,24 @@ public sealed partial class Launch : Component
         GameStart();
     }
 
-    internal static MatchSimulation MakeMatch(MatchSetup setup)
+    /// The hands of whoever plays, and a record of what they do.
+    IMatchInput InputOf(MatchSetup setup)
+    {
+        IMatchInput input = Controls;
+        if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
+        if (setup.UserSide < 0 || Settings.File == null) return input;
+        try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Warn($"This match can't be played again later: {fault.Message}");
+            return input;
+        }
+    }
+
+    /// What was played up to now, in the file.
+    internal void KeepRecord() => recorder?.Flush();
+
+    internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed) with
@@ -87,7 +106,12 @@ public sealed partial class Launch : Component
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
         };
         MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
-        if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
+        if (setup.StartAt > 0)
+        {
+            MatchRunner ahead = new(match, setup.Again == null ? null : input);
+            ahead.RunUntil(setup.StartAt);
+            while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
+        }
         return match;
     }
 
@@ -106,6 +130,7 @@ public sealed partial class Launch : Component
         App.Quits -= StopWorker;
         StopWorker();
         Controls.Detach();
+        recorder?.Dispose();
         IsPlaying = false;
         Match?.Dispose();
         Match = null;

@@ -1,9 +1,10 @@
+using System.Text.Json.Serialization;
 using Simulation;
 
 namespace Game;
 
 /// Who plays whom in the next match, as the menus or the command line want it.
-public sealed record MatchSetup
+sealed record MatchSetup
 {
     public static MatchSetup Next { get; set; } = new();
 
@@ -15,4 +16,6 @@ public sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
+    /// A match that was played before is played again.
+    [JsonIgnore] public RecordedMatch? Again { get; init; }
 }

@@ -23,7 +23,7 @@ public partial class MatchHumanoid
         long limbHeight = (long)(owner.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
-        long tolerance = carried ? 10000 : clip.GetName().Contains("header") ? 3000 : 4000;
+        long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
 
@@ -153,7 +153,7 @@ public partial class MatchHumanoid
         SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
-        if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         if (kick.receiver != null && !isHigh) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == owner;
         NotifySkill();
@@ -210,7 +210,7 @@ public partial class MatchHumanoid
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
-        if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
@@ -231,7 +231,7 @@ public partial class MatchHumanoid
             + new FixVector3(0, 0, match.Random.RandomLong(5000, 15000));
         velocity = Blend(velocity, BallsOwnWay(ballNow), miss);
         if (!MayTouch()) return;
-        if (currentAnim.anim.GetName().Contains("header"))
+        if (currentAnim.anim.Is(ClipWords.Header))
             match.GetBall().CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         Touch(AddTouchPower(velocity), spinX, spinY, SFix.kZero, SFix.kDotThree * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);
