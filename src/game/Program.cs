@@ -13,6 +13,7 @@ static class Program
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
         ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),

@@ -128,15 +128,21 @@ public sealed class Layout
     }
 
     /// Components are created when the whole tree stands with all settings.
-    public Node Make(Node? parent = null)
+    public Node Make(Node? parent = null) => Make(parent, false);
+
+    /// Its top widget becomes a canvas of its own.
+    public Node MakeScreen(Node? parent = null) => Make(parent, true);
+
+    Node Make(Node? parent, bool screen)
     {
         List<Action> later = [];
         List<Component> made = [];
         Node top;
-        if (lines.Count == 1) top = Build(lines[0], parent, later, made);
+        if (lines.Count == 1) top = Build(lines[0], parent, later, made, screen);
         else
         {
             top = new(address[(address.LastIndexOf('/') + 1)..], parent);
+            if (screen) top.Add<Canvas>();
             foreach (Line line in lines) Build(line, top, later, made);
         }
         foreach (Action set in later) set();
@@ -148,7 +154,7 @@ public sealed class Layout
         return top;
     }
 
-    Node Build(Line line, Node? parent, List<Action> later, List<Component> made)
+    Node Build(Line line, Node? parent, List<Action> later, List<Component> made, bool screen = false)
     {
         Node node = new(line.Name, parent);
         node.Motions = line.Motions;
@@ -157,7 +163,7 @@ public sealed class Layout
             object target = node;
             if (type != null)
             {
-                if (Member.Component(type) is not { } found)
+                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.Component(type)) is not { } found)
                 {
                     Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
                     continue;

@@ -51,7 +51,7 @@ public static unsafe class Mixer
     public static void SetGroup(string group, float volume) => groups[group] = volume;
     public static float GetGroup(string group) => groups.GetValueOrDefault(group);
 
-    internal static void PlayOnce(Sound? sound)
+    public static void PlayOnce(Sound? sound)
     {
         if (sound != null) Start(sound, 1, 1, false, "");
     }

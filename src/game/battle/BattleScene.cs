@@ -6,11 +6,14 @@ static class BattleScene
     /// Every third match is played in the evening.
     static string Name => MatchSetup.Next.Seed % 3 == 2 ? "SceneBattle_evening" : "SceneBattle_new";
 
-    public static void Open()
+    public static void Open() => Open(Name);
+
+    /// The usual one where there is none of that name.
+    public static void Open(string scene)
     {
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
-        Assets.Make(Name, App.Scene);
+        Assets.Make(scene != "SceneBattle_new" && Assets.Has<Layout>(scene) ? scene : Name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();
         average.target ??= ball;

@@ -92,7 +92,7 @@ public sealed class GoalReplay
         Last = (int)(shownPart * (FrameCount - 1));
         if (FrameCount < 2)
         {
-            Log.Error("回放错误 CaptureReplayCount = " + FrameCount);
+            Log.Error("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
             Close();
             return;
         }
@@ -131,8 +131,8 @@ public sealed class GoalReplay
         if (frame < netSamples.Count()) scene.Nets?.Deform(netSamples.GetValue(frame).ballInNet, scene.Ball.WorldPosition);
     }
 
-    /// Back to the match, which goes on with the next tick.
-    public void Close() => runner.Queue(match => match.CloseReplay());
+    /// Back to the match, which goes on with the next tick; online when the other side has seen it, too.
+    public void Close() => runner.CloseReplay();
 
     /// The match has left the replay.
     internal void End()

@@ -16,6 +16,7 @@ public sealed partial class Launch
     protected override void OnUpdate()
     {
         BallAverage.Ins?.Process();
+        if (Online?.HasBegun == true && !IsPlaying) GameStart();
         if (!IsPlaying || runner == null) return;
         if (Match!.IsGameOver())
         {
@@ -30,8 +31,10 @@ public sealed partial class Launch
             return;
         }
         Controls.Read();
+        if (Online != null) ExchangeOrders(Online);
         runner.BeginTick();
-        Scene!.Present();
+        // What is only caught up with is not shown.
+        if (!runner.IsCatchingUp) Scene!.Present();
         Ticks++;
     }
 

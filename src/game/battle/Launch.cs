@@ -18,6 +18,7 @@ public sealed partial class Launch : Component
 
     MatchRunner? runner;
     MatchRecorder? recorder;
+    bool fromMenus, mayBegin = true;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -25,6 +26,8 @@ public sealed partial class Launch : Component
     public PlayerInput Controls { get; } = new();
     /// From 0 to 1 while the match is set up.
     public float Progress { get; private set; }
+    /// The match could not be made; the log says why.
+    public bool Failed { get; private set; }
     /// Play runs, or would if nobody had paused it.
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
@@ -46,7 +49,17 @@ public sealed partial class Launch : Component
         App.Quits += StopWorker;
     }
 
-    protected override void OnStart() => Run(MatchSetupRoutine(MatchSetup.Next));
+    protected override void OnStart()
+    {
+        if (!fromMenus) Run(MatchSetupRoutine(MatchSetup.Next));
+    }
+
+    /// From the menus: the match is made ready, and play begins with GameStart.
+    public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
+    {
+        (fromMenus, mayBegin) = (true, false);
+        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
+    }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
@@ -57,6 +70,7 @@ public sealed partial class Launch : Component
         if (making.IsFaulted)
         {
             Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
+            Failed = true;
             yield break;
         }
         Progress = 0.75f;
@@ -71,14 +85,16 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        runner = new(match, input, Signals);
+        runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
         figures.Active = true;
-        GameStart();
+        // Online when the other one is ready, too.
+        if (Online != null) Online.Loaded(100);
+        else if (mayBegin) GameStart();
     }
 
     /// The hands of whoever plays, and a record of what they do.
@@ -86,7 +102,7 @@ public sealed partial class Launch : Component
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
-        if (setup.UserSide < 0 || Settings.File == null) return input;
+        if (setup.UserSide < 0 || setup.Line != null || Settings.File == null) return input;
         try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
@@ -104,6 +120,7 @@ public sealed partial class Launch : Component
         MatchOptions options = content.Options(setup.Seed) with
         {
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
         MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
         if (setup.StartAt > 0)
@@ -115,8 +132,11 @@ public sealed partial class Launch : Component
         return match;
     }
 
+    /// As soon as everything stands.
     public void GameStart()
     {
+        mayBegin = true;
+        if (Match == null || IsPlaying) return;
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
@@ -132,6 +152,7 @@ public sealed partial class Launch : Component
         Controls.Detach();
         recorder?.Dispose();
         IsPlaying = false;
+        LeaveOnline();
         Match?.Dispose();
         Match = null;
         Scene = null;

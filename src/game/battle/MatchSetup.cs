@@ -16,6 +16,10 @@ sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
+    /// To the server through which the other side plays. Null: all play here.
+    [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
+    /// That match runs already.
+    [JsonIgnore] public bool ComesBack { get; init; }
     /// A match that was played before is played again.
     [JsonIgnore] public RecordedMatch? Again { get; init; }
 }

@@ -5,12 +5,12 @@ namespace Game;
 /// `./play screen NAME`: shows one panel by itself, to look at it or to take a picture.
 static class ScreenCommand
 {
-    const string usage = "./play screen NAME [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT]";
+    const string usage = "./play screen NAME [--picture FILE.png] [--page PAGES=NAME] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT]";
 
     public static int Run(string[] arguments)
     {
         string name = arguments.FirstOrDefault(""), picture = "";
-        string[] keys = [];
+        string[] keys = [], page = [];
         double after = 1.5;
         (int Width, int Height) size = (1280, 720);
         bool understood = name != "" && name[0] != '-' && arguments.Length % 2 == 1;
@@ -20,6 +20,7 @@ static class ScreenCommand
             switch (arguments[i])
             {
                 case "--picture": picture = value; break;
+                case "--page": page = value.Split('='); break;
                 case "--keys": keys = value.Split(','); break;
                 case "--after": understood = double.TryParse(value, CultureInfo.InvariantCulture, out after); break;
                 case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width) && int.TryParse(y, out int height):
@@ -34,7 +35,8 @@ static class ScreenCommand
             return 2;
         }
         if (!PlayCommand.OpenWindow(size)) return 1;
-        if (!Show(name)) return 1;
+        if (Show(name) is not { } panel) return 1;
+        if (page is [var pages, var shown]) panel.Pages(pages).Name = shown;
         if (picture == "")
         {
             App.Run();
@@ -61,15 +63,14 @@ static class ScreenCommand
         for (double end = App.Now + seconds; App.Now < end;) App.Tick();
     }
 
-    static bool Show(string name)
+    static Widget? Show(string name)
     {
-        Node canvas = new Node("screen", App.Root).Add<Canvas>().Node;
-        if (Assets.Make($"ui://{name}/Main", canvas) is not { } panel) return false;
+        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel) return null;
         // A panel that nobody fills shows at least what can be chosen on it.
-        foreach (ListView list in panel.All<ListView>()) list.Count = 8;
-        foreach (Widget one in panel.All<Widget>())
+        foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
+        foreach (Widget one in panel.Node.All<Widget>())
             if (one.Size.Y <= 80 && one.Node.Find<Text>("title") != null) one.Clicked ??= () => { };
-        if (panel.Motions?.Names.Contains("in") == true) panel.Play("in");
-        return true;
+        if (panel.Node.Motions?.Names.Contains("in") == true) panel.Node.Play("in");
+        return panel;
     }
 }

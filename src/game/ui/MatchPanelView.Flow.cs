@@ -30,7 +30,8 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", App.Quit));
+        if (IsFromMenus) pausePanel.Need<Widget>("list/Restart").Visible = false;
+        Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
     }
 
     void Continue()
@@ -41,6 +42,21 @@ public sealed partial class MatchPanelView
         main.Visible = true;
         launch.IsPaused = false;
         launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    /// The scripts have sent us here, and hear how it ended.
+    static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
+
+    /// Back to the menus it is a match given up.
+    void Leave()
+    {
+        if (!IsFromMenus)
+        {
+            App.Quit();
+            return;
+        }
+        Continue();
+        MatchEnd(MatchEndType.MatchForceEnd);
     }
 
     static void Restart()
@@ -60,6 +76,11 @@ public sealed partial class MatchPanelView
         ballRoute?.Hide2D();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
         main.Visible = false;
+        if (IsFromMenus)
+        {
+            Util.CallMethod("Network", "OnCSGameResult", reason != MatchEndType.MatchEnd, (int)reason);
+            return;
+        }
         finishPanel = Open("ui://Finish/Main");
         ShowResult(finishPanel.Need<Node>("panel"));
         Offer(finishPanel, ("PlayAgain", Restart), ("Quit", App.Quit));

@@ -15,12 +15,18 @@ public sealed partial class MatchRunner
     /// Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.
     int ready;
 
-    // How much lies ready, watched for 5 seconds at a time
+    // How much lies ready, watched for 2 seconds at a time
+    const int kWindow = 60, kTooOftenEmpty = 8, kAlwaysSpare = 54;
     int[]? stepsByReady;
-    int bufferBias;
-    int windowTicks;
-    int windowLeast = -1;
-    int windowHits;
+    int windowTicks, emptyTicks, spareTicks;
+    /// Steps by which the match is to run ahead or fall back, one in a piece: nobody sees it.
+    int shift;
+    /// Steps for a piece. More or fewer than three: the match runs a little faster or slower.
+    int pace = kStepsPerInput;
+
+    /// Since the start, for whoever measures a line: pieces of 30 ms that were guessed, and guesses that were wrong.
+    public int Guesses { get; private set; }
+    public int TakenBack { get; private set; }
 
     bool IsOnline => Match.HasExtraLocalController();
 
@@ -47,6 +53,18 @@ public sealed partial class MatchRunner
         else Match.ContinueAfterPause();
         ready = input.Ready;
         return true;
+    }
+
+    /// Between two ticks: from here on this machine plays its own match, with what it had guessed last.
+    public void GoOnAlone()
+    {
+        Match.ClearSnapshots();
+        for (int side = 0; side < 2; side++) RemoteController(side).ClearSnapshots();
+        predictedFrames = ready = shift = 0;
+        mode = FrameMode.Normal;
+        pace = kStepsPerInput;
+        Match.SetOnlineMode(false);
+        Match.BindInputControllers();
     }
 
     void CatchUp()
@@ -86,31 +104,25 @@ public sealed partial class MatchRunner
             GuessInput(side, predictedFrames);
         }
         predictedFrames++;
+        Guesses++;
         return FrameMode.Predict;
     }
 
-    /// The more lies ready, the more steps a tick runs.
+    /// The more lies ready, the more steps a tick runs. One piece should lie there when a tick begins: with more of them the
+    /// person sees his orders later than he has to, with fewer the match guesses too often.
     void SetPace(SFix speed)
     {
         stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'), int.Parse);
-        if (++windowTicks > 5 * 30)
+        if (ready == 0) emptyTicks++;
+        else if (ready > 1) spareTicks++;
+        if (++windowTicks == kWindow)
         {
-            if (windowLeast == 0 && windowHits >= 11) bufferBias++;
-            else if (windowLeast >= 2) bufferBias = SFixMath.ClampInt(bufferBias - windowLeast, 0, 5);
-            windowTicks = windowHits = 0;
-            windowLeast = -1;
+            if (emptyTicks >= kTooOftenEmpty) shift = -kStepsPerInput;
+            else if (spareTicks >= kAlwaysSpare) shift = kStepsPerInput;
+            windowTicks = emptyTicks = spareTicks = 0;
         }
-        else
-        {
-            if (windowLeast < 0 || ready < windowLeast)
-            {
-                windowLeast = ready;
-                windowHits = 0;
-            }
-            if (ready == windowLeast) windowHits++;
-        }
-        int index = (int)(speed * ready - SFix.FromInt(bufferBias));
-        StepsPerTick = stepsByReady[SFixMath.ClampInt(index, 0, stepsByReady.Length - 1)];
+        pace = stepsByReady[SFixMath.ClampInt((int)(speed * ready), 0, stepsByReady.Length - 1)] + Math.Sign(shift);
+        shift -= Math.Sign(shift);
     }
 
     /// First half of a step on guessed inputs. False when it leads to something that must not be guessed: then it never was.
@@ -190,6 +202,7 @@ public sealed partial class MatchRunner
     /// From where the guess was wrong, and at once up to where the match was: the picture must not jump back.
     void PlayAgain()
     {
+        TakenBack++;
         ulong reached = Match.GetMatchTimeMs();
         Match.RestoreSnapshot(true);
         for (int side = 0; side < 2; side++)

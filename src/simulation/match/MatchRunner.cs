@@ -15,6 +15,9 @@ public interface IMatchInput
     /// Online, while play stands for a replay or a time-out: drops what comes in meanwhile, and says whether both sides are
     /// through with it.
     bool GoesOn() => true;
+
+    /// Online: the person here has seen the goal again.
+    void EndReplay() { }
 }
 
 /// Nobody steers.
@@ -48,7 +51,7 @@ public sealed partial class MatchRunner
     /// Steps that a tick tries; at 60 ticks a second every second one is due. 0 holds the match.
     public int StepsPerTick { get; set; } = kStepsPerInput;
 
-    /// `StepsPerTick` stays as it is, however much a network has ready.
+    /// The match runs at its own speed, however much a network has ready.
     public bool KeepsPace { get; set; }
 
     /// No step up to here can be taken back any more.
@@ -72,6 +75,13 @@ public sealed partial class MatchRunner
     public void Queue(ulong matchTime, Action<MatchSimulation> operation)
     {
         lock (operations) appointments.Add((matchTime, operation));
+    }
+
+    /// The goal has been shown again.
+    public void CloseReplay()
+    {
+        if (IsOnline) input.EndReplay();
+        else Queue(match => match.CloseReplay());
     }
 
     public void Tick()
@@ -150,7 +160,7 @@ public sealed partial class MatchRunner
     public void RunSteps()
     {
         if (IsOnline) CatchUp();
-        for (int i = 0; i < StepsPerTick; i++)
+        for (int i = 0; i < StepsPerTick * pace / kStepsPerInput; i++)
             if (!TryStep()) return;
     }
 

@@ -59,7 +59,6 @@ public enum MatchSignalKind
     Notice,             // Text: key of the text
     Notification,       // Text: name, Record: what belongs to it
     ScriptCall,         // Text: module, Text2: function
-    ServerReport,       // A: message number
     Goal,
     YellowCard,
     RedCard,

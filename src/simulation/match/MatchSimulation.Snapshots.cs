@@ -31,6 +31,7 @@ public sealed partial class MatchSimulation
         s.runningTime = runningTime;
         s.stepClock = stepClock;
         s.stoppedTime = stoppedTime;
+        s.stepCount = stepCount;
         s.goalCelebrationTime = goalCelebrationTime;
         s.isPlayback = isPlayback;
         s.period = period;
@@ -85,6 +86,7 @@ public sealed partial class MatchSimulation
         // The restored step is not due by itself: whoever goes on grants its time.
         timeBudget = stepClock;
         stoppedTime = s.stoppedTime;
+        stepCount = s.stepCount;
         goalCelebrationTime = s.goalCelebrationTime;
         isPlayback = s.isPlayback;
         period = s.period;

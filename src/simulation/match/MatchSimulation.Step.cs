@@ -9,7 +9,7 @@ public sealed partial class MatchSimulation
     [Scratch] readonly List<MatchThreadedEvaluator> evaluatorSpares = new(64);
     [Scratch] readonly int[] teamReachTimes = new int[2];
     /// Steps so far; numbers the reports that two machines compare.
-    [Scratch] int stepCount;
+    int stepCount;
 
     public int GetStepCount() => stepCount;
 
@@ -106,6 +106,7 @@ public sealed partial class MatchSimulation
         NotifyMinuteMarks();
         stepCount++;
         RecordBallTrack();
+        if (netplayMode && stepCount % kStepsPerReport == 0) SendStateReport();
     }
 
     void CaptureEvaluator()

@@ -6,13 +6,14 @@ namespace Simulation;
 public sealed partial class MatchSimulation
 {
     const int kKeptLines = 50;
-    const int kReportNumber = 108;
+    /// Once in a second.
+    const int kStepsPerReport = 100;
 
     [Scratch] readonly Queue<int> ballTrackQueue = new();
     /// From steps that may still be taken back.
     [Scratch] readonly Queue<int> ballTrackQueuePending = new();
+    [Scratch] readonly Queue<StateReport> reports = new();
     [Scratch] readonly Queue<StateReport> pendingReports = new();
-    [Scratch] int netSequence;
 
     /// The last lines written for each player and, at the end, the ball; with the number of their step.
     [Scratch] readonly Queue<(int step, string line)>[] reportLines = NewReportLines();
@@ -27,6 +28,9 @@ public sealed partial class MatchSimulation
     /// Where the ball was every 100 ms, as one number; each message with inputs takes one along.
     public Queue<int> BallTrackQueue => ballTrackQueue;
 
+    /// What everybody did, once in a second: for the server, in the order of the steps.
+    public Queue<StateReport> Reports => reports;
+
     void RecordBallTrack()
     {
         if (!netplayMode || stepClock % 100 != 0) return;
@@ -36,18 +40,14 @@ public sealed partial class MatchSimulation
 
     void ReleaseVerificationData(ulong confirmedTime)
     {
-        if (pendingReports.TryDequeue(out var report))
-        {
-            if (report.Step == netSequence + 1) netSequence = report.Step;
-            else MatchDebugLog.LogError($"ver: {report.Step}, {netSequence}");
-            Send(report);
-        }
+        // The step that is confirmed now is the oldest one that was guessed.
+        int confirmed = snapshots.Peek(true).stepCount + 1;
+        if (pendingReports.TryPeek(out var report) && report.Step <= confirmed) reports.Enqueue(pendingReports.Dequeue());
         if (confirmedTime % 100 == 0 && ballTrackQueuePending.TryDequeue(out int value)) ballTrackQueue.Enqueue(value);
     }
 
     void ClearVerificationData()
     {
-        stepCount -= pendingReports.Count;
         pendingReports.Clear();
         ballTrackQueuePending.Clear();
         ClearDebugText();
@@ -57,8 +57,6 @@ public sealed partial class MatchSimulation
     {
         foreach (var lines in reportLines) lines.Clear();
     }
-
-    void Send(StateReport report) => View.Show(new MatchSignal(MatchSignalKind.ServerReport, A: kReportNumber, Record: report));
 
     /// Writes down what everybody does in this step. A server that finds two machines apart knows the player from the sums,
     /// the lines that are kept here tell the rest.
@@ -78,14 +76,7 @@ public sealed partial class MatchSimulation
         }
         Keep(place, $"<color=blue>pos: </color>{ball.PredictL(0)}, <color=blue>momentum: </color>{ball.GetMovementL()} {runningTime}");
 
-        var report = new StateReport(stepCount, sums);
-        if (snapshots.GetCount() > 0)
-        {
-            pendingReports.Enqueue(report);
-            return;
-        }
-        netSequence = stepCount;
-        Send(report);
+        (snapshots.GetCount() > 0 ? pendingReports : reports).Enqueue(new StateReport(stepCount, sums));
 
         void Keep(int place, string line)
         {

@@ -11,6 +11,7 @@ public sealed class MatchSnapshot
     public ulong runningTime;
     public ulong stepClock;
     public ulong stoppedTime;
+    public int stepCount;
     public MatchPlayer? lastPasser;
     public int previousOwnerId;
     public MatchPlayer? ballOwner;

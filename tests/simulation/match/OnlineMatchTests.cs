@@ -10,9 +10,10 @@ public class OnlineMatchTests
         readonly FrameInput[] newest = [new(), new()];
         public MatchRunner[] Runners { get; }
 
-        public Exchange(Func<MatchOptions, MatchOptions>? change = null) => Runners = Enumerable.Range(0, 2).Select(side =>
+        public Exchange(Func<MatchOptions, MatchOptions>? change = null, int rate = 30) => Runners = Enumerable.Range(0, 2).Select(side =>
         {
-            MatchSimulation match = TestMatch.New(o => (change?.Invoke(o) ?? o) with { IsOnline = true, IsOnlineSync = true, UserSide = side });
+            // They may draw different numbers of pictures.
+            MatchSimulation match = TestMatch.New(o => (change?.Invoke(o) ?? o) with { IsOnline = true, IsOnlineSync = true, UserSide = side, TickRate = side == 0 ? 30 : rate });
             return new MatchRunner(match, new End(this));
         }).ToArray();
 
@@ -58,18 +59,27 @@ public class OnlineMatchTests
         if (orders.Next(3) == 0) held.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
     }
 
-    [Fact]
-    public void BothMachinesAgreeWhoeverSitsInFrontOfThem()
+    [Theory]
+    [InlineData(30)]
+    [InlineData(60)]
+    public void BothMachinesAgreeWhoeverSitsInFrontOfThem(int rate)
     {
-        Exchange exchange = new();
+        Exchange exchange = new(rate: rate);
         Random orders = new(4);
         for (int piece = 0; piece < 1500; piece++)
         {
             exchange.Add((_, held) => Random(orders, held));
             foreach (MatchRunner runner in exchange.Runners) runner.Tick();
+            if (rate == 60) exchange.Runners[1].Tick();
             if (piece % 10 == 0) Same.Matches(Difference(exchange));
         }
         Assert.True(exchange.Runners[0].Match.GetMatchClock() > 10000);
+        // What the server compares.
+        var (one, other) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
+        Assert.Equal(one.BallTrackQueue, other.BallTrackQueue);
+        Assert.Equal(450, one.BallTrackQueue.Count);
+        Assert.Equal(one.Reports.Select(report => report.Step), Enumerable.Range(1, 45).Select(second => 100 * second));
+        Assert.Equal(one.Reports.Select(report => string.Join(' ', report.Sums)), other.Reports.Select(report => string.Join(' ', report.Sums)));
     }
 
     /// One looks up after every step, the other plays nine between two pictures.

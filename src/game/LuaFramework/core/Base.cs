@@ -5,7 +5,16 @@ public abstract class Base : Component
 {
     protected static AppFacade facade => AppFacade.Instance;
 
-    // The names are those that scripts and other machines know, also where they are misspelt.
+    // The names are those that scripts know, also where they are misspelt. A new manager: one line here.
+    public PanelManager? PanelManager => field = Manager(field, "PanelManager");
+    public UIManager? UIManager => field = Manager(field, "UIManager");
+    public LevelManager? LevelManager => field = Manager(field, "LevelManager");
+    public SoundManager? SoundManager => field = Manager(field, "SoundManager");
+    public TimerManager? TimerManager => field = Manager(field, "TimeManager");
+    public ResourceManager? ResManager => field = Manager(field, "ResourceManager");
+    public AtlasManager? AtlasManager => field = Manager(field, "AtalsManager");
+    public ObjectPoolManager? ObjPoolManager => field = Manager(field, "ObjectPoolManager");
+    public SceneBattleResManager? SceneBattleResManager => field = Manager(field, "SceneBattleResManager");
 
     /// The one that was found last, as long as it lives.
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);

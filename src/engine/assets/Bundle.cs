@@ -1,0 +1,52 @@
+using System.Diagnostics;
+
+namespace Engine;
+
+/// Folders of the game's files that stay in memory until it is closed: what shows them need not wait for the disk.
+public sealed class Bundle
+{
+    readonly string[] folders;
+    readonly Queue<string> coming;
+    readonly List<object> held = [];
+    readonly int count;
+
+    Bundle(string[] folders, string[] files) => (this.folders, coming, count) = (folders, new(files), files.Length);
+
+    /// Null when there is nothing in them.
+    public static Bundle? Open(params string[] folders)
+    {
+        string[] files = [.. folders.SelectMany(Assets.List)];
+        return files.Length == 0 ? null : new(folders, files);
+    }
+
+    /// Their addresses.
+    public IEnumerable<string> Names => folders.SelectMany(Assets.List);
+
+    /// From 0 to 1.
+    public float Loaded => 1 - (float)coming.Count / count;
+
+    /// Reads on for so many seconds, or to the end. True when all is there.
+    public bool Load(double seconds = double.MaxValue)
+    {
+        long begin = Stopwatch.GetTimestamp();
+        while (coming.TryDequeue(out string? address))
+        {
+            if (Assets.LoadAny(address) is { } loaded) held.Add(loaded);
+            if (Stopwatch.GetElapsedTime(begin).TotalSeconds >= seconds) break;
+        }
+        return coming.Count == 0;
+    }
+
+    /// By its name in the first folder that has it.
+    public T? Find<T>(string name) where T : class =>
+        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<T>) is { } address ? Assets.Load<T>(address) : null;
+
+    public object? Find(string name) =>
+        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<object>) is { } address ? Assets.LoadAny(address) : null;
+
+    public void Close()
+    {
+        coming.Clear();
+        held.Clear();
+    }
+}

@@ -1,0 +1,188 @@
+using System.Net;
+using System.Net.Sockets;
+using Server;
+
+namespace LuaFramework;
+
+public enum UdpAuthState { None, ToAuth, Success, Failed }
+
+/// The line of a match: plain datagrams until the server has accepted it, then whole messages in their order.
+public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
+{
+    const int kRoundTrips = 6;
+    const float kPingEvery = 5;
+
+    /// For tests: changes what goes out and comes in, like a bad line.
+    internal interface ILine
+    {
+        void Send(byte[] datagram, Action<byte[]> send);
+        void Receive(byte[] datagram, Action<byte[]> receive);
+    }
+
+    readonly Lock gate = new();
+    readonly float[] rtt = new float[kRoundTrips];
+    Socket? udp;
+    EndPoint? endpoint;
+    KcpSession? kcp;
+    float lastPingTime;
+    int pingsSent, answers;
+
+    public uint Conv { get; set; }
+    public uint Token { get; set; }
+    public UdpAuthState AuthState { get; set; }
+    internal ILine? Line { get; set; }
+
+    /// Mean time there and back, in seconds.
+    public float RoundTrip => answers == 0 ? 0 : rtt.Sum() / Math.Min(answers, kRoundTrips);
+
+    public void Connect(string host, int port)
+    {
+        IPAddress[] addresses = Dns.GetHostAddresses(host);
+        if (addresses.Length == 0)
+        {
+            Log.Error("host invalid");
+            return;
+        }
+        lock (gate)
+        {
+            udp?.Dispose();
+            endpoint = new IPEndPoint(addresses[0], port);
+            udp = new Socket(addresses[0].AddressFamily, SocketType.Dgram, ProtocolType.Udp);
+            udp.Connect(endpoint);
+            lastPingTime = 0;
+            pingsSent = answers = 0;
+            Array.Clear(rtt);
+        }
+        _ = Receive(udp);
+    }
+
+    async Task Receive(Socket socket)
+    {
+        byte[] buffer = new byte[2048];
+        while (true)
+        {
+            int length;
+            try { length = await socket.ReceiveAsync(buffer).ConfigureAwait(false); }
+            // Nobody listens there yet, or not any more: what is sent later may still arrive.
+            catch (SocketException fault) when (fault.SocketErrorCode is SocketError.ConnectionRefused or SocketError.ConnectionReset)
+            {
+                await Task.Delay(50).ConfigureAwait(false);
+                continue;
+            }
+            catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { return; }
+            NetTrafficCounter.AddBytes(length);
+            if (Line == null) OnReceive(buffer.AsSpan(0, length));
+            else Line.Receive(buffer.AsSpan(0, length).ToArray(), datagram => OnReceive(datagram));
+        }
+    }
+
+    void OnReceive(ReadOnlySpan<byte> datagram)
+    {
+        lock (gate)
+        {
+            if (kcp != null && datagram.Length >= 16) kcp.Input(datagram, true, true);
+            else Post(datagram.ToArray());
+        }
+    }
+
+    void Post(byte[] message)
+    {
+        if (message.Length < 2) return;
+        ByteBuffer buffer = new(message);
+        tell(buffer.ReadShort(), buffer);
+    }
+
+    public void StartKcp()
+    {
+        lock (gate)
+        {
+            kcp = new KcpSession(Conv, (bytes, length) => SendPlain(bytes.AsSpan(0, length), true));
+            kcp.NoDelay(1, 10, 2, 1);
+            kcp.WndSize(128, 128);
+        }
+    }
+
+    public void Send(byte[] data, int length)
+    {
+        lock (gate)
+        {
+            if (kcp == null) SendPlain(data.AsSpan(0, length), true);
+            // A line that is gone takes no more: what is old by then helps nobody.
+            else if (kcp.Waiting < 30)
+            {
+                kcp.Send(data, 0, length);
+                kcp.Flush(false);
+            }
+        }
+    }
+
+    void SendPlain(ReadOnlySpan<byte> data, bool withToken)
+    {
+        if (udp == null) return;
+        PooledByteBuf datagram = PooledByteBuf.Allocate(data.Length + 10, true);
+        datagram.WriteUInt(Conv);
+        datagram.WriteUInt(withToken ? Token : 0);
+        datagram.WriteBytes(data);
+        if (Line == null) SendNow(datagram.Readable);
+        else Line.Send(datagram.ToArray(), bytes => SendNow(bytes));
+        datagram.Release();
+    }
+
+    void SendNow(ReadOnlySpan<byte> datagram)
+    {
+        try
+        {
+            udp?.Send(datagram);
+            NetTrafficCounter.AddBytes(datagram.Length);
+        }
+        // It counts as lost, and is sent again.
+        catch (Exception fault) when (fault is SocketException or ObjectDisposedException) { }
+    }
+
+    /// `now`: seconds of real time.
+    public void Tick(float now)
+    {
+        if (kcp == null) return;
+        if (now - lastPingTime > kPingEvery) SendPing(now);
+        lock (gate)
+        {
+            kcp.Tick();
+            while (kcp.PeekSize() is > 0 and var size)
+            {
+                byte[] message = new byte[size];
+                if (kcp.Recv(message) > 0) Post(message);
+            }
+        }
+    }
+
+    void SendPing(float now)
+    {
+        PooledByteBuf ping = PooledByteBuf.Allocate(16, true);
+        ping.WriteFloat(now);
+        if (answers > 0)
+        {
+            ping.WriteFloat(RoundTrip);
+            ping.WriteFloat((float)answers / pingsSent);
+        }
+        lock (gate) SendPlain(ping.Readable, false);
+        ping.Release();
+        lastPingTime = now;
+        pingsSent++;
+    }
+
+    public void AddPingSample(float now, float sent)
+    {
+        rtt[answers % kRoundTrips] = now - sent;
+        answers++;
+    }
+
+    public void Dispose()
+    {
+        lock (gate)
+        {
+            udp?.Dispose();
+            udp = null;
+            kcp = null;
+        }
+    }
+}

@@ -1,0 +1,41 @@
+using System.Net.NetworkInformation;
+
+namespace LuaFramework;
+
+/// How much goes over the line, for people who look at the network.
+public static class NetTrafficCounter
+{
+    static long current, total, most;
+
+    public static long currentBytes
+    {
+        get => Interlocked.Read(ref current);
+        set => Interlocked.Exchange(ref current, value);
+    }
+
+    public static long totalBytes => Interlocked.Read(ref total);
+    public static long maxBytes => Interlocked.Read(ref most);
+
+    public static long AddBytes(long count)
+    {
+        Interlocked.Add(ref current, count);
+        return Interlocked.Add(ref total, count);
+    }
+
+    public static string FormatBytes(long count) => count switch
+    {
+        >= 1 << 20 => $"{(float)count / (1 << 20):f2} MB",
+        >= 1 << 10 => $"{(float)count / (1 << 10):f2} KB",
+        _ => $"{count} B",
+    };
+
+    /// Since the last report, in all, and the most that one report told.
+    public static string GetReport()
+    {
+        string all = FormatBytes(totalBytes);
+        long now = Interlocked.Exchange(ref current, 0);
+        if (now > maxBytes) Interlocked.Exchange(ref most, now);
+        string line = NetworkInterface.GetIsNetworkAvailable() ? "WIFI " : "NO ";
+        return $"{line}net: {FormatBytes(now)}/{all}  Max:{FormatBytes(maxBytes)}";
+    }
+}

@@ -1,0 +1,116 @@
+using Server;
+
+namespace LuaFramework;
+
+/// The game's lines to the server, for scripts and the rest of the game. What comes in is told once in each tick, as the news
+/// "DispatchMessage".
+public sealed class NetworkManager : Manager
+{
+    internal ServerLine Line { get; } = new();
+
+    /// The player has left on purpose: a line that ends then is not missed.
+    public bool Logout { get; set; }
+    /// For scripts; nobody here reads it.
+    public float Ping { get; set; }
+    /// The match that this machine has been called to runs already.
+    internal bool ComesBack { get; private set; }
+
+    /// What tells this server from all others; empty on this computer.
+    public static ReadOnlySpan<byte> ServerMark =>
+        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager") is { } manager ? Convert.FromHexString(manager.Line.ServerKey) : default;
+
+    /// The name by which this game reaches the server: the server asks for it.
+    public string Host => Line.Host;
+
+    protected override void OnCreate() => Line.Received = Handle;
+    protected override void OnUpdate() => Process();
+
+    protected override void OnDestroy()
+    {
+        Line.Dispose();
+        Log.Info("~NetworkManager was destroy");
+    }
+
+    public void Process() => Line.Process();
+
+    void Handle(int key, ByteBuffer data)
+    {
+        switch (key)
+        {
+            case TcpSocketClient.Connected:
+                Util.CallMethod("Game", "ResumeMatchLoading");
+                goto case TcpSocketClient.ConnectedAgain;
+            case TcpSocketClient.ConnectedAgain:
+                CmWaitView.Instance.Alive()?.CloseWait();
+                break;
+            case TcpSocketClient.Failed or TcpSocketClient.Ended:
+                OnLineLost();
+                return;
+            case MessageId.Match:
+                ComesBack = ServerMessage.Json(data.ToBytes()).Yes("back");
+                break;
+        }
+        facade.SendMessageCommand(NotiConst.DISPATCH_MESSAGE, new KeyValuePair<int, ByteBuffer>(key, data));
+    }
+
+    void OnLineLost()
+    {
+        CmWaitView.Instance.Alive()?.ShowNothing();
+        if (Line.ServerType != ServerType.kGameServer || Logout) return;
+        LineLost?.Invoke();
+        ReConnect();
+    }
+
+    /// To the game's server, and not because the player wanted it.
+    public static event Action? LineLost;
+
+    public void ReConnect()
+    {
+        if (!Line.IsConnected()) facade.SendMessageCommand(NotiConst.ReConnectMessage);
+    }
+
+    // For scripts
+
+    public bool IsConnected() => Line.IsConnected();
+    public void AddEvent(int _event, ByteBuffer data) => Line.AddEvent(_event, data);
+    public void SendMessage(ByteBuffer buffer) => Line.Send(buffer.ToBytes());
+
+    public void SendUdpMessage(ByteBuffer buffer)
+    {
+        Line.SendPlainUdp(buffer.ToBytes());
+        buffer.Close();
+    }
+
+    public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
+
+    public void SendConnectLoginServer(string ip, int port)
+    {
+        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address)) Line.ConnectLogin(ip, port);
+        else facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("NetworkE"));
+    }
+
+    public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
+    public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
+    /// Eight bytes that the server has given out.
+    public void BeginEncrypt(byte[] secret) => Line.BeginEncrypt(secret);
+    public void AuthUdp() => Line.AuthUdp();
+    /// From then on every 30 s.
+    public void SendPing() => Line.SendPing();
+    public void ResetConnCount() { }
+
+    public object?[]? CallMethod(string func, params object?[] args) => Util.CallMethod("Network", func, args);
+    public void OnInit() => CallMethod("Start");
+    public void Unload() => CallMethod("Unload");
+}
+
+/// Where a message goes: to the match that runs, or to the scripts.
+public sealed class MatchNetCommand : ControllerCommand
+{
+    public override void Execute(IMessage message)
+    {
+        if (message.Body is not KeyValuePair<int, ByteBuffer> { Key: var key, Value: var data }) return;
+        OnlineMatch? match = Game.Launch.Instance.Alive()?.Online;
+        if (match?.Receive(key, data) == true || OnlineMatch.Owns(key)) return;
+        Util.CallMethod("Network", "OnSocket", key, data);
+    }
+}

@@ -1,0 +1,302 @@
+using System.Globalization;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using Server;
+using Simulation;
+
+namespace LuaFramework;
+
+/// How an online match ended for both.
+public sealed record OnlineResult(int[] Goals, int Winner, bool Counts, int Kind, string Why);
+
+/// A match that two machines play: the pieces that the server sends come in, the own orders go out, and both agree on all that
+/// happens between two steps. It shows nothing; whoever does hears the match through it.
+public sealed class OnlineMatch : IMatchInput, IMatchView
+{
+    /// What 30 ms of match bring, as both machines get it.
+    readonly record struct Piece(int Word0, short Mode0, int Word1, short Mode1, bool GoesOn);
+
+    const int kTakes = 1 << 23, kSwipeUp = 1 << 29, kSwipeDown = 1 << 30, kButtons = kTakes - 1;
+    const int kGivesUp = 7, kReplayBegins = 8;
+    /// News that is older than this in match time was caught up with: nobody wants to hear it all at once. In ms.
+    const ulong kOldNews = 1000;
+
+    readonly ServerLine line;
+    readonly Queue<Piece> pieces = new();
+    /// What comes in while the record is not complete.
+    readonly Queue<Piece> later = new();
+    readonly FrameInput upload = new();
+    bool comesBack;
+    /// Of the record, still to come; -1: it has not begun.
+    int missing;
+    bool goesOnNext, markIsUsed, replayAnswered, resultSent;
+    int ticks;
+    float heardAt = float.MaxValue;
+
+    public OnlineMatch(ServerLine line, MatchSimulation match, bool comesBack)
+    {
+        this.line = line;
+        this.comesBack = comesBack;
+        missing = comesBack ? -1 : 0;
+        Match = match;
+        Runner = new MatchRunner(match, this, this);
+    }
+
+    public MatchSimulation Match { get; }
+    public MatchRunner Runner { get; }
+    public IMatchView? View { get; init; }
+    /// Steers when this machine plays on alone.
+    public IMatchInput? Own { get; init; }
+    public InputContext Context { get; set; }
+
+    /// Both have loaded it.
+    public bool HasBegun { get; private set; }
+    /// The rival's line is gone, and the computer plays for him.
+    public bool RivalIsAway { get; private set; }
+    /// The two no longer played the same match: this one goes on alone and does not count.
+    public bool IsAlone { get; private set; }
+    public OnlineResult? Result { get; private set; }
+    /// Seconds without a piece, while there should be some.
+    public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
+
+    // What comes in
+
+    /// Nobody else has any use for these.
+    public static bool Owns(int id) =>
+        id is MessageId.Inputs or MessageId.GoOn or MessageId.Verify or MessageId.TimeOut or MessageId.Record or MessageId.Rival;
+
+    /// True: it has been dealt with, and nobody else needs to hear it.
+    public bool Receive(int id, ByteBuffer data)
+    {
+        switch (id)
+        {
+            case MessageId.Inputs:
+                heardAt = ServerLine.Now;
+                Add(Read(data));
+                break;
+            case MessageId.GoOn:
+                goesOnNext = true;
+                break;
+            case MessageId.Verify:
+                GoOnAlone();
+                break;
+            case MessageId.Record:
+                ReadRecord(data);
+                break;
+            case MessageId.KickOff:
+                HasBegun = true;
+                break;
+            case MessageId.TimeOut:
+                JsonElement wish = ServerMessage.Json(data.ToBytes());
+                GrantTimeOut(wish.Int("side", 0, 1), wish.Int("time", 0, int.MaxValue));
+                break;
+            case MessageId.Rival:
+                RivalIsAway = ServerMessage.Json(data.ToBytes()).Int("state", 0, 2) != 0;
+                break;
+            case MessageId.Result:
+                JsonElement result = ServerMessage.Json(data.ToBytes());
+                JsonElement goals = result.GetProperty("goals");
+                Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Yes("counts"), result.Int("kind", 0, 100), result.Text("why", 40));
+                break;
+        }
+        return Owns(id);
+    }
+
+    static Piece Read(ByteBuffer data) => new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
+
+    void Add(Piece piece)
+    {
+        (missing == 0 ? pieces : later).Enqueue(piece with { GoesOn = goesOnNext });
+        goesOnNext = false;
+    }
+
+    /// All that was played before this machine came.
+    void ReadRecord(ByteBuffer data)
+    {
+        int all = data.ReadInt();
+        if (missing < 0) missing = all;
+        bool goesOn = false;
+        for (; missing > 0; missing--)
+        {
+            Piece piece;
+            try { piece = Read(data); }
+            catch (EndOfStreamException) { break; }
+            if (piece.Word0 != -1) pieces.Enqueue(piece with { GoesOn = goesOn });
+            else if (piece.Word1 != -1) GrantTimeOut(piece.Mode0 & 1, piece.Word1);
+            goesOn = piece is { Word0: -1, Word1: -1 };
+        }
+        if (missing > 0) return;
+        while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
+    }
+
+    void GrantTimeOut(int side, int time) =>
+        Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyCount(1));
+
+    void GoOnAlone()
+    {
+        if (IsAlone) return;
+        IsAlone = true;
+        Runner.GoOnAlone();
+    }
+
+    // The match asks
+
+    public int Ready => IsAlone ? 1 : HasBegun && missing == 0 ? pieces.Count : 0;
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        if (IsAlone)
+        {
+            Own?.Take(side0, side1);
+            return;
+        }
+        Piece piece = Next();
+        Unpack(piece.Word0, piece.Mode0, side0);
+        Unpack(piece.Word1, piece.Mode1, side1);
+    }
+
+    public bool GoesOn()
+    {
+        while (pieces.TryPeek(out Piece next))
+        {
+            if (next.GoesOn && !markIsUsed)
+            {
+                // With this piece play goes on; a second halt in front of it has a mark of its own.
+                markIsUsed = true;
+                replayAnswered = false;
+                return true;
+            }
+            Next();
+        }
+        return false;
+    }
+
+    Piece Next()
+    {
+        markIsUsed = false;
+        return pieces.Dequeue();
+    }
+
+    // What goes out
+
+    /// Once the match stands; the other one must come to the same sum.
+    public void Loaded(int mark)
+    {
+        JsonObject json = new() { ["mark"] = mark };
+        if (mark == 100) json["sum"] = Match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
+        Send(MessageId.Loading, json);
+    }
+
+    /// Asked once in each tick. Orders stand for 30 ms, whatever the rate of pictures.
+    public bool IsDue(int ticksASecond) => HasBegun && !IsAlone && Result == null && (ticksASecond != 60 || ticks++ % 2 == 0);
+
+    /// When they are due, before the match moves: what the person in front of the screen holds.
+    public void Upload(FrameInput held)
+    {
+        if (missing != 0 || Runner.IsCatchingUp)
+        {
+            Match.Reports.Clear();
+            return;
+        }
+        if (Match.IsInputEnabled() && !Match.IsPlayback() && !Match.IsSetting()) Runner.SampleOwnInput(held, upload);
+        else upload.frameIndex = Match.GetStepCount();
+
+        PooledByteBuf message = PooledByteBuf.Allocate(16, true);
+        message.WriteUShort(MessageId.Input);
+        message.WriteInt(upload.frameIndex);
+        message.WriteInt(Pack(upload));
+        message.WriteShort((short)upload.modeSwitch);
+        // Who came later has the other's bytes in another order.
+        if (comesBack) Match.BallTrackQueue.Clear();
+        else if (Match.BallTrackQueue.TryDequeue(out int track)) message.WriteByte((byte)track);
+        line.SendQuickly(message);
+        upload.modeSwitch = -1;
+        while (Match.Reports.TryDequeue(out StateReport? report)) SendReport(report);
+    }
+
+    void SendReport(StateReport report)
+    {
+        PooledByteBuf message = PooledByteBuf.Allocate(128, true);
+        message.WriteUShort(MessageId.Verify);
+        message.WriteInt(report.Step);
+        foreach (uint sum in report.Sums) message.WriteUInt(sum);
+        for (int i = report.Sums.Length; i < 23; i++) message.WriteUInt(0);
+        line.Send(message.Readable);
+        message.Release();
+    }
+
+    /// The person has seen the goal again; play goes on when the other one has, too.
+    public void EndReplay()
+    {
+        if (replayAnswered || !Match.IsPlayback()) return;
+        replayAnswered = true;
+        line.Send(ServerMessage.Of(MessageId.GoOn));
+    }
+
+    public void AskTimeOut() => Send(MessageId.TimeOut, []);
+    public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
+    public void GiveUp() => Tell(kGivesUp);
+
+    void Tell(int code) => Send(MessageId.Event, new() { ["code"] = code, ["ms"] = Match.GetMatchTimeMs() });
+
+    void Send(int id, JsonObject json)
+    {
+        if (!IsAlone) line.Send(ServerMessage.Of(id, json));
+    }
+
+    // The match tells
+
+    public void Show(in MatchSignal signal)
+    {
+        switch (signal.Kind)
+        {
+            case MatchSignalKind.ReplayBegins when Match.IsPlayback():
+                Tell(kReplayBegins);
+                break;
+            case MatchSignalKind.PauseWindow when Match.IsSetting():
+                Tell(1);
+                break;
+            case MatchSignalKind.MatchEnds when !resultSent:
+                resultSent = true;
+                Send(MessageId.Result, new()
+                {
+                    ["goals"] = new JsonArray(Match.GetStatistics().GetGoalCount(0), Match.GetStatistics().GetGoalCount(1)), ["kind"] = (int)signal.A,
+                });
+                break;
+        }
+        if (Match.GetMatchTimeMs() <= signal.Time + kOldNews || Matters(signal.Kind)) View?.Show(signal);
+    }
+
+    /// Also when it comes late: the picture would be wrong without it.
+    bool Matters(MatchSignalKind kind) => kind switch
+    {
+        MatchSignalKind.ReplayBegins => Match.IsPlayback(),
+        MatchSignalKind.PauseWindow => Match.IsSetting(),
+        >= MatchSignalKind.CameraView and <= MatchSignalKind.PlayResumes or MatchSignalKind.Goal or MatchSignalKind.YellowCard
+            or MatchSignalKind.RedCard or MatchSignalKind.Substitution => true,
+        _ => false,
+    };
+
+    // One side's orders as one number
+
+    internal static int Pack(FrameInput input)
+    {
+        int word = input.buttons & kButtons;
+        if (input.swipe == SwipeDirection.Up) return word | kSwipeUp;
+        if (input.swipe == SwipeDirection.Down) return word | kSwipeDown;
+        if (input.joystickX == 0 && input.joystickY == 0) return word;
+        return word | kTakes | GameplayTuning.DirectionToSectorIndex(new FixVector3(input.joystickX, input.joystickY, 0)) << 24;
+    }
+
+    internal static void Unpack(int word, short mode, FrameInput input)
+    {
+        input.buttons = word & kButtons;
+        if ((word & kTakes) != 0)
+        {
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> 24 & 15);
+            (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
+        }
+        input.swipe = (word & kSwipeUp) != 0 ? SwipeDirection.Up : (word & kSwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
+        input.modeSwitch = mode is 0 or 1 ? mode : -1;
+    }
+}

@@ -1,0 +1,216 @@
+using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Text;
+using Server;
+
+namespace LuaFramework;
+
+public enum ServerType { kLoginServer, kGameServer }
+
+/// Everything between a player's game and the server: one line for all that is said, and in matches a quicker one. Whatever
+/// comes in waits here until somebody asks for it.
+public sealed class ServerLine : IDisposable
+{
+    const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
+
+    static readonly long start = Stopwatch.GetTimestamp();
+
+    readonly ConcurrentQueue<(object? From, int Key, ByteBuffer Data)> events = new();
+    TcpSocketClient socket;
+    KcpUdpClient? udpSocket;
+    MessageCipher? cipher;
+    double pingAt = double.MaxValue, authAt = double.MaxValue;
+    string host = "";
+
+    public ServerLine() => socket = new(Tell);
+
+    /// Each message and each event of the line, in their order: key, and what stands behind the message's number.
+    public Action<int, ByteBuffer>? Received { get; set; }
+
+    public ServerType ServerType { get; private set; }
+    /// Of the last message that the server has counted; goes back with each one.
+    public ushort ServerIndex { get; private set; }
+    public bool IsConnected() => socket.IsConnected();
+    public string ServerKey => socket.ServerKey;
+    public KcpUdpClient? Udp => udpSocket;
+    /// For tests.
+    internal KcpUdpClient.ILine? BadLine { get; set; }
+
+    /// Seconds, on one clock for all.
+    public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
+
+    void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
+
+    /// From any thread.
+    public void AddEvent(int key, ByteBuffer data) => events.Enqueue((null, key, data));
+
+    public void ConnectLogin(string host, int port)
+    {
+        ServerType = ServerType.kLoginServer;
+        ServerIndex = 0;
+        Open(host, port, false);
+    }
+
+    public void ConnectGame(string host, int port, bool again)
+    {
+        ServerType = ServerType.kGameServer;
+        socket.Close();
+        // What the old one has still to say is of no interest to anybody.
+        socket = new(Tell);
+        Open(host, port, again);
+    }
+
+    void Open(string host, int port, bool again)
+    {
+        StopEncrypt();
+        this.host = host;
+        pingAt = double.MaxValue;
+        socket.Connect(host, port, again);
+    }
+
+    /// The name by which this game reaches the server.
+    public string Host => host;
+
+    /// Eight bytes that the server has given out.
+    public void BeginEncrypt(byte[] secret)
+    {
+        MessageCipher made = new(secret);
+        StopEncrypt();
+        cipher = made;
+    }
+
+    void StopEncrypt()
+    {
+        cipher?.Dispose();
+        cipher = null;
+    }
+
+    // Out
+
+    public bool Send(ReadOnlySpan<byte> message)
+    {
+        Span<byte> numbered = message.Length < 1024 ? stackalloc byte[message.Length + 2] : new byte[message.Length + 2];
+        message.CopyTo(numbered);
+        numbered[^2] = (byte)ServerIndex;
+        numbered[^1] = (byte)(ServerIndex >> 8);
+        if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
+        return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
+    }
+
+    /// The orders of a match: by the quick line, or where there is none by the other one.
+    public void SendQuickly(PooledByteBuf message)
+    {
+        if (udpSocket?.AuthState == UdpAuthState.Success) udpSocket.Send(message.RawBuffer, message.ReadableBytes);
+        else if (cipher != null) Send(message.Readable);
+        message.Release();
+    }
+
+    public void SendPlainUdp(byte[] message)
+    {
+        udpSocket ??= NewUdp();
+        udpSocket.Send(message, message.Length);
+    }
+
+    public void ConnectUdp(string host, int port)
+    {
+        // A new match has a new line.
+        udpSocket?.Dispose();
+        udpSocket = NewUdp();
+        udpSocket.Connect(host, port);
+    }
+
+    KcpUdpClient NewUdp()
+    {
+        KcpUdpClient made = null!;
+        made = new KcpUdpClient((key, data) => events.Enqueue((made, key, data))) { Line = BadLine };
+        return made;
+    }
+
+    public void SendPing()
+    {
+        PooledByteBuf ping = PooledByteBuf.Allocate(8, true);
+        ping.WriteUShort(kPing);
+        ping.WriteFloat(Now);
+        Send(ping.Readable);
+        ping.Release();
+        pingAt = Now + 30;
+    }
+
+    public void AuthUdp()
+    {
+        authAt = double.MaxValue;
+        if (udpSocket?.AuthState != UdpAuthState.ToAuth) return;
+        SendPlainUdp([kUdpAnswer, 0]);
+        authAt = Now + 1;
+    }
+
+    // In
+
+    /// Tells all that has come in, what comes in meanwhile included. A fault in one message loses that one.
+    public void Process()
+    {
+        // First, or a match would get its pieces a tick later.
+        udpSocket?.Tick(Now);
+        while (events.TryDequeue(out var next))
+        {
+            if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket) continue;
+            var (_, key, data) = next;
+            if (key == TcpSocketClient.Frame)
+            {
+                if (cipher != null) data = Decode(data);
+                key = data.ReadShort();
+            }
+            if (!Handle(key, data)) Received?.Invoke(key, data);
+        }
+        if (Now >= pingAt && IsConnected()) SendPing();
+        if (Now >= authAt) AuthUdp();
+    }
+
+    ByteBuffer Decode(ByteBuffer data)
+    {
+        byte[] plain = cipher!.Decode(data.ToBytes());
+        if (ServerType == ServerType.kGameServer && plain.Length >= 2)
+        {
+            ushort index = (ushort)(plain[^2] | plain[^1] << 8);
+            if (ServerIndex + 1 < index) Log.Warn($"lose packet: from {ServerIndex}, to {index}");
+            ServerIndex = index;
+        }
+        return new(plain);
+    }
+
+    /// What concerns the lines themselves.
+    bool Handle(int key, ByteBuffer data)
+    {
+        switch (key)
+        {
+            case kPing:
+                udpSocket?.AddPingSample(Now, data.ReadFloat());
+                return true;
+            case kUdpAnswer:
+                if (udpSocket?.AuthState != UdpAuthState.ToAuth) return true;
+                udpSocket.AuthState = data.ReadByte() == 0 ? UdpAuthState.Failed : UdpAuthState.Success;
+                if (udpSocket.AuthState == UdpAuthState.Success) udpSocket.StartKcp();
+                return true;
+            case kUdpEndpoint:
+                int port = data.ReadInt();
+                uint conversation = data.ReadUInt(), token = data.ReadUInt();
+                ConnectUdp(data.ReadString(), port);
+                (udpSocket!.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
+                AuthUdp();
+                return true;
+            case kMatchOver:
+                udpSocket?.Dispose();
+                udpSocket = null;
+                return true;
+        }
+        return false;
+    }
+
+    public void Dispose()
+    {
+        socket.Close();
+        udpSocket?.Dispose();
+        udpSocket = null;
+        StopEncrypt();
+    }
+}

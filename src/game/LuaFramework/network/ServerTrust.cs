@@ -1,0 +1,45 @@
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
+
+namespace LuaFramework;
+
+/// Which server this is, and who the player is to it. Nobody has a password: a secret that never leaves this machine speaks
+/// for him, to each server with another voice.
+public static class ServerTrust
+{
+    const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
+
+    /// Servers that have changed, and that the player has been told of.
+    static readonly HashSet<string> told = [];
+
+    internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
+
+    /// The first time any server is taken. One that has changed is refused once, and the player is told; if he tries again he
+    /// means it. From the thread of the connection.
+    internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
+    {
+        string shown = key = certificate == null ? "" : Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
+        if (key == "" || key == known) return key != "";
+        lock (told)
+        {
+            if (known != "" && told.Add(host + key))
+            {
+                App.Post(() => Changed?.Invoke(host));
+                return false;
+            }
+        }
+        App.Post(() => Settings.Set(serverKey + host, shown));
+        return true;
+    }
+
+    /// A server is not the one from last time. Its name.
+    public static event Action<string>? Changed;
+
+    /// What the player shows to the server with this key; it cannot show it to another one.
+    public static string SecretFor(string server)
+    {
+        string secret = Settings.Get(secretKey, "");
+        if (secret.Length != 64) Settings.Set(secretKey, secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+        return Convert.ToHexString(SHA256.HashData([.. Convert.FromHexString(secret), .. Convert.FromHexString(server)]));
+    }
+}

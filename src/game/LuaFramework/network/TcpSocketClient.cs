@@ -1,0 +1,169 @@
+using System.Net;
+using System.Net.Security;
+using System.Net.Sockets;
+using Server;
+
+namespace LuaFramework;
+
+enum DisType { Exception, Disconnect }
+
+/// The line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own.
+public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell)
+{
+    public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
+
+    readonly Lock gate = new();
+    TcpClient? client;
+    Stream? stream;
+    FrameReader frames = new();
+    /// What is still to be written; one piece after another.
+    Task writing = Task.CompletedTask;
+    bool notify = true;
+    /// Counts the connections: what an old one still says is not heard.
+    int current;
+
+    /// Proves that the server is the same as last time. Empty on this computer, where nobody can step in between.
+    public string ServerKey { get; private set; } = "";
+
+    public void InitReceiveStream() => frames = new();
+
+    public bool IsConnected() => stream != null && client?.Connected == true;
+
+    /// `bg`: the player is not told, he has been here before.
+    public void Connect(string host, int port, bool bg)
+    {
+        int number;
+        string known = ServerTrust.KeyOf(host);
+        lock (gate)
+        {
+            Drop();
+            // A client that is used again begins anew: no half frame, no spent report.
+            InitReceiveStream();
+            notify = true;
+            writing = Task.CompletedTask;
+            number = ++current;
+        }
+        _ = Open(host, port, bg, number, known);
+    }
+
+    async Task Open(string host, int port, bool bg, int number, string known)
+    {
+        TcpClient? made = null;
+        try
+        {
+            IPAddress[] addresses = await Dns.GetHostAddressesAsync(host).ConfigureAwait(false);
+            if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
+            made = new TcpClient(addresses[0].AddressFamily) { NoDelay = true };
+            using CancellationTokenSource patience = new(5000);
+            await made.ConnectAsync(addresses[0], port, patience.Token).ConfigureAwait(false);
+            Stream line = made.GetStream();
+            string key = "";
+            if (!IPAddress.IsLoopback(addresses[0]))
+            {
+                SslStream hidden = new(line, false, (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
+                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" }, patience.Token).ConfigureAwait(false);
+                line = hidden;
+            }
+            lock (gate)
+            {
+                if (number != current)
+                {
+                    made.Dispose();
+                    return;
+                }
+                (client, stream, ServerKey) = (made, line, key);
+            }
+            tell(this, bg ? ConnectedAgain : Connected, new());
+            await Read(line, number).ConfigureAwait(false);
+        }
+        catch (Exception fault) when (fault is not OutOfMemoryException)
+        {
+            made?.Dispose();
+            OnDisconnected(DisType.Exception, fault.Message, number);
+        }
+    }
+
+    async Task Read(Stream line, int number)
+    {
+        byte[] buffer = new byte[8192];
+        while (true)
+        {
+            int count = await line.ReadAsync(buffer).ConfigureAwait(false);
+            if (number != current) return;
+            if (count < 1)
+            {
+                OnDisconnected(DisType.Disconnect, "bytesRead < 1", number);
+                return;
+            }
+            NetTrafficCounter.AddBytes(count);
+            frames.Append(buffer.AsSpan(0, count));
+            while (frames.Next() is { } body) tell(this, Frame, new(body));
+        }
+    }
+
+    void OnDisconnected(DisType reason, string text, int number)
+    {
+        lock (gate)
+        {
+            if (number != current) return;
+            Drop();
+            if (!notify) return;
+            notify = false;
+        }
+        Log.Warn($"Connection was closed by the server:>{text} Distype:>{reason}");
+        int key = reason == DisType.Exception ? Failed : Ended;
+        tell(this, key, new([(byte)key, 0]));
+    }
+
+    /// False: there is no line, or the message is too long for it.
+    public bool Send(byte[] body)
+    {
+        if (body.Length > FrameReader.MostBytes)
+        {
+            Log.Error($"A message of {body.Length} bytes is too long: {FrameReader.MostBytes} is the most.");
+            return false;
+        }
+        lock (gate)
+        {
+            if (!IsConnected())
+            {
+                Log.Warn("client.connected----->>false");
+                return false;
+            }
+            writing = Write(writing, stream!, FrameReader.Frame(body));
+        }
+        NetTrafficCounter.AddBytes(body.Length + 2);
+        return true;
+    }
+
+    static async Task Write(Task before, Stream line, byte[] frame)
+    {
+        try
+        {
+            await before.ConfigureAwait(false);
+            await line.WriteAsync(frame).ConfigureAwait(false);
+        }
+        catch (Exception fault) when (fault is IOException or ObjectDisposedException or InvalidOperationException)
+        {
+            // The reading side tells it.
+        }
+    }
+
+    /// Nobody hears of it any more, whatever still comes in.
+    public void Close()
+    {
+        lock (gate)
+        {
+            current++;
+            Drop();
+        }
+    }
+
+    void Drop()
+    {
+        stream?.Dispose();
+        client?.Dispose();
+        stream = null;
+        client = null;
+    }
+}

@@ -1,0 +1,121 @@
+using Simulation;
+
+namespace LuaFramework;
+
+// What it hears, and says to the player about it. One piece of news in a tick, in the order in which they came.
+partial class CmWaitView
+{
+    static readonly string[] heard =
+    [
+        NotiConst.ReLoginMessage, NotiConst.POOR_CONNECTION, NotiConst.OPP_POOR_CONNECTION, NotiConst.NORMAL_CONNECTION, NotiConst.ReConnectMessage,
+        NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait, NotiConst.Show_Quit_Game,
+        NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
+    ];
+
+    readonly Queue<IMessage> pendingRequests = new();
+
+    public override void OnMessage(IMessage message) => pendingRequests.Enqueue(message);
+
+    void Handle(IMessage message)
+    {
+        switch (message.Name)
+        {
+            case NotiConst.ReConnectMessage:
+                OnConnectionLost();
+                break;
+            case NotiConst.ReLoginMessage:
+                if (IsInMatch) StopPresentation();
+                ShowLost("ConnectTips2");
+                break;
+            case NotiConst.POOR_CONNECTION when message.Body is int seconds:
+                OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), seconds, ShowConnectionLostWindow, ReLogin, null);
+                confirmButton.Title = Word("ConnectTips5");
+                confirmStyle.Index = 1;
+                break;
+            case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
+                OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips6"), seconds, null, null, null);
+                confirmStyle.Index = 2;
+                break;
+            case NotiConst.NORMAL_CONNECTION:
+                if (countdownSeconds >= 1) ShowNothing();
+                break;
+            case NotiConst.Login_Show_Tips:
+                OpenTips(message.Body is string[] { Length: > 1 } texts ? texts[0] : Word("Tips"), Texts(message.Body)[^1]);
+                break;
+            case NotiConst.Light_Tips:
+                ShowLightTips(Texts(message.Body)[0]);
+                break;
+            case NotiConst.Show_Wait when message.Body is string flag:
+                AddShowWait(flag);
+                break;
+            case NotiConst.Close_Wait when message.Body is string flag:
+                RemoveShowWait(flag);
+                break;
+            case NotiConst.Show_Quit_Game:
+                OpenTips(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"));
+                break;
+            case NotiConst.Close_Quit_Game:
+                ShowNothing();
+                break;
+            case NotiConst.Show_Update_Window:
+                OpenTips(Word("UpdateTips"), Word("UpdateCt"), Word("Relogin"), ReLogin);
+                break;
+        }
+    }
+
+    static string[] Texts(object? body) => body as string[] ?? [body?.ToString() ?? ""];
+    static string Word(string key) => LTLocalization.GetText(key);
+    static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
+    static void ReLogin() => LevelManager.inst?.ReLogin();
+
+    void OnConnectionLost()
+    {
+        if (IsInMatch && Launch.Instance?.Match is { Options.IsOnline: true })
+        {
+            StopPresentation();
+            ShowLost("ConnectTips3");
+        }
+        // A match against the computer goes on; the line is mended behind it.
+        else if (IsInMatch) After(1, RetryReconnectInBackground);
+        else
+        {
+            CloseWait();
+            Util.CallMethod("Game", "PauseMatchLoading");
+            OpenTips(Word("NetworkE"), Word("NetworkE"), Word("ReConnect"), Reconnect);
+        }
+    }
+
+    void Reconnect()
+    {
+        if (!Util.NetAvailable)
+        {
+            PostReconnectMessage();
+            return;
+        }
+        Util.CallMethod("Network", "OnReconnectBlock");
+        ShowReconnect();
+    }
+
+    void RetryReconnectInBackground()
+    {
+        if (Util.NetAvailable) Util.CallMethod("Network", "OnReconnectBG");
+        else After(10, PostReconnectMessage);
+    }
+
+    static void PostReconnectMessage() => facade.SendMessageCommand(NotiConst.ReConnectMessage);
+
+    void ShowLost(string key)
+    {
+        Util.CallMethod("Game", "PauseMatchLoading");
+        Util.CallMethod("Game", "DestroyConversation");
+        OpenWindow(Word("NetworkE"), Word(key), ReLogin);
+    }
+
+    void ShowConnectionLostWindow() => OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin);
+
+    static void StopPresentation()
+    {
+        if (Launch.Instance is { } match) match.IsPaused = true;
+        CameraFollow.Instance?.SetStop(true);
+    }
+}

@@ -1,0 +1,52 @@
+using System.Globalization;
+
+namespace LuaFramework;
+
+// Waits and blocks, each with a flag by which it is ended. What is ended before it began is forgotten.
+partial class CmWaitView
+{
+    const double patience = 5;
+
+    readonly List<(string Flag, double Deadline)> waits = [];
+    readonly List<(string Flag, Block State)> blocks = [];
+
+    public void AddShowWait(string flag) => waits.Add((flag, App.Now + patience));
+    public void AddShowWait(ushort msgID, ushort value) => AddShowWait(msgID.ToString(CultureInfo.InvariantCulture));
+    public void AddShowBlock(string flag, int blockState) => blocks.Add((flag, (Block)Math.Clamp(blockState, 0, 2)));
+
+    public void RemoveShowWait(string flag)
+    {
+        if (waits.FindIndex(one => one.Flag == flag) is >= 0 and var at) waits.RemoveAt(at);
+    }
+
+    public void RemoveBlock(string flag)
+    {
+        if (blocks.FindIndex(one => one.Flag == flag) is >= 0 and var at) blocks.RemoveAt(at);
+    }
+
+    void ProcessWaitsAndBlocks()
+    {
+        while (waits.Count > 0 && App.Now >= waits[0].Deadline)
+        {
+            string flag = waits[0].Flag;
+            waits.RemoveAt(0);
+            // Without these two answers nobody gets into the game.
+            if (flag == "OnSendConnect") AskAgain("ConnectTips", () => Util.CallMethod("Network", "OnSendConnectLogin"));
+            else if (flag == "OnCSServerInfo") AskAgain("ConnectTips1", () => Util.CallMethod("Network", "OnCSServerInfo"));
+        }
+        if (waits.Count > 0)
+        {
+            if (Shown is not (Page.Nothing or Page.LightTip)) return;
+            Shown = Page.Spinner;
+            spinner.Play("in");
+            SetBlockState(Block.Invisible);
+            return;
+        }
+        CloseWait();
+        if (blocks.Count > 0) SetBlockState(blocks[0].State);
+        else if (Shown is Page.Nothing or Page.LightTip) SetBlockState(Block.Open);
+    }
+
+    void AskAgain(string key, Action again) =>
+        OpenTips(LTLocalization.GetText("Tips"), LTLocalization.GetText(key), LTLocalization.GetText("Rerequest"), again);
+}

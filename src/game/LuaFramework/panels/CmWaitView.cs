@@ -1,0 +1,205 @@
+namespace LuaFramework;
+
+/// Over every other panel: that the game waits, is blocked or has lost the line, and the questions that the player has to answer.
+/// One page at a time; beside it a block, which may be there without a page. This file: pages and blocks. Waits: who waits for
+/// what. News: what it does when it hears something.
+public sealed partial class CmWaitView : View
+{
+    const int sorting = 5000;
+
+    /// The positions of "CmTips" and "Block".
+    enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
+    enum Block { Invisible, Tinted, Open }
+
+    public static CmWaitView? Instance { get; private set; }
+
+    Pages controller = null!, blockController = null!, blockTintController = null!, confirmStyle = null!;
+    Text tipsTitle = null!, tipsContent = null!, confirmTitle = null!, confirmContent = null!, countdownText = null!, gameOverTitle = null!, gameOverReason = null!;
+    Widget tipsButton = null!, confirmButton = null!, cancelButton = null!, gameOverButton = null!, lightTipsLabel = null!, clickEffectHolder = null!;
+    Node spinner = null!;
+    int countdownSeconds;
+    Action? countdownExpired;
+    bool touchHandled, clickEffectEnabled = true;
+
+    Page Shown
+    {
+        get => (Page)controller.Index;
+        set
+        {
+            controller.Index = (int)value;
+            if (value is Page.Spinner or Page.Reconnecting) spinner.Play("wait", -1);
+            else spinner.Stop("wait");
+        }
+    }
+
+    public override void Init(PanelGroup group)
+    {
+        Instance = this;
+        MessageList = [.. heard];
+        base.Init(group);
+        PanelManager.SetSorting(UIPanel!, sorting);
+        controller = UIPanel!.Pages("CmTips");
+        blockController = UIPanel.Pages("Block");
+        blockTintController = Node.Need<Widget>("n1").Pages("color");
+        Node tips = Node.Need<Node>("windows"), confirm = Node.Need<Node>("n7"), over = Node.Need<Node>("Pause");
+        (tipsTitle, tipsContent, tipsButton) = (tips.Need<Text>("n9"), tips.Need<Text>("n6"), tips.Need<Widget>("n3"));
+        (confirmTitle, confirmContent, countdownText) = (confirm.Need<Text>("n9"), confirm.Need<Text>("n6"), confirm.Need<Text>("n12"));
+        (confirmButton, cancelButton) = (confirm.Need<Widget>("btn_2"), confirm.Need<Widget>("btn_1"));
+        confirmStyle = confirm.Need<Widget>().Pages("c1");
+        (gameOverButton, gameOverTitle, gameOverReason) = (over.Need<Widget>(), over.Need<Text>("title"), over.Need<Text>("quit1"));
+        over.Need<Text>("quit2").Value = LTLocalization.GetText("ClickCT");
+        lightTipsLabel = Node.Need<Widget>("tips");
+        clickEffectHolder = Node.Need<Widget>("effect_loader");
+        spinner = Node.Need<Node>("spinner");
+        ShowNothing();
+    }
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        if (Instance == this) Instance = null;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (pendingRequests.TryDequeue(out IMessage? request)) Handle(request);
+        ProcessWaitsAndBlocks();
+        ShowClick(Input.Pointers[0]);
+    }
+
+    void ShowClick(Pointer pointer)
+    {
+        if (pointer.Held && !touchHandled && clickEffectEnabled)
+        {
+            clickEffectHolder.At = UIPanel!.ToLocal(pointer.Screen);
+            clickEffectHolder.Node.Play("click");
+        }
+        touchHandled = pointer.Held;
+    }
+
+    public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
+
+    /// A tint that is there is not weakened to an invisible block.
+    void SetBlockState(Block state)
+    {
+        if (state == Block.Invisible && blockController.Index == (int)Block.Tinted) return;
+        blockController.Index = (int)state;
+        if (state == Block.Tinted)
+            blockTintController.Index = Util.CallMethod("Game", "IsTipsShowDeepBlock") is [true, ..] ? 1 : 0;
+    }
+
+    public bool IsBlock() => blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
+
+    public void ShowNothing()
+    {
+        gameOverButton.Clicked = confirmButton.Clicked = cancelButton.Clicked = null;
+        tipsButton.Clicked = ShowNothing;
+        Shown = Page.Nothing;
+        SetBlockState(Block.Open);
+        countdownText.Visible = false;
+        countdownSeconds = 0;
+        countdownExpired = null;
+        Cancel(OnCountdownTick);
+    }
+
+    /// Closes first: what the answer opens then stays open.
+    Action ThenClose(Action? answer) => () =>
+    {
+        ShowNothing();
+        answer?.Invoke();
+    };
+
+    void Open(Page page, Widget choice)
+    {
+        Shown = page;
+        SetBlockState(Block.Tinted);
+        choice.Focused = true;
+    }
+
+    public void CloseWait()
+    {
+        if (Shown is Page.Spinner or Page.Reconnecting) ShowNothing();
+    }
+
+    public void ShowReconnect()
+    {
+        Shown = Page.Reconnecting;
+        SetBlockState(Block.Invisible);
+    }
+
+    /// Goes by itself, and blocks nothing.
+    public void ShowLightTips(string text)
+    {
+        const float length = 2.7f;
+        SetBlockState(Block.Open);
+        Shown = Page.LightTip;
+        lightTipsLabel.Title = text;
+        lightTipsLabel.Node.Play("in");
+        After(length, EndLightTips);
+    }
+
+    void EndLightTips()
+    {
+        if (Shown == Page.LightTip) Shown = Page.Nothing;
+    }
+
+    public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
+    {
+        Open(Page.Tips, tipsButton);
+        tipsButton.Clicked = ThenClose(clicked);
+        (tipsTitle.Value, tipsContent.Value) = (title, content);
+        tipsButton.Title = buttonText ?? LTLocalization.GetText("Confirm");
+    }
+
+    public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
+        OpenWindow(title, content, "", confirmed, "", cancelled);
+
+    public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
+    {
+        // An open countdown was about something else.
+        ShowNothing();
+        Open(Page.Confirm, confirmButton);
+        (confirmTitle.Value, confirmContent.Value) = (title, content);
+        confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");
+        cancelButton.Title = cancelText != "" ? cancelText : LTLocalization.GetText("Cancle");
+        confirmButton.Clicked = ThenClose(confirmed);
+        cancelButton.Clicked = ThenClose(cancelled);
+        confirmStyle.Index = 0;
+    }
+
+    public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed, Action? cancelled)
+    {
+        OpenWindow(title, content, confirmed, cancelled);
+        (countdownSeconds, countdownExpired) = (seconds, expired);
+        countdownText.Value = seconds.ToString("D2");
+        countdownText.Visible = true;
+        Every(1, OnCountdownTick);
+    }
+
+    void OnCountdownTick()
+    {
+        countdownText.Value = Math.Max(0, --countdownSeconds).ToString("D2");
+        if (countdownSeconds >= 0) return;
+        ThenClose(countdownExpired)();
+    }
+
+    public void OpenSpecial(Simulation.MatchEndType reason, Action? confirmed)
+    {
+        Open(Page.GameOver, gameOverButton);
+        gameOverButton.Clicked = ThenClose(confirmed);
+        gameOverTitle.Value = LTLocalization.GetText("GameOver");
+        if (reason switch
+            {
+                Simulation.MatchEndType.MatchForceEnd => "UGiveUp", Simulation.MatchEndType.MatchOppoForceEnd => "RGiveUp",
+                Simulation.MatchEndType.MatchLoseEnd => "UFLose", Simulation.MatchEndType.MatchOppoLoseEnd => "RFLose", _ => null,
+            } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
+    }
+
+    /// As if the player had said no. False when nothing is open.
+    public bool CloseTips()
+    {
+        if (Shown is not (Page.Tips or Page.Confirm)) return false;
+        (Shown == Page.Tips ? tipsButton : cancelButton).Click();
+        return true;
+    }
+}

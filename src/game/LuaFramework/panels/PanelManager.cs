@@ -1,0 +1,47 @@
+namespace LuaFramework;
+
+/// Makes panels out of packages: those of scripts and those of the game's own code. Each has a canvas of its own below the
+/// node that is tagged "GuiCamera"; what hangs there is what is open.
+public sealed partial class PanelManager : Manager
+{
+    const string suffix = "Panel", mainComponent = "Main";
+
+    static Node? parent;
+
+    public static Node Parent => parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
+
+    /// The panel's canvas. Null when the package has no such component.
+    public Widget? onCreatPanel(string packagename, bool FitProfiledScreen, string panelName, string componentName)
+    {
+        if (Assets.Load<Layout>($"ui://{packagename}/{componentName}")?.MakeScreen(Parent) is not { } panel) return null;
+        panel.Name = (panelName == "" ? packagename : panelName) + suffix;
+        Widget main = panel.Need<Widget>();
+        if (FitProfiledScreen) ScreenAdaption(main);
+        return main;
+    }
+
+    public Widget? CreateView(string packagename, string assetBundleName, string panelName, bool FitProfiledScreen) =>
+        AtlasManager is { } atlases && !atlases.AddPackage(packagename, assetBundleName, panelName) ? null
+            : onCreatPanel(packagename, FitProfiledScreen, "", mainComponent);
+
+    /// Keeps what matters off the margins that some screens hide.
+    public void ScreenAdaption(Widget panel)
+    {
+        if (!AppConst.IsNotchInScreen || panel.Node.Find<Widget>("UI") is not { } inner) return;
+        inner.Pivot = new(0.5f, 0);
+        inner.Size = inner.Size with { X = inner.Size.X * AppConst.NotchScreenScaleX };
+    }
+
+    /// Higher ones are drawn over lower ones.
+    public static void SetSorting(Widget panel, int sorting)
+    {
+        for (Node? at = panel.Node; at != null; at = at.Parent)
+            if (at.Find<Canvas>() is { } canvas)
+            {
+                canvas.Sorting = sorting;
+                return;
+            }
+    }
+
+    public void ClosePanel(string packageName, string panelName) => Parent.Find<Node>(panelName + suffix)?.Destroy();
+}

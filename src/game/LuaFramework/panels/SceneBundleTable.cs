@@ -1,0 +1,23 @@
+namespace LuaFramework;
+
+/// The panels of the game's own code. Their names are those of their packages, too.
+public enum PanelId { MessageBox, Login, CmWait, Loading, Match, HeadBar, Notice }
+
+/// Where a panel comes from, and with which others it is closed.
+public sealed record SceneBundleEntry(PanelGroup panelGroup, string assetBundleName, bool fitProfiledScreen)
+{
+    public SceneBundleEntry(PanelGroup group, bool fit) : this(group, group.ToString(), fit) { }
+}
+
+public static class SceneBundleTable
+{
+    static readonly Dictionary<PanelId, SceneBundleEntry> entries = new()
+    {
+        [PanelId.CmWait] = new(PanelGroup.Resident, "SceneAllAB", false),
+        [PanelId.Match] = new(PanelGroup.SceneBattle, "Match", true),
+        [PanelId.Notice] = new(PanelGroup.SceneBattle, "Notice", false),
+    };
+
+    /// Null for those that come with something else.
+    public static SceneBundleEntry? GetEntry(PanelId id) => entries.GetValueOrDefault(id);
+}

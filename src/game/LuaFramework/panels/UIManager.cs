@@ -1,0 +1,71 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// The panels of the game's own code, one of each at most, and the way to the overlay that says "wait", asks and blocks.
+public sealed class UIManager : Manager
+{
+    readonly Dictionary<PanelId, View> views = [];
+
+    public static UIManager? Instance { get; private set; }
+
+    protected override void OnCreate() => Instance = this;
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// The open one, or a new one. Null when its package is missing.
+    public T? Creat<T>(PanelId id) where T : View, new()
+    {
+        if (Find(id) is { } open) return open as T;
+        SceneBundleEntry entry = SceneBundleTable.GetEntry(id) ?? new(PanelGroup.None, false);
+        string name = id.ToString();
+        if (PanelManager?.CreateView(name, entry.assetBundleName, name, entry.fitProfiledScreen) is not { } panel) return null;
+        T view = panel.Node.Add<T>(one => one.UIPanel = panel);
+        views[id] = view;
+        view.Init(entry.panelGroup);
+        return view;
+    }
+
+    /// One that somebody else has destroyed is none.
+    View? Find(PanelId id) => views.TryGetValue(id, out View? view) ? view.Alive() : null;
+
+    public void Show(PanelId id) => SetVisible(id, true);
+    public void Hide(PanelId id) => SetVisible(id, false);
+
+    void SetVisible(PanelId id, bool visible)
+    {
+        if (Find(id)?.UIPanel is { } panel) panel.Visible = visible;
+    }
+
+    public void Close(PanelId id)
+    {
+        if (!views.Remove(id, out View? view)) return;
+        if (view.IsAlive) view.Close();
+        if (SceneBundleTable.GetEntry(id) is { } entry)
+            AtlasManager?.RemoveAltalsPackage(id.ToString(), entry.assetBundleName, id.ToString(), true);
+    }
+
+    public void ClosePanels(PanelGroup group)
+    {
+        foreach (PanelId id in views.Where(one => one.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
+    }
+
+    // The overlay comes when it is first needed; whoever only ends something does not bring it.
+
+    CmWaitView? waitView => Find(PanelId.CmWait) as CmWaitView;
+    CmWaitView? Wait() => Creat<CmWaitView>(PanelId.CmWait);
+
+    public void ShowWait(string flag) => Wait()?.AddShowWait(flag);
+    public void ShowWait(ushort msgID, ushort value) => Wait()?.AddShowWait(msgID, value);
+    public void CloseWait(string flag) => waitView?.RemoveShowWait(flag);
+    public void ShowBlock(string flag, int blockState) => Wait()?.AddShowBlock(flag, blockState);
+    public void CloseBlock(string flag) => waitView?.RemoveBlock(flag);
+    public bool IsBlock() => waitView?.IsBlock() ?? false;
+    public void OpenWindow(string title, string content, Action? confirmed) => Wait()?.OpenWindow(title, content, confirmed);
+    public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
+    public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
+    public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);
+}

@@ -1,0 +1,169 @@
+namespace LuaFramework;
+
+/// Which packages of panels are loaded before a scene, and which are let go after it.
+public enum SceneAtlas { None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel, EnterBattleDel, EnterGloryDel, Stay }
+
+/// Keeps each package of panels in memory as long as somebody needs it: a panel that is open, or this manager for a whole scene.
+public sealed partial class AtlasManager : Manager
+{
+    const string own = "AtlasManager";
+
+    /// Package and bundle, in the order in which scripts name them.
+    sealed class AtlasSet : List<KeyValuePair<string, string>>
+    {
+        public bool Has(string package) => Exists(one => one.Key == package);
+        public void Put(string package, string bundle)
+        {
+            if (!Has(package)) Add(new(package, bundle));
+        }
+    }
+
+    readonly Dictionary<string, HashSet<string>> assetBundles = [];
+    readonly Dictionary<string, HashSet<string>> packages = [];
+    readonly AtlasSet EnterLoginLoad = [], EnterMain_Hall_Load = [], EnterMain_Glory_Load = [], EnterBattleLoad = [],
+        EnterMainDel = [], EnterBattleDel = [], EnterGloryDel = [], StayAtals = [], BattleFinishStay = [];
+
+    public static AtlasManager? inst { get; private set; }
+
+    /// What was to be loaded for a scene is there.
+    public bool AtalsLoaded { get; private set; }
+    /// Bundles with their packages, packages with those that need them.
+    public IReadOnlyDictionary<string, HashSet<string>> AssetBundles => assetBundles;
+    public IReadOnlyDictionary<string, HashSet<string>> Packages => packages;
+
+    protected override void OnStart() => inst = this;
+
+    protected override void OnDestroy()
+    {
+        if (inst == this) inst = null;
+    }
+
+    /// By the names that scripts have for them.
+    AtlasSet? Set(string name) => name switch
+    {
+        "EnterLoginLoad" => EnterLoginLoad, "EnterMain_Hall_Load" => EnterMain_Hall_Load, "EnterMain_Glory_Load" => EnterMain_Glory_Load,
+        "EnterBattleLoad" => EnterBattleLoad, "EnterMainDel" => EnterMainDel, "EnterBattleDel" => EnterBattleDel,
+        "EnterGloryDel" => EnterGloryDel, "Stay" => StayAtals, "BattleFinishStay" => BattleFinishStay, _ => null,
+    };
+
+    internal void Name(string set, string package, string bundle) => Set(set)?.Put(package, bundle);
+
+    /// Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.
+    public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
+    {
+        AtalsLoaded = false;
+        AtlasSet set = stage switch
+        {
+            SceneAtlas.EnterLoginLoad => EnterLoginLoad, SceneAtlas.EnterMainHallLoad => EnterMain_Hall_Load,
+            SceneAtlas.EnterMainGloryLoad => EnterMain_Glory_Load, SceneAtlas.EnterBattleLoad => EnterBattleLoad, _ => [],
+        };
+        Run(OnLoadAtlas([.. set], start, end, target));
+    }
+
+    IEnumerator<Wait> OnLoadAtlas(KeyValuePair<string, string>[] set, float start, float end, int target)
+    {
+        for (int i = 0; i < set.Length; i++)
+        {
+            yield return Run(OnAddPackageAsync(set[i].Key, set[i].Value, own, true));
+            Notice(start + (end - 2 - start) * (i + 1) / set.Length, target);
+        }
+        AtalsLoaded = true;
+        Notice(end, target);
+    }
+
+    static void Notice(float value, int target)
+    {
+        if (target != 1) LevelManager.inst?.ExLoadResourceValue(value);
+    }
+
+    /// One after another, so that no picture comes late.
+    public void UnLoadAtlas(SceneAtlas stage)
+    {
+        AtlasSet set = stage switch
+        {
+            SceneAtlas.EnterMainDel => EnterMainDel, SceneAtlas.EnterBattleDel => EnterBattleDel,
+            SceneAtlas.EnterGloryDel => EnterGloryDel, SceneAtlas.Stay => StayAtals, _ => [],
+        };
+        if (set.Count > 0) Run(OnUnLoadAtlas([.. set]));
+    }
+
+    IEnumerator<Wait> OnUnLoadAtlas(KeyValuePair<string, string>[] set)
+    {
+        foreach (var (package, bundle) in set)
+        {
+            RemoveAltalsPackage(package, bundle, own, false);
+            yield return Wait.Frame;
+        }
+    }
+
+    /// False when there is no such package.
+    public bool AddPackage(string package, string bundle, string panel)
+    {
+        if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(bundle);
+        return Own(package, bundle, panel);
+    }
+
+    /// To be run by a component. IsSync: little by little, as scripts have it.
+    public IEnumerator<Wait> OnAddPackageAsync(string package, string bundle, string owner, bool isSync)
+    {
+        if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
+        {
+            Bundle? loaded = null;
+            yield return Run(resources.LoadAssetBundleAsync(bundle, one => loaded = one));
+            if (loaded == null)
+            {
+                Failed(bundle);
+                yield break;
+            }
+        }
+        AddPackage(package, bundle, owner);
+    }
+
+    static bool Failed(string bundle)
+    {
+        Log.Error($"加载AssetBundle {bundle} 失败!!!");
+        return false;
+    }
+
+    bool Own(string package, string bundle, string owner)
+    {
+        if (!packages.TryGetValue(package, out HashSet<string>? owners)) packages[package] = owners = [];
+        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside)) assetBundles[bundle] = inside = [];
+        inside.Add(package);
+        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}");
+        return true;
+    }
+
+    /// Panel: it closes. What is to stay then stays, and belongs to this manager.
+    public void RemoveAltalsPackage(string package, string bundle, string owner, bool isPanelRemove)
+    {
+        if (!packages.TryGetValue(package, out HashSet<string>? owners) || !owners.Remove(owner) || owners.Count > 0) return;
+        if (isPanelRemove && StayAtals.Has(package))
+        {
+            owners.Add(own);
+            return;
+        }
+        packages.Remove(package);
+        if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside) || !inside.Remove(package) || inside.Count > 0) return;
+        assetBundles.Remove(bundle);
+        ResManager?.UnloadAssetBundle(bundle);
+    }
+
+    public void AddBattleFinishStayToStay()
+    {
+        foreach (var (package, bundle) in BattleFinishStay) StayAtals.Put(package, bundle);
+    }
+
+    public void RemoveBattleFinishStayToStay() => StayAtals.RemoveAll(one => BattleFinishStay.Has(one.Key));
+
+    public void Clear()
+    {
+        StopAll();
+        packages.Clear();
+        foreach (string bundle in assetBundles.Keys) ResManager?.UnloadAssetBundle(bundle);
+        assetBundles.Clear();
+        AtalsLoaded = false;
+        foreach (AtlasSet set in new[] { EnterLoginLoad, EnterMain_Hall_Load, EnterMain_Glory_Load, EnterBattleLoad, EnterMainDel, EnterBattleDel, EnterGloryDel, StayAtals, BattleFinishStay })
+            set.Clear();
+    }
+}

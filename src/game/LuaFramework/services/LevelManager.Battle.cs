@@ -1,0 +1,80 @@
+namespace LuaFramework;
+
+// Into a match, and out of it.
+partial class LevelManager
+{
+    /// The server, and through it the rival, hears at these marks how far this machine is.
+    static readonly int[] battleLoadStage = [30, 60, 80, 99, 100];
+
+    void LoadBattle(EScene scene, object[] args)
+    {
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        Util.CallMethod("Game", "InitMatchTeamData");
+        var (side, difficulty, oppAutoMode, seed) = (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
+        Run(TellProgress(side));
+        Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed));
+    }
+
+    IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
+    {
+        ExLoadResourceValue(30);
+        // The loading panel is on the screen before the machine is busy.
+        yield return Wait.Frame;
+        yield return Wait.Frame;
+        if (AtlasManager is { } atlases)
+        {
+            atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
+            yield return Wait.Until(() => atlases.AtalsLoaded);
+        }
+        if (SceneBattleResManager is { } resources)
+        {
+            resources.LoadRes((int)scene, 47, 65);
+            yield return Wait.Until(() => resources.ResLoaded || resources.Failed);
+            if (resources.Failed)
+            {
+                GiveUp();
+                yield break;
+            }
+        }
+        BattleScene.Open(scene.ToString());
+        SceneLoadValue(100);
+        Launch.Instance!.InitGame(mySideId, difficulty, oppAutoMode, seed);
+        Util.CallMethod("Game", "EnterSceneBattle");
+        yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
+        if (Launch.Instance is not { Failed: false }) GiveUp();
+    }
+
+    /// What a match needs is missing. The log says what; the player goes back to where he came from.
+    void GiveUp()
+    {
+        Log.Error("The match cannot be played: its files are damaged or missing.");
+        UnLoadScene(CurrentScene, EScene.SceneMain);
+        LoadScene(EScene.SceneMain);
+        UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
+    }
+
+    IEnumerator<Wait> TellProgress(int side)
+    {
+        double since = App.Now;
+        for (int next = 0; next < battleLoadStage.Length;)
+        {
+            yield return Wait.Frame;
+            ExLoadResourceValue(65 + 35 * (Launch.Instance?.Progress ?? 0));
+            if (pbValue < battleLoadStage[next]) continue;
+            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next], (int)((App.Now - since) * 1000), false, true);
+            (since, next) = (App.Now, next + 1);
+        }
+        inLoading = false;
+    }
+
+    void LeaveBattle()
+    {
+        // With its match, its figures and the thread that plays it.
+        Launch.Instance?.Node.Destroy();
+        SceneBattleResManager?.Clear();
+        UIManager?.ClosePanels(PanelGroup.SceneBattle);
+        Util.CallMethod("Game", "LeaveSceneBattle");
+        AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);
+        GameSettings.Instance.SetAntiAliasing(2);
+    }
+}

@@ -1,0 +1,137 @@
+namespace LuaFramework;
+
+/// Each is a layout of that name.
+public enum EScene
+{
+    Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial, SceneBattle_FirstMatch,
+}
+
+/// Leads from one scene to the next: the menus, a match, the menus again. What the old one held is let go first; the scripts'
+/// loading panel shows how far the new one is. This file: how a change goes. Battle: the way into a match.
+public sealed partial class LevelManager : Manager
+{
+    /// How quickly the bar follows, a second; and when it counts as full.
+    const float follow = 10, full = 99;
+    /// The scripts ask for the club again when no answer came for so many seconds.
+    const float askAgain = 5;
+
+    float sceneLoadValue, ExLoadValue;
+    bool inLoading;
+
+    public static LevelManager? inst { get; private set; }
+
+    public EScene CurrentScene { get; set; } = EScene.Loading;
+    public EScene preScene { get; set; } = EScene.Loading;
+    /// The menus stay behind the loading panel until the club is there.
+    public bool waitLoginMsg { get; set; }
+
+    /// In percent, as far as the slowest of those who load.
+    float pbValue => MathF.Min(sceneLoadValue, ExLoadValue);
+
+    protected override void OnCreate() => inst = this;
+
+    protected override void OnDestroy()
+    {
+        if (inst == this) inst = null;
+    }
+
+    public void SetWaitLoginMsg(bool wait) => waitLoginMsg = wait;
+    public bool InSceneMain() => !inLoading && CurrentScene == EScene.SceneMain;
+
+    // Progress never goes back.
+    public void SceneLoadValue(float value) => sceneLoadValue = MathF.Max(sceneLoadValue, value);
+    public void ExLoadResourceValue(float value) => ExLoadValue = MathF.Max(ExLoadValue, value);
+
+    static bool IsBattle(EScene scene) => scene is >= EScene.SceneBattle_new and not EScene.SceneBattle_tutorial;
+
+    /// Args: for matches the own side, the difficulty, whether the computer plays the other side, and the seed.
+    public void LoadScene(EScene scene, params object[] args)
+    {
+        (preScene, CurrentScene) = (CurrentScene, scene);
+        // Who is sent somewhere else meanwhile does not arrive at the first place.
+        StopAll();
+        (sceneLoadValue, ExLoadValue, inLoading) = (0, 0, true);
+        if (IsBattle(scene)) LoadBattle(scene, args);
+        else if (scene != EScene.SceneBattle_tutorial) Run(Change(scene));
+    }
+
+    IEnumerator<Wait> Change(EScene scene)
+    {
+        bool main = scene == EScene.SceneMain;
+        if (main) GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+        else waitLoginMsg = false;
+        Util.CallMethod("Game", "ShowLoadingPanel");
+        Routine bar = Run(ShowProgress());
+        // The loading panel is on the screen before the machine is busy.
+        yield return Wait.Frame;
+        yield return Wait.Frame;
+        App.Open(scene.ToString());
+        yield return Wait.Until(() => App.Progress >= 1);
+        SceneLoadValue(100);
+        bool story = false;
+        if (main)
+        {
+            int evening = 0;
+            yield return Wait.Until(() => (evening = Evening()) >= 0);
+            story = evening > 0;
+            AtlasManager? atlases = AtlasManager;
+            atlases?.LoadSceneAtlas(story ? SceneAtlas.EnterMainGloryLoad : SceneAtlas.EnterMainHallLoad, 20, 50, 2);
+            yield return Wait.Until(() => atlases.Alive() is not { AtalsLoaded: false });
+        }
+        ExLoadResourceValue(100);
+        if (main) Util.CallMethod("Game", "EnterSceneMainPre");
+        yield return bar;
+        for (double asked = App.Now; waitLoginMsg;)
+        {
+            if (App.Now >= asked + askAgain)
+            {
+                asked = App.Now;
+                Util.CallMethod("Network", "OnReRequestLoginMsg");
+            }
+            yield return Wait.Frame;
+        }
+        inLoading = false;
+        if (main) EnterSceneMain(story);
+        else if (scene == EScene.Empty) SignInAgain();
+        else if (scene == EScene.Loading) Util.CallMethod("Game", "CloseLoading");
+        Util.ClearMemory();
+    }
+
+    void EnterSceneMain(bool story)
+    {
+        facade.SendMessageCommand(NotiConst.Login_Close);
+        Util.CallMethod("Game", story ? "OpenStoryPanel" : "EnterSceneMain");
+        Util.CallMethod("MatchModule", "InitMatch", 0);
+    }
+
+    /// An evening of the story that waits to be told; below 0: the scripts do not know yet.
+    static int Evening() => Util.CallMethod("Game", "CanLoadStoryAsset") is [{ } answer, ..] ? Convert.ToInt32(answer) : 0;
+
+    /// Moves the scripts' bar until it is full.
+    IEnumerator<Wait> ShowProgress()
+    {
+        Slider? bar = null;
+        for (float curValue = 0; curValue <= full || bar.Alive() is { } shown && shown.Value <= full * shown.Max / 100;)
+        {
+            yield return Wait.Frame;
+            bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
+            // The last percent would take for ever.
+            curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, follow * App.Delta) + 0.1f);
+            Util.CallMethod("Game", "EventBrocast", "ChangeLoadingValue", curValue);
+        }
+    }
+
+    /// Lets go of what a scene held. Called before the next one is loaded.
+    public void UnLoadScene(EScene scene, EScene nextScene)
+    {
+        if (scene == EScene.SceneMain)
+        {
+            UIManager?.ClosePanels(PanelGroup.SceneMian);
+            Util.CallMethod("Game", "LeaveSceneMain");
+            AtlasManager?.UnLoadAtlas(nextScene < EScene.SceneBattle_new ? SceneAtlas.Stay : SceneAtlas.EnterBattleDel);
+            ResManager?.UnloadStoryBundle(true);
+        }
+        else if (IsBattle(scene)) LeaveBattle();
+        Util.ClearMemory();
+    }
+}

@@ -1,0 +1,156 @@
+namespace LuaFramework;
+
+/// Keeps what panels, stories and matches need in memory, by the names that scripts call it: a bundle is a folder of the game's
+/// files, or several. "StreamingAssets" says which, where the name does not, and what else each one needs.
+public sealed partial class ResourceManager : Manager
+{
+    const string manifestName = "StreamingAssets", storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
+    /// For reading files, in seconds of a tick.
+    const double share = 0.004;
+    const float patience = 5;
+
+    sealed record Line(string[] Folders, string[] Needs);
+
+    Dictionary<string, Line> manifest = [];
+    readonly Dictionary<string, Bundle?> bundles = [];
+    readonly HashSet<string> loadingBundles = [];
+    readonly List<string> storyBundles = [];
+
+    public bool Initialized { get; private set; }
+    public IReadOnlyDictionary<string, Bundle?> Bundles => bundles;
+
+    /// "SceneAllAB  ui/CmWait": a bundle, its folders, and after them the bundles that it needs.
+    public void Initialize()
+    {
+        if (Initialized) return;
+        if (!Assets.Has<string>(manifestName))
+        {
+            Log.Error(manifestName + " not exist.");
+            return;
+        }
+        manifest = Assets.Load<string>(manifestName)!.Split('\n')
+            .Select(line => line.Split(' ', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+            .Where(words => words.Length > 1 && words[0][0] != '#')
+            .ToDictionary(words => FileName(words[0]), words => new Line(
+                [.. words.Skip(1).Where(word => word.Contains('/'))], [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
+        Initialized = true;
+    }
+
+    /// In small letters, with the ending of a bundle.
+    static string FileName(string name)
+    {
+        name = name.ToLowerInvariant();
+        return name.EndsWith(AppConst.ExtName, StringComparison.Ordinal) ? name : name + AppConst.ExtName;
+    }
+
+    IEnumerable<string> Needs(string name) => manifest.TryGetValue(name, out Line? line) ? line.Needs : [];
+
+    Bundle? Open(string name)
+    {
+        if (manifest.TryGetValue(name, out Line? line)) return Bundle.Open(line.Folders);
+        string folder = name[..^AppConst.ExtName.Length];
+        return folder.StartsWith(ugui, StringComparison.Ordinal) ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
+    }
+
+    /// At once, with all that it needs. Null when there is no such bundle.
+    public Bundle? LoadAssetBundle(string name)
+    {
+        name = FileName(name);
+        if (bundles.GetValueOrDefault(name) is { } known) return known;
+        foreach (string need in Needs(name)) LoadAssetBundle(need);
+        Bundle? made = bundles[name] = Open(name);
+        made?.Load();
+        return made;
+    }
+
+    /// Little by little; to be run by a component.
+    public IEnumerator<Wait> LoadAssetBundleAsync(string name, Action<Bundle?> callback)
+    {
+        name = FileName(name);
+        foreach (string one in Needs(name).Append(name))
+        {
+            // Somebody else may be at it.
+            while (loadingBundles.Contains(one)) yield return Wait.Frame;
+            if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
+            loadingBundles.Add(one);
+            while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
+            if (loadingBundles.Remove(one)) bundles[one] = made;
+        }
+        callback(bundles.GetValueOrDefault(name));
+    }
+
+    /// Calls back with 1 when it is there, or when it cannot be had.
+    public void LoadAssetBundleASync(string name, Action<float>? callback, bool loadDependencies = true, bool isStory = false) =>
+        Run(LoadAll([name], _ => callback?.Invoke(1), isStory));
+
+    IEnumerator<Wait> LoadAll(IReadOnlyList<string> names, Action<List<string>>? done, bool isStory)
+    {
+        List<string> all = [];
+        foreach (string name in names)
+        {
+            string file = FileName(name);
+            all.AddRange(Needs(file).Append(file));
+            Bundle? loaded = null;
+            yield return Run(LoadAssetBundleAsync(file, bundle => loaded = bundle));
+            if (loaded == null) Log.Error($"Failed to load AssetBundle {file}!");
+        }
+        if (isStory) storyBundles.AddRange(all.Where(bundles.ContainsKey).Except(storyBundles));
+        done?.Invoke(all);
+    }
+
+    /// "Login/LoginBg" is LoginBg of the bundle ugui_login.
+    public object? LoadUGUIAsset(string path) => Asset(ugui, path, (bundle, name) => bundle.Find(name));
+    public T? LoadUGUIAsset<T>(string path) where T : class => Asset(ugui, path, (bundle, name) => bundle.Find<T>(name));
+    public object? LoadOtherAsset(string path) => Asset("", path, (bundle, name) => bundle.Find(name));
+    public T? LoadAsset<T>(string bundle, string name) where T : class => LoadAssetBundle(bundle)?.Find<T>(name);
+
+    T? Asset<T>(string kind, string path, Func<Bundle, string, T?> find) where T : class
+    {
+        int end = path.LastIndexOf('/');
+        if (end < 0) throw new ArgumentException($"\"{path}\" names no folder.", nameof(path));
+        return LoadAssetBundle(kind + path[..end]) is { } bundle ? find(bundle, path[(end + 1)..]) : null;
+    }
+
+    /// Those of them that are there, in the order of their names.
+    public void LoadMould(string bundle, string[] names, Action<object[]>? callback)
+    {
+        Bundle? from = LoadAssetBundle(bundle);
+        callback?.Invoke([.. names.Select(name => from?.Find(name)).OfType<object>()]);
+    }
+
+    /// What it needed stays: others may need it as well.
+    public void UnloadAssetBundle(string name)
+    {
+        if (bundles.Remove(FileName(name), out Bundle? gone)) gone?.Close();
+    }
+
+    public void UnloadStoryBundle(string name)
+    {
+        if (FileName(name) == storyCommonBundles) return;
+        UnloadAssetBundle(name);
+        storyBundles.Remove(FileName(name));
+    }
+
+    /// Without the flag the one that all talks share stays.
+    public void UnloadStoryBundle(bool all)
+    {
+        foreach (string name in storyBundles.Where(name => all || name != storyCommonBundles).Reverse().ToArray())
+        {
+            UnloadAssetBundle(name);
+            storyBundles.Remove(name);
+        }
+    }
+
+    public void Clear()
+    {
+        StopAll();
+        loadingBundles.Clear();
+        storyBundles.Clear();
+        foreach (Bundle? one in bundles.Values) one?.Close();
+        bundles.Clear();
+        manifest = [];
+        Initialized = false;
+    }
+
+    protected override void OnDestroy() => Clear();
+}

@@ -1,0 +1,67 @@
+namespace LuaFramework;
+
+/// Effects and tips made from one layout. Those that nobody uses wait below a node that is switched off.
+public sealed class SceneNodePool
+{
+    readonly string poolName;
+    readonly string poolObjectMould;
+    readonly Node poolRoot;
+    readonly Stack<Node> availableObjStack = new();
+
+    internal SceneNodePool(string poolName, string mould, int poolSize, Node poolRoot)
+    {
+        (this.poolName, poolObjectMould, this.poolRoot) = (poolName, mould, poolRoot);
+        while (poolSize-- > 0 && NewObjectInstance() is { } made) Park(made);
+    }
+
+    public Node? NewObjectInstance()
+    {
+        Node? made = Assets.Make(poolObjectMould, poolRoot);
+        if (made != null && made.Find<ParticalMgr>() == null) made.Add<ParticalMgr>();
+        return made;
+    }
+
+    public Node? NextAvailableObject()
+    {
+        while (availableObjStack.TryPop(out Node? one))
+            if (one.IsAlive) return one;
+        return null;
+    }
+
+    public void ReturnObjectToPool(string name, Node one)
+    {
+        if (name != poolName) Log.Error($"Trying to add object to incorrect pool {poolName} ");
+        else if (availableObjStack.Contains(one)) Log.Error("Internal error. Trying to destroy object that is already released to pool.");
+        else Park(one);
+    }
+
+    void Park(Node one)
+    {
+        one.Find<ParticalMgr>()?.Stop();
+        one.Move(poolRoot);
+        one.Position = default;
+        availableObjStack.Push(one);
+    }
+}
+
+/// Begins everything that an effect consists of, or ends it.
+public sealed class ParticalMgr : Component
+{
+    public void Play()
+    {
+        foreach (Particles one in Node.All<Particles>())
+        {
+            one.Stop();
+            one.Play();
+        }
+        Moving()?.Play();
+    }
+
+    public void Stop()
+    {
+        foreach (Particles one in Node.All<Particles>()) one.Stop();
+        Moving()?.Stop();
+    }
+
+    Node? Moving() => Node.All<Node>().FirstOrDefault(one => one.Motions != null);
+}

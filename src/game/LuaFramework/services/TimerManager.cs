@@ -1,0 +1,62 @@
+namespace LuaFramework;
+
+public interface ITimerBehaviour
+{
+    void TimerUpdate();
+}
+
+public sealed class TimerInfo(string className, ITimerBehaviour target)
+{
+    /// How often it was called.
+    public long tick { get; internal set; }
+    public bool stop { get; internal set; }
+    public bool delete { get; internal set; }
+    public ITimerBehaviour target { get; } = target;
+    public string className { get; } = className;
+}
+
+/// Calls everybody on its list once a second.
+public sealed class TimerManager : Manager
+{
+    readonly List<TimerInfo> objects = [];
+
+    /// Seconds; the next StartTimer begins with it.
+    public float Interval { get; set; }
+
+    protected override void OnStart() => StartTimer(AppConst.TimerInterval);
+
+    public void StartTimer(float seconds)
+    {
+        Interval = seconds;
+        Every(seconds, Pass);
+        Pass();
+    }
+
+    public void StopTimer() => Cancel(Pass);
+
+    public void AddTimerEvent(TimerInfo entry)
+    {
+        if (!objects.Contains(entry)) objects.Add(entry);
+    }
+
+    public void RemoveTimerEvent(TimerInfo entry) => entry.delete |= objects.Contains(entry);
+    public void StopTimerEvent(TimerInfo entry) => entry.stop |= objects.Contains(entry);
+
+    public void ResumeTimerEvent(TimerInfo entry)
+    {
+        if (objects.Contains(entry)) entry.delete = entry.stop = false;
+    }
+
+    void Pass()
+    {
+        // Who is added meanwhile is called as well.
+        for (int i = 0; i < objects.Count; i++)
+        {
+            TimerInfo one = objects[i];
+            if (one.delete || one.stop) continue;
+            one.target.TimerUpdate();
+            one.tick++;
+        }
+        objects.RemoveAll(one => one.delete);
+    }
+}

@@ -1,0 +1,98 @@
+using System.Globalization;
+using System.Text.Json.Nodes;
+using Server;
+
+namespace Game;
+
+/// `./play online`: programmed players play each other over the real server and a line as bad as one wants it.
+static class OnlineCommand
+{
+    sealed record Wishes(int Matches, int Seed, double Delay, double Jitter, double Loss, bool Json, int Define, double Seconds);
+
+    public static int Run(string[] arguments)
+    {
+        if (Read(arguments) is not { } wishes) return 2;
+        _ = GameContent.Instance;
+        string file = Path.Combine(Path.GetTempPath(), $"online-{Environment.ProcessId}.db");
+        GameServer server = GameServer.Start(new()
+        {
+            Port = 0, DataFile = file, MatchDefine = wishes.Define, ConnectionsAnAddress = 2000, Log = Console.Error.WriteLine,
+        }).Result!;
+        int differences = 0;
+        Lock printing = new();
+        Thread[] matches = [.. Enumerable.Range(0, wishes.Matches).Select(i => new Thread(() =>
+        {
+            using OnlineGame game = new("127.0.0.1", server.Port, wishes.Seed + i, wishes.Delay, wishes.Jitter, wishes.Loss);
+            game.Play(wishes.Seconds);
+            lock (printing)
+            {
+                Print(game, wishes, i);
+                differences += game.Differences;
+            }
+        }) { Name = "game " + i })];
+        foreach (Thread match in matches) match.Start();
+        foreach (Thread match in matches) match.Join();
+        server.DisposeAsync().AsTask().Wait();
+        foreach (string leftover in Directory.EnumerateFiles(Path.GetTempPath(), Path.GetFileName(file) + "*")) File.Delete(leftover);
+        return differences == 0 ? 0 : 1;
+    }
+
+    static void Print(OnlineGame game, Wishes wishes, int number)
+    {
+        List<double> answers = [.. game.Answers.Order()];
+        double seconds = Math.Max(1, game.Seconds) * 2;
+        int[] goals = game.Players[0].Result?.Goals ?? [0, 0];
+        var report = new
+        {
+            seed = wishes.Seed + number,
+            answer = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count / 2]),
+            late = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count * 95 / 100]),
+            guesses = Math.Round(game.Guesses / seconds, 2), taken = Math.Round(game.TakenBack / seconds, 2),
+            over = game.IsOver && game.Players.All(player => player.Result?.Counts == true),
+        };
+        if (wishes.Json)
+        {
+            Console.WriteLine(new JsonObject
+            {
+                ["seed"] = report.seed, ["answerMs"] = report.answer, ["answerMs95"] = report.late, ["guesses"] = report.guesses,
+                ["takenBack"] = report.taken, ["compared"] = game.Compared, ["differences"] = game.Differences,
+                ["score"] = $"{goals[0]}-{goals[1]}", ["counts"] = report.over,
+            }.ToJsonString());
+            return;
+        }
+        Console.WriteLine($"Match {number + 1}: {goals[0]}-{goals[1]}{(report.over ? "" : ", which does not count")}. "
+            + $"An own order is seen after {report.answer} ms, at worst one in twenty after {report.late}. "
+            + $"{report.guesses} guesses a second, {report.taken} taken back. {game.Compared} moments compared, {game.Differences} differ.");
+    }
+
+    static Wishes? Read(string[] arguments)
+    {
+        Wishes wishes = new(1, 1, 40, 0, 0, false, 1, 1200);
+        for (int i = 0; i < arguments.Length; i++)
+        {
+            string name = arguments[i];
+            if (name == "--json")
+            {
+                wishes = wishes with { Json = true };
+                continue;
+            }
+            string value = i + 1 < arguments.Length ? arguments[++i] : "";
+            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
+            switch (name)
+            {
+                case "--matches" when isNumber && number is >= 1 and <= 100: wishes = wishes with { Matches = (int)number }; break;
+                case "--seed" when isNumber: wishes = wishes with { Seed = (int)number }; break;
+                case "--delay" when isNumber: wishes = wishes with { Delay = number }; break;
+                case "--jitter" when isNumber: wishes = wishes with { Jitter = number }; break;
+                case "--loss" when isNumber && number < 100: wishes = wishes with { Loss = number }; break;
+                case "--kind" when isNumber: wishes = wishes with { Define = (int)number }; break;
+                case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood. ./play online [--matches N] [--seed S] [--delay PING_MS] "
+                        + "[--jitter MS] [--loss PERCENT] [--kind ROW] [--seconds N] [--json]");
+                    return null;
+            }
+        }
+        return wishes;
+    }
+}

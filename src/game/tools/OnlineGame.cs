@@ -1,0 +1,119 @@
+using System.Diagnostics;
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+/// Two programmed players in one match over the real server, and what there is to say of their line.
+sealed class OnlineGame : IDisposable
+{
+    const double kTick = 1000.0 / 30;
+    /// Each holds his stick for so many ticks.
+    const int kOrder = 20;
+
+    readonly OnlinePlayer[] players;
+    readonly BadLine[] lines;
+    readonly Random[] orders;
+    readonly FrameInput[] held = [new(), new()];
+    readonly Dictionary<ulong, ulong>[] states = [new(), new()];
+    readonly long[] ticks = new long[2], orderedAt = new long[2];
+    readonly FixVector3[] wanted = new FixVector3[2];
+    readonly List<double> answers = [];
+
+    public OnlineGame(string host, int port, int seed, double ping, double jitter, double loss)
+    {
+        lines = [new(seed * 2, ping, jitter, loss), new(seed * 2 + 1, ping, jitter, loss)];
+        players = [new(host, port, "redmoor", lines[0]), new(host, port, "bluehaven", lines[1])];
+        orders = [new(seed * 2), new(seed * 2 + 1)];
+    }
+
+    public IReadOnlyList<OnlinePlayer> Players => players;
+    public IReadOnlyList<BadLine> Lines => lines;
+    /// Moments at which both have been, and those at which they were not the same.
+    public int Compared { get; private set; }
+    public int Differences { get; private set; }
+    public IReadOnlyList<double> Answers => answers;
+    public double Seconds { get; private set; }
+    public int Guesses => players.Sum(player => player.Match?.Runner.Guesses ?? 0);
+    public int TakenBack => players.Sum(player => player.Match?.Runner.TakenBack ?? 0);
+    public bool IsOver => players.All(player => player.Result != null || player.Error != "");
+
+    /// Between two ticks of a player, from his own thread: lines that break, players who leave.
+    public Action<OnlineGame, int>? Happens { get; init; }
+
+    /// In real time, until the match is over or `most` seconds have passed.
+    public void Play(double most)
+    {
+        long start = Stopwatch.GetTimestamp();
+        foreach (OnlinePlayer player in players) player.SignIn();
+        double due = 0;
+        bool invited = false;
+        while (!IsOver && due < most * 1000)
+        {
+            for (int side = 0; side < 2; side++)
+            {
+                Happens?.Invoke(this, side);
+                Tick(side);
+                // The other machine ticks at other moments.
+                due += kTick / 2;
+                double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+                if (rest > 0) Thread.Sleep((int)Math.Ceiling(rest));
+                else if (rest < -500) due -= rest;
+            }
+            if (invited || players.Any(player => player.User == 0)) continue;
+            invited = true;
+            players[0].Invite(players[1].User);
+        }
+        Seconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
+    }
+
+    void Tick(int side)
+    {
+        OnlinePlayer player = players[side];
+        Order(side);
+        player.Tick(held[side]);
+        if (player.Match is not { } online) return;
+        MatchSimulation match = online.Match;
+        if (!online.Runner.IsCertain || match.IsPlayback()) return;
+        ulong time = match.GetMatchTimeMs(), sum = match.Checksum();
+        states[side][time] = sum;
+        if (!states[1 - side].TryGetValue(time, out ulong other)) return;
+        Compared++;
+        if (other != sum) Differences++;
+    }
+
+    /// Runs about, kicks and tackles. Each new direction is a question to the line: when does the player's own screen show it?
+    void Order(int side)
+    {
+        Random random = orders[side];
+        if (players[side].Match is { HasBegun: true } online && wanted[side] != default)
+        {
+            FixVector3 shown = online.Match.GetInputController(players[side].Side + 1).GetJoystick();
+            if ((shown - wanted[side]).Magnitude() < 100)
+            {
+                answers.Add(Stopwatch.GetElapsedTime(orderedAt[side]).TotalMilliseconds);
+                wanted[side] = default;
+            }
+        }
+        FrameInput hands = held[side];
+        if (ticks[side]++ % kOrder == 0)
+        {
+            int before = hands.joystickX != 0 ? hands.joystickX > 0 ? 0 : 8 : hands.joystickY > 0 ? 4 : 12, now = (before + 4 * random.Next(1, 4)) % 16;
+            FixVector3 direction = GameplayTuning.SectorIndexToDirection(now);
+            hands.Reset();
+            (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);
+            if (players[side].Match is { HasBegun: true } && players[side].Match!.Match is var match && match.IsClockRunning())
+                (wanted[side], orderedAt[side]) = (direction, Stopwatch.GetTimestamp());
+            else wanted[side] = default;
+        }
+        hands.buttons = 0;
+        if (ticks[side] % 60 > 45) hands.Press(random.Next(3) == 0 ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass);
+        if (ticks[side] % 90 < 30) hands.Press(ButtonFunction.e_ButtonFunction_Sprint);
+    }
+
+    public void Dispose()
+    {
+        foreach (OnlinePlayer player in players) player.Dispose();
+        foreach (BadLine line in lines) line.Dispose();
+    }
+}

@@ -1,0 +1,145 @@
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+using LuaFramework;
+using Server;
+using Simulation;
+
+namespace Game;
+
+/// Somebody who plays online without looking: he signs in, finds his rival and gives his orders by a program.
+sealed class OnlinePlayer : IDisposable
+{
+    readonly string secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)), host;
+    readonly int port;
+    readonly string squad;
+    string ticket = "", key = "";
+    OnlineMatch? match;
+
+    public OnlinePlayer(string host, int port, string squad, KcpUdpClient.ILine? badLine = null)
+    {
+        (this.host, this.port, this.squad) = (host, port, squad);
+        Line = new() { Received = Receive, BadLine = badLine };
+    }
+
+    public ServerLine Line { get; private set; }
+    /// 0 until he has signed in.
+    public int User { get; private set; }
+    public int Side { get; private set; }
+    public OnlineMatch? Match => InScene ? Launch.Instance.Alive()?.Online : match;
+    public OnlineResult? Result { get; private set; }
+    /// What went wrong, in the server's words.
+    public string Error { get; private set; } = "";
+    public string Content { get; init; } = "";
+    /// Plays whomever he is asked by.
+    public bool Accepts { get; init; } = true;
+    /// His match is the one on the screen, and the person in front of it plays.
+    public bool InScene { get; init; }
+    /// For tests: turns the match into another one than the rival has.
+    public Action<MatchSimulation>? Spoil { get; set; }
+
+    public void SignIn()
+    {
+        User = 0;
+        Line.ConnectLogin(host, port);
+    }
+
+    /// The program is gone without a word.
+    public void Leave()
+    {
+        Line.Dispose();
+        match = null;
+        User = 0;
+    }
+
+    public void Return(KcpUdpClient.ILine? badLine = null)
+    {
+        Line = new() { Received = Receive, BadLine = badLine };
+        SignIn();
+    }
+
+    public void Invite(int user) => Send(MessageId.Invite, new() { ["user"] = user, ["lineup"] = squad, ["auto"] = true });
+
+    void Send(int id, JsonObject json) => Line.Send(ServerMessage.Of(id, json));
+
+    void Receive(int id, ByteBuffer data)
+    {
+        if (Match is { } match)
+        {
+            if (match.Receive(id, data)) return;
+            Result ??= match.Result;
+        }
+        switch (id)
+        {
+            case TcpSocketClient.Connected when Line.ServerType == ServerType.kLoginServer:
+                Send(MessageId.SignIn, new() { ["secret"] = secret, ["version"] = "1", ["content"] = Content });
+                break;
+            case TcpSocketClient.Connected:
+                Send(MessageId.Enter, new() { ["ticket"] = ticket, ["host"] = host });
+                Line.BeginEncrypt(Encoding.ASCII.GetBytes(key));
+                break;
+            case MessageId.Ticket:
+                JsonElement answer = ServerMessage.Json(data.ToBytes());
+                if (answer.TryGetProperty("error", out JsonElement error))
+                {
+                    Error = error.GetString() ?? "";
+                    break;
+                }
+                (ticket, key) = (answer.Text("ticket", 64), answer.Text("key", 8));
+                Line.ConnectGame(host, answer.Int("port", 1, 65535), false);
+                break;
+            case MessageId.Entered:
+                User = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                break;
+            case MessageId.Invite:
+                int from = ServerMessage.Json(data.ToBytes()).Int("user", 1, int.MaxValue);
+                Send(MessageId.Answer, new() { ["user"] = from, ["yes"] = Accepts, ["lineup"] = squad, ["auto"] = true });
+                break;
+            case MessageId.Match:
+                Load(ServerMessage.Json(data.ToBytes()));
+                break;
+            case MessageId.Result when Match?.HasBegun != true:
+                // Called off before it stood.
+                Error = ServerMessage.Json(data.ToBytes()).Text("why", 40);
+                break;
+        }
+    }
+
+    void Load(JsonElement json)
+    {
+        GameContent content = GameContent.Instance;
+        Side = json.Int("side", 0, 1);
+        JsonElement lineUps = json.GetProperty("lineups");
+        string[] teams = [lineUps[0].GetString()!, lineUps[1].GetString()!];
+        uint seed = (uint)json.GetProperty("seed").GetInt64();
+        if (InScene)
+        {
+            MatchSetup.Next = new() { Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back") };
+            BattleScene.Open();
+            return;
+        }
+        MatchOptions options = content.Options(seed).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
+        {
+            UserSide = Side, IsOnline = true, IsOnlineSync = true,
+        };
+        MatchSimulation simulation = new(options, content.LineUp(teams[0]), content.LineUp(teams[1]));
+        Spoil?.Invoke(simulation);
+        match = new OnlineMatch(Line, simulation, json.Yes("back"));
+        match.Loaded(100);
+    }
+
+    /// 30 times a second.
+    public void Tick(FrameInput held)
+    {
+        Line.Process();
+        if (match == null) return;
+        if (match.IsDue(30)) match.Upload(held);
+        match.Runner.Tick();
+        // Nobody watches: a goal has been seen at once, and no pause is needed.
+        if (match.Match.IsPlayback()) match.EndReplay();
+        if (match.Match.IsSetting()) match.EndTimeOut();
+    }
+
+    public void Dispose() => Line.Dispose();
+}

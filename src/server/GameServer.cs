@@ -1,0 +1,182 @@
+using System.Collections.Concurrent;
+using System.IO.Pipelines;
+using System.Net;
+using System.Net.Sockets;
+using Microsoft.AspNetCore.Builder;
+using Microsoft.AspNetCore.Connections;
+using Microsoft.AspNetCore.Hosting;
+using Microsoft.AspNetCore.Http;
+using Microsoft.AspNetCore.Server.Kestrel.Core;
+using Microsoft.Extensions.DependencyInjection;
+
+namespace Server;
+
+/// Accounts, clubs, files and the wire between two players, behind one port. It knows nothing of football.
+public sealed class GameServer : IAsyncDisposable
+{
+    readonly ServerOptions options;
+    readonly Store store;
+    readonly MatchLink link;
+    readonly Lobby lobby;
+    readonly WebApplication web;
+    readonly ConcurrentDictionary<IPAddress, int> lines = new();
+    int connections;
+
+    /// Null: the port is taken, most likely by another copy of the game that serves already.
+    public static async Task<GameServer?> Start(ServerOptions options)
+    {
+        int port = options.Port;
+        for (int attempt = 0; ; attempt++)
+        {
+            // A free port must be free for both.
+            if (options.Port == 0) port = FreePort(options.Address);
+            GameServer? server = null;
+            try
+            {
+                server = new GameServer(options, port);
+                await server.web.StartAsync();
+                return server;
+            }
+            catch (Exception fault) when (fault is IOException or SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse })
+            {
+                if (server != null) await server.DisposeAsync();
+                if (options.Port != 0 || attempt == 10) return null;
+            }
+        }
+    }
+
+    static int FreePort(IPAddress address)
+    {
+        using Socket socket = new(address.AddressFamily, SocketType.Stream, ProtocolType.Tcp);
+        socket.Bind(new IPEndPoint(address, 0));
+        return ((IPEndPoint)socket.LocalEndPoint!).Port;
+    }
+
+    GameServer(ServerOptions options, int port)
+    {
+        this.options = options;
+        Port = port;
+        // The port first: whoever has it has the file, too.
+        link = new MatchLink(options, port);
+        store = new Store(options.DataFile);
+        link.Store = store;
+        lobby = new Lobby(options, store, link);
+        link.Ended = lobby.Over;
+        web = Web(port);
+    }
+
+    public int Port { get; }
+    public int Matches => link.Count;
+
+    /// For whoever measures it.
+    internal long PiecesMade => link.PiecesMade;
+    internal long PiecesLate => link.PiecesLate;
+
+    /// No new matches; those that run are played to their end.
+    public async Task Finish()
+    {
+        lobby.TakesNoMatches = true;
+        while (link.Count > 0) await Task.Delay(200);
+    }
+
+    public async ValueTask DisposeAsync()
+    {
+        using CancellationTokenSource atOnce = new(500);
+        try { await web.StopAsync(atOnce.Token); }
+        catch (OperationCanceledException) { }
+        await web.DisposeAsync();
+        link.Dispose();
+        store.Dispose();
+    }
+
+    WebApplication Web(int port)
+    {
+        WebApplicationBuilder builder = WebApplication.CreateEmptyBuilder(new());
+        builder.WebHost.UseKestrelCore().UseKestrelHttpsConfiguration().ConfigureKestrel(kestrel =>
+        {
+            kestrel.AddServerHeader = false;
+            kestrel.Limits.MaxConcurrentConnections = options.Connections;
+            kestrel.Limits.MaxRequestHeadersTotalSize = kestrel.Limits.MaxRequestLineSize = 4096;
+            kestrel.Limits.RequestHeadersTimeout = kestrel.Limits.KeepAliveTimeout = TimeSpan.FromSeconds(5);
+            kestrel.Limits.MaxRequestBodySize = 0;
+            kestrel.Listen(options.Address, port, Listen);
+        });
+        WebApplication app = builder.Build();
+        app.Run(new WebFiles(options).Answer);
+        return app;
+    }
+
+    // The first byte tells who calls: 22 is TLS, G a file, everything else a game. Inside TLS the second byte tells it again.
+    void Listen(ListenOptions listen)
+    {
+        const int tls = 22;
+        ConnectionDelegate? inside = null;
+        listen.Protocols = HttpProtocols.Http1;
+        listen.Use(next => async context =>
+        {
+            if (!Enter(context)) return;
+            try
+            {
+                int first = await FirstByte(context);
+                if (first == tls) await next(context);
+                else if (first == 'G') await inside!(context);
+                // What strangers on the way could read stays inside this computer.
+                else if (first >= 0 && AddressOf(context) is { } address && IPAddress.IsLoopback(address)) await inside!(context);
+            }
+            finally { Leave(context); }
+        });
+        // Made when the first one needs it: it takes a moment.
+        Lazy<System.Security.Cryptography.X509Certificates.X509Certificate2> certificate = new(() => ServerCertificate.Load(store));
+        listen.UseHttps(https =>
+        {
+            https.ServerCertificateSelector = (_, _) => certificate.Value;
+            https.HandshakeTimeout = TimeSpan.FromSeconds(options.FirstMessageWithin);
+        });
+        listen.Use(next => inside = async context =>
+        {
+            int first = await FirstByte(context);
+            if (first == 'G') await next(context);
+            else if (first >= 0) await Serve(context);
+        });
+    }
+
+    async Task Serve(ConnectionContext context)
+    {
+        Connection connection = new(context, options);
+        try { await connection.Run(lobby.Receive); }
+        finally { lobby.Leave(connection); }
+    }
+
+    /// -1: nothing came.
+    async Task<int> FirstByte(ConnectionContext context)
+    {
+        using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));
+        try
+        {
+            ReadResult read = await context.Transport.Input.ReadAsync(patience.Token);
+            int first = read.Buffer.IsEmpty ? -1 : read.Buffer.FirstSpan[0];
+            context.Transport.Input.AdvanceTo(read.Buffer.Start);
+            return first;
+        }
+        catch (Exception fault) when (fault is OperationCanceledException or IOException) { return -1; }
+    }
+
+    static IPAddress? AddressOf(ConnectionContext context) => (context.RemoteEndPoint as IPEndPoint)?.Address is { } address
+        ? address.IsIPv4MappedToIPv6 ? address.MapToIPv4() : address : null;
+
+    bool Enter(ConnectionContext context)
+    {
+        if (AddressOf(context) is not { } address) return false;
+        int all = Interlocked.Increment(ref connections), here = lines.AddOrUpdate(address, 1, (_, count) => count + 1);
+        if (all <= options.Connections && here <= options.ConnectionsAnAddress) return true;
+        Leave(context);
+        return false;
+    }
+
+    void Leave(ConnectionContext context)
+    {
+        IPAddress address = AddressOf(context)!;
+        Interlocked.Decrement(ref connections);
+        if (lines.AddOrUpdate(address, 0, (_, count) => count - 1) <= 0) lines.TryRemove(KeyValuePair.Create(address, 0));
+    }
+}

@@ -1,0 +1,38 @@
+using System.Net;
+
+namespace Server;
+
+public sealed record ServerOptions
+{
+    public const int DefaultPort = 14000;
+
+    /// Loopback: for the games on this computer. Any: for everybody.
+    public IPAddress Address { get; init; } = IPAddress.Loopback;
+    /// 0 takes a free one, for tests. TCP and UDP use the same number.
+    public int Port { get; init; } = DefaultPort;
+    /// Accounts, clubs, results: all that outlives the process.
+    public required string DataFile { get; init; }
+
+    /// What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text.
+    public string? Www { get; init; }
+    public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
+
+    /// Only games with this content may sign in: two that differ cannot play each other. Empty: any.
+    public string Content { get; init; } = "";
+    /// The row of matches that two friends play.
+    public int MatchDefine { get; init; } = 1;
+
+    public Action<string> Log { get; init; } = static _ => { };
+
+    // What comes in is limited. Times in seconds.
+    public int Connections { get; init; } = 2000;
+    public int ConnectionsAnAddress { get; init; } = 16;
+    public double FirstMessageWithin { get; init; } = 10;
+    public int MessagesASecond { get; init; } = 20;
+    public int MessagesAtOnce { get; init; } = 60;
+    /// Somebody has to load his match in this time.
+    public double LoadWithin { get; init; } = 60;
+    public double UdpWithin { get; init; } = 4;
+    public double InvitationLasts { get; init; } = 30;
+    public double LongestMatch { get; init; } = 20 * 60;
+}

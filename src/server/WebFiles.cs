@@ -1,0 +1,33 @@
+using System.Text;
+using Microsoft.AspNetCore.Http;
+
+namespace Server;
+
+/// Updates, news and rules: files below one folder, and nothing else.
+sealed class WebFiles(ServerOptions options)
+{
+    readonly string? root = options.Www == null ? null : Path.GetFullPath(options.Www) + Path.DirectorySeparatorChar;
+
+    public async Task Answer(HttpContext context)
+    {
+        string path = context.Request.Path.Value ?? "";
+        if (!HttpMethods.IsGet(context.Request.Method)) context.Response.StatusCode = StatusCodes.Status405MethodNotAllowed;
+        else if (FindFile(path) is { } file) await context.Response.SendFileAsync(file);
+        else if (options.Texts.TryGetValue(path.TrimStart('/'), out string? text))
+        {
+            context.Response.ContentLength = Encoding.UTF8.GetByteCount(text);
+            await context.Response.WriteAsync(text);
+        }
+        else context.Response.StatusCode = StatusCodes.Status404NotFound;
+    }
+
+    /// Plain names only: neither the way up nor a drive, a stream or a hidden file can be asked for.
+    string? FindFile(string path)
+    {
+        if (root == null || path.Length < 2) return null;
+        foreach (string name in path[1..].Split('/'))
+            if (name == "" || name[0] == '.' || !name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-')) return null;
+        string file = Path.GetFullPath(path[1..], root);
+        return file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file) ? file : null;
+    }
+}

@@ -1,0 +1,191 @@
+using Microsoft.Data.Sqlite;
+
+namespace Server;
+
+public sealed record Account(int Id, string Code, string Name, int Crest);
+
+/// A match that was played, as it is kept.
+sealed record PlayedMatch(int[] Users, uint Seed, int Define, string[] LineUps, int[] Goals, string Kind, byte[] Record);
+
+/// Everything that outlives the process, in one file.
+public sealed class Store : IDisposable
+{
+    const int kKeptMatches = 200;
+    /// Without letters that are easily taken for others.
+    const string kCodeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+
+    readonly Lock gate = new();
+    readonly SqliteConnection connection;
+
+    public Store(string file)
+    {
+        if (Path.GetDirectoryName(file) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
+        connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ToString());
+        connection.Open();
+        Run("""
+            PRAGMA journal_mode = WAL;
+            PRAGMA synchronous = NORMAL;
+            PRAGMA foreign_keys = ON;
+            CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, secret BLOB NOT NULL UNIQUE, code TEXT NOT NULL UNIQUE,
+                name TEXT NOT NULL DEFAULT '', crest INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL);
+            CREATE TABLE IF NOT EXISTS club (account INTEGER PRIMARY KEY REFERENCES account, rev INTEGER NOT NULL, data TEXT NOT NULL);
+            CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account, friend INTEGER NOT NULL REFERENCES account,
+                PRIMARY KEY (account, friend)) WITHOUT ROWID;
+            CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL, side1 INTEGER NOT NULL,
+                seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL, lineup1 TEXT NOT NULL,
+                goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL, record BLOB NOT NULL);
+            CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
+            """);
+    }
+
+    public void Dispose()
+    {
+        lock (gate) connection.Dispose();
+    }
+
+    // Accounts
+
+    /// `secret` is the hash of what the player's machine keeps to itself. Unknown: a new account.
+    public Account SignIn(byte[] secret)
+    {
+        lock (gate)
+        {
+            long now = DateTimeOffset.UtcNow.ToUnixTimeSeconds();
+            while (true)
+            {
+                if (ReadAccount("secret = $key", secret) is { } known)
+                {
+                    Run("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
+                    return known;
+                }
+                string code = System.Security.Cryptography.RandomNumberGenerator.GetString(kCodeLetters, 6);
+                Run("INSERT OR IGNORE INTO account (secret, code, seen) VALUES ($secret, $code, $now)",
+                    ("$secret", secret), ("$code", code), ("$now", now));
+            }
+        }
+    }
+
+    public Account? Find(int id)
+    {
+        lock (gate) return ReadAccount("id = $key", id);
+    }
+
+    public Account? FindByCode(string code)
+    {
+        lock (gate) return ReadAccount("code = $key", code.Trim().ToUpperInvariant());
+    }
+
+    Account? ReadAccount(string where, object key)
+    {
+        using SqliteDataReader row = Read($"SELECT id, code, name, crest FROM account WHERE {where}", ("$key", key));
+        return row.Read() ? new Account(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3)) : null;
+    }
+
+    // Clubs
+
+    public (long Rev, string Data)? LoadClub(int account)
+    {
+        lock (gate)
+        {
+            using SqliteDataReader row = Read("SELECT rev, data FROM club WHERE account = $id", ("$id", account));
+            return row.Read() ? (row.GetInt64(0), row.GetString(1)) : null;
+        }
+    }
+
+    /// Null: saved. Otherwise the stored one is as new or newer, and this is it.
+    public (long Rev, string Data)? SaveClub(int account, long rev, string data, string name, int crest)
+    {
+        lock (gate)
+        {
+            if (LoadClub(account) is { } stored && stored.Rev >= rev) return stored;
+            Run("""
+                INSERT INTO club VALUES ($id, $rev, $data) ON CONFLICT (account) DO UPDATE SET rev = $rev, data = $data;
+                UPDATE account SET name = $name, crest = $crest WHERE id = $id
+                """, ("$id", account), ("$rev", rev), ("$data", data), ("$name", name), ("$crest", crest));
+            return null;
+        }
+    }
+
+    // Friends
+
+    public void AddFriends(int one, int other)
+    {
+        lock (gate) Run("INSERT OR IGNORE INTO friend VALUES ($a, $b), ($b, $a)", ("$a", one), ("$b", other));
+    }
+
+    public List<Account> Friends(int account)
+    {
+        lock (gate)
+        {
+            List<Account> friends = [];
+            using SqliteDataReader row = Read(
+                "SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id WHERE friend.account = $id ORDER BY name, id",
+                ("$id", account));
+            while (row.Read()) friends.Add(new Account(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3)));
+            return friends;
+        }
+    }
+
+    // Matches
+
+    /// The last ones stay, and all in which two machines disagreed.
+    internal void AddMatch(PlayedMatch match)
+    {
+        lock (gate) Run("""
+            INSERT INTO match (side0, side1, seed, define, lineup0, lineup1, goals0, goals1, kind, record)
+                VALUES ($side0, $side1, $seed, $define, $lineup0, $lineup1, $goals0, $goals1, $kind, $record);
+            DELETE FROM match WHERE kind <> 'differs' AND id <= (SELECT max(id) FROM match) - $kept
+            """,
+            ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
+            ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]), ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]),
+            ("$kind", match.Kind), ("$record", match.Record), ("$kept", kKeptMatches));
+    }
+
+    internal List<PlayedMatch> Matches()
+    {
+        lock (gate)
+        {
+            List<PlayedMatch> matches = [];
+            using SqliteDataReader row = Read("SELECT side0, side1, seed, define, lineup0, lineup1, goals0, goals1, kind, record FROM match ORDER BY id");
+            while (row.Read())
+                matches.Add(new([row.GetInt32(0), row.GetInt32(1)], (uint)row.GetInt64(2), row.GetInt32(3), [row.GetString(4), row.GetString(5)],
+                    [row.GetInt32(6), row.GetInt32(7)], row.GetString(8), row.GetFieldValue<byte[]>(9)));
+            return matches;
+        }
+    }
+
+    // What the server keeps for itself
+
+    /// The value of this name; made at the first time.
+    internal byte[] Own(string name, Func<byte[]> make)
+    {
+        lock (gate)
+        {
+            using (SqliteDataReader row = Read("SELECT value FROM own WHERE name = $name", ("$name", name)))
+                if (row.Read()) return row.GetFieldValue<byte[]>(0);
+            byte[] value = make();
+            Run("INSERT INTO own VALUES ($name, $value)", ("$name", name), ("$value", value));
+            return value;
+        }
+    }
+
+    void Run(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    {
+        using SqliteCommand command = Command(text, values);
+        command.ExecuteNonQuery();
+    }
+
+    SqliteDataReader Read(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    {
+        // The command lives as long as its reader.
+        return Command(text, values).ExecuteReader();
+    }
+
+    SqliteCommand Command(string text, ReadOnlySpan<(string Name, object Value)> values)
+    {
+        SqliteCommand command = connection.CreateCommand();
+        command.CommandText = text;
+        foreach (var (name, value) in values) command.Parameters.AddWithValue(name, value);
+        return command;
+    }
+}

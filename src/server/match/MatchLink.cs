@@ -1,0 +1,178 @@
+using System.Buffers.Binary;
+using System.Collections.Concurrent;
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+
+namespace Server;
+
+/// All matches that run: one socket that a thread of its own reads, and one clock. Both sleep when nobody plays.
+sealed class MatchLink : IDisposable
+{
+    const int kLeast = 10, kMost = 1400;
+
+    readonly ServerOptions options;
+    readonly Socket socket;
+    readonly ConcurrentDictionary<uint, (RunningMatch Match, MatchSide Side)> conversations = new();
+    readonly List<RunningMatch> matches = [];
+    readonly AutoResetEvent somebodyPlays = new(false);
+    readonly Thread reading, clock;
+    volatile bool stops;
+    int lastId, lastConversation;
+
+    public MatchLink(ServerOptions options, int port)
+    {
+        this.options = options;
+        Port = port;
+        socket = new Socket(options.Address.AddressFamily, SocketType.Dgram, ProtocolType.Udp);
+        if (options.Address.Equals(IPAddress.IPv6Any)) socket.DualMode = true;
+        // A port that nobody listens on any more must not end the reading.
+        if (OperatingSystem.IsWindows()) socket.IOControl(-1744830452, [0, 0, 0, 0], null);
+        socket.ReceiveBufferSize = socket.SendBufferSize = 4 << 20;
+        socket.Bind(new IPEndPoint(options.Address, port));
+        reading = new Thread(Read) { IsBackground = true, Name = "match link" };
+        clock = new Thread(Tick) { IsBackground = true, Name = "match clock" };
+        reading.Start();
+        clock.Start();
+    }
+
+    public int Port { get; }
+    public ServerOptions Options => options;
+    public Store Store { get; set; } = null!;
+    public Action<RunningMatch>? Ended { get; set; }
+    public int Count
+    {
+        get { lock (matches) return matches.Count; }
+    }
+
+    /// Since the start; late are those that came more than 20 ms after their time.
+    public long PiecesMade, PiecesLate;
+
+    public static long Now => Environment.TickCount64;
+
+    public RunningMatch Begin(Player[] players, string[] lineUps, bool[] auto)
+    {
+        int id = Interlocked.Increment(ref lastId);
+        RunningMatch match = new(this, id, (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue),
+            [new(players[0], lineUps[0], auto[0]), new(players[1], lineUps[1], auto[1])]);
+        foreach (Player player in players) player.Match = match;
+        lock (matches) matches.Add(match);
+        somebodyPlays.Set();
+        return match;
+    }
+
+    // The lower half keeps the first datagram from being read as a message.
+    public void Open(RunningMatch match, MatchSide side)
+    {
+        Close(side);
+        side.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | (uint)RandomNumberGenerator.GetInt32(60000, 65536);
+        side.Token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
+        conversations[side.Conversation] = (match, side);
+    }
+
+    public void Close(MatchSide side)
+    {
+        if (side.Conversation != 0) conversations.TryRemove(side.Conversation, out _);
+        side.Conversation = 0;
+    }
+
+    /// What KCP hands out is dropped when the socket will not take it: it is sent again.
+    public void Send(MatchSide side, byte[] bytes, int length)
+    {
+        if (side.Address == null) return;
+        try { socket.SendTo(bytes.AsSpan(0, length), SocketFlags.None, side.Address); }
+        catch (SocketException) { }
+    }
+
+    void Read()
+    {
+        byte[] datagram = new byte[2048];
+        SocketAddress from = new(socket.AddressFamily);
+        while (!stops)
+        {
+            try
+            {
+                int length = socket.ReceiveFrom(datagram, SocketFlags.None, from);
+                if (length is >= kLeast and <= kMost) Receive(datagram.AsSpan(0, length), from);
+            }
+            catch (SocketException) when (!stops) { }
+            catch (Exception) when (stops) { return; }
+            catch (Exception fault) { options.Log($"A datagram: {fault}"); }
+        }
+    }
+
+    /// Strangers get no answer.
+    void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
+    {
+        uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram), token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
+        if (!conversations.TryGetValue(conversation, out var found)) return;
+        ReadOnlySpan<byte> content = datagram[8..];
+        if (token == 0)
+        {
+            // A ping: the time comes back as it is. Its sender has proven nothing, so the answer is shorter than the question.
+            if (content.Length < 4 || found.Side.Address?.Equals(from) != true) return;
+            Span<byte> answer = stackalloc byte[6];
+            BinaryPrimitives.WriteUInt16LittleEndian(answer, MessageId.Ping);
+            content[..4].CopyTo(answer[2..]);
+            socket.SendTo(answer, SocketFlags.None, from);
+        }
+        else if (token == found.Side.Token) found.Match.Receive(found.Side, content, from);
+    }
+
+    void Tick()
+    {
+        List<RunningMatch> now = [], over = [];
+        while (!stops)
+        {
+            lock (matches)
+            {
+                now.Clear();
+                now.AddRange(matches);
+            }
+            if (now.Count == 0)
+            {
+                somebodyPlays.WaitOne();
+                continue;
+            }
+            double next = double.MaxValue, time = Time;
+            foreach (RunningMatch match in now)
+            {
+                try
+                {
+                    double due = match.Advance(time);
+                    next = Math.Min(next, due);
+                    if (match.IsOver) over.Add(match);
+                }
+                catch (Exception fault)
+                {
+                    options.Log($"match {match.Id}: {fault}");
+                    match.Abandon();
+                    over.Add(match);
+                }
+            }
+            foreach (RunningMatch match in over)
+            {
+                lock (matches) matches.Remove(match);
+                foreach (MatchSide side in match.Sides) Close(side);
+                Ended?.Invoke(match);
+            }
+            over.Clear();
+            // A piece may come a millisecond late; waiting for the exact moment would cost half a core.
+            Thread.Sleep(Math.Clamp((int)Math.Ceiling(next - Time), 1, 50));
+        }
+    }
+
+    /// In ms.
+    static double Time => Stopwatch.GetTimestamp() * 1000.0 / Stopwatch.Frequency;
+
+    public void Dispose()
+    {
+        stops = true;
+        somebodyPlays.Set();
+        socket.Dispose();
+        reading.Join();
+        clock.Join();
+        somebodyPlays.Dispose();
+    }
+}

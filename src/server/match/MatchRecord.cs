@@ -1,0 +1,44 @@
+using System.Buffers.Binary;
+using System.IO.Compression;
+
+namespace Server;
+
+/// All pieces of a match from its start: whoever comes back plays them again in a moment.
+sealed class MatchRecord
+{
+    public const int PieceSize = 12;
+
+    byte[] bytes = new byte[PieceSize * 1024];
+
+    public int Count { get; private set; }
+
+    public void Add(ReadOnlySpan<byte> piece)
+    {
+        if ((Count + 1) * PieceSize > bytes.Length) Array.Resize(ref bytes, bytes.Length * 2);
+        piece.CopyTo(bytes.AsSpan(Count++ * PieceSize));
+    }
+
+    /// As messages: how many there are in all, then so many as fit.
+    public IEnumerable<byte[]> Messages()
+    {
+        const int most = 2500;
+        int from = 0;
+        do
+        {
+            int count = Math.Min(most, Count - from);
+            byte[] content = new byte[4 + count * PieceSize];
+            BinaryPrimitives.WriteInt32LittleEndian(content, Count);
+            bytes.AsSpan(from * PieceSize, count * PieceSize).CopyTo(content.AsSpan(4));
+            yield return ServerMessage.Of(MessageId.Record, content);
+            from += count;
+        }
+        while (from < Count);
+    }
+
+    public byte[] Pack()
+    {
+        MemoryStream packed = new();
+        using (DeflateStream deflate = new(packed, CompressionLevel.Fastest)) deflate.Write(bytes, 0, Count * PieceSize);
+        return packed.ToArray();
+    }
+}

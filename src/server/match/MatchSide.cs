@@ -1,0 +1,94 @@
+using System.Net;
+
+namespace Server;
+
+/// One of the two in a match: how he is reached, and what he has ordered since the last piece.
+sealed class MatchSide(Player player, string lineUp, bool auto)
+{
+    const int kButtons = 0x007FFFFF, kSwipe = 0x60000000;
+
+    public Player Player { get; } = player;
+    public string LineUp { get; } = lineUp;
+    public bool Auto { get; } = auto;
+
+    // The way to him. It is chosen once, or messages would overtake each other.
+    public uint Conversation, Token;
+    public KcpSession? Kcp;
+    public SocketAddress? Address;
+    public bool WayIsChosen;
+    public long WayAskedAt;
+
+    // Loading
+    public int Mark;
+    public string Sum = "";
+    /// He gets each piece as it is made. Before, what was so far.
+    public bool Streams, ComesBack;
+    public bool Ordered;
+
+    // What he orders
+    int newest, pressed, swiped;
+    short modeSwitch = -1;
+    public int Step { get; private set; }
+    public long HeardAt { get; private set; }
+    long backAt;
+    public bool IsAway { get; private set; }
+    bool steers = true;
+    double budget = 70;
+
+    // What both have to say before the match goes on
+    public bool ReplayBegan, ReplayOver, PauseBegan, PauseOver;
+    public int TimeOuts;
+
+    // Results
+    public int[]? Goals;
+    public string Kind = "";
+
+    /// Check bytes in their order. Who has come back in the middle sends none that count.
+    public readonly List<byte> Checks = [];
+    public readonly Dictionary<int, uint[]> Reports = [];
+
+    /// Once in each piece, what he may send in its time: 70 a second.
+    public void Refill() => budget = Math.Min(70, budget + 70.0 / 30);
+
+    /// Also what comes late gives its buttons; only the newest says where the stick points.
+    public void Order(int step, int word, short mode, long now)
+    {
+        if (--budget < 0) return;
+        if (IsAway)
+        {
+            IsAway = false;
+            backAt = now;
+            if (steers) modeSwitch = 1;
+        }
+        HeardAt = now;
+        Ordered = true;
+        // What piled up while the line was gone is not pressed all at once.
+        if (now - backAt > 100)
+        {
+            pressed |= word & kButtons;
+            swiped |= word & kSwipe;
+        }
+        if (step >= Step) (Step, newest) = (step, word);
+        if (mode is not (0 or 1)) return;
+        modeSwitch = mode;
+        steers = mode == 1;
+    }
+
+    /// Lets go of everything: the computer plays for him.
+    public void Away()
+    {
+        IsAway = true;
+        newest = pressed = swiped = 0;
+        modeSwitch = 0;
+    }
+
+    public (int Word, short Mode) TakeOrders()
+    {
+        int word = newest & ~kSwipe | pressed | swiped;
+        // A swipe travels without a direction.
+        if (swiped != 0) word &= kButtons | kSwipe;
+        short mode = modeSwitch;
+        (pressed, swiped, modeSwitch) = (0, 0, -1);
+        return (word, mode);
+    }
+}

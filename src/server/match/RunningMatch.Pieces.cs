@@ -1,0 +1,284 @@
+using System.Buffers.Binary;
+using System.Net;
+
+namespace Server;
+
+// The stream: orders in, pieces out.
+sealed partial class RunningMatch
+{
+    // What a player sends over UDP
+
+    public void Receive(MatchSide side, ReadOnlySpan<byte> content, SocketAddress from)
+    {
+        lock (gate)
+        {
+            if (phase == Phase.Over) return;
+            if (content.Length == 2)
+            {
+                if (ServerMessage.IdOf(content) == MessageId.UdpAnswer) AnswerWay(side, from);
+                return;
+            }
+            if (side.Kcp == null) return;
+            // He may come from a new address after a change of his network.
+            if (side.Address?.Equals(from) != true) side.Address = Copy(from);
+            if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
+            side.Kcp.Input(content, true, false);
+            Span<byte> message = stackalloc byte[64];
+            while (side.Kcp.PeekSize() is >= 0 and var size)
+            {
+                if (size > message.Length)
+                {
+                    // Nothing so long is ever sent here.
+                    side.Kcp = null;
+                    return;
+                }
+                side.Kcp.Recv(message);
+                if (phase == Phase.Playing) Check(side, message[..size]);
+            }
+        }
+    }
+
+    void AnswerWay(MatchSide side, SocketAddress from)
+    {
+        if (!side.WayIsChosen)
+        {
+            side.WayIsChosen = true;
+            side.Address = Copy(from);
+            side.Kcp = new KcpSession(side.Conversation, (bytes, length) => link.Send(side, bytes, length))
+            {
+                // The client needs to know nothing of it.
+                Repeats = 2,
+                Arrived = data => Order(side, data),
+            };
+            side.Kcp.NoDelay(1, 10, 2, 1);
+            side.Kcp.WndSize(128, 128);
+        }
+        else if (side.Kcp != null) side.Address = Copy(from);
+        byte[] answer = [MessageId.UdpAnswer, 0, (byte)(side.Kcp != null ? 1 : 0)];
+        SocketAddress? before = side.Address;
+        side.Address = from;
+        link.Send(side, answer, answer.Length);
+        side.Address = before;
+    }
+
+    static SocketAddress Copy(SocketAddress address)
+    {
+        SocketAddress copy = new(address.Family, address.Size);
+        address.Buffer.Span[..address.Size].CopyTo(copy.Buffer.Span);
+        return copy;
+    }
+
+    static void Order(MatchSide side, ReadOnlySpan<byte> message)
+    {
+        if (message.Length is not (12 or 13) || ServerMessage.IdOf(message) != MessageId.Input) return;
+        side.Order(BinaryPrimitives.ReadInt32LittleEndian(message[2..]), BinaryPrimitives.ReadInt32LittleEndian(message[6..]),
+            BinaryPrimitives.ReadInt16LittleEndian(message[10..]), MatchLink.Now);
+    }
+
+    // Pieces
+
+    /// Lets the time pass; the answer is when something is due again. In ms.
+    public double Advance(double time)
+    {
+        if (time < nextLook) return nextLook;
+        lock (gate)
+        {
+            if (phase == Phase.Over) return time;
+            if (phase == Phase.Loading)
+            {
+                if (MatchLink.Now - begun > link.Options.LoadWithin * 1000) CallOff("late");
+                return nextLook = time + 50;
+            }
+            ChooseWays();
+            if (!runs && !Begins())
+            {
+                if (MatchLink.Now - begun > (link.Options.LoadWithin + 10) * 1000) CallOff("late");
+                return nextLook = time + 5;
+            }
+            if (!runs) nextPiece = time;
+            runs = true;
+            if (time < nextPiece) return nextLook = nextPiece;
+
+            link.PiecesMade++;
+            if (time - nextPiece > 20) link.PiecesLate++;
+            // After a hiccup of the machine nothing is made up for: the two would only have to run.
+            nextPiece = time - nextPiece > 200 ? time + kPiece : nextPiece + kPiece;
+            WatchSides();
+            if (phase == Phase.Over) return time;
+            if (!Stands()) MakePiece();
+            foreach (MatchSide side in Sides) Flush(side);
+            return nextLook = nextPiece;
+        }
+    }
+
+    void ChooseWays()
+    {
+        foreach (MatchSide side in Sides)
+        {
+            if (!side.WayIsChosen && MatchLink.Now - side.WayAskedAt > link.Options.UdpWithin * 1000) side.WayIsChosen = true;
+            if (side.WayIsChosen && side.Mark == 100 && !side.Streams && side.Player.IsHere) BringUpToDate(side);
+        }
+    }
+
+    /// All that was, at once; then the stream goes on from there.
+    void BringUpToDate(MatchSide side)
+    {
+        side.Streams = true;
+        if (!side.ComesBack) return;
+        foreach (byte[] message in record.Messages()) side.Player.Connection?.Send(message);
+    }
+
+    bool Begins() => Sides[0] is { Ordered: true, WayIsChosen: true } && Sides[1] is { Ordered: true, WayIsChosen: true };
+
+    void MakePiece()
+    {
+        Span<byte> message = stackalloc byte[2 + MatchRecord.PieceSize];
+        BinaryPrimitives.WriteUInt16LittleEndian(message, MessageId.Inputs);
+        for (int i = 0; i < 2; i++)
+        {
+            Sides[i].Refill();
+            var (word, mode) = Sides[i].TakeOrders();
+            BinaryPrimitives.WriteInt32LittleEndian(message[(2 + 6 * i)..], word & 0x6FFFFFFF);
+            BinaryPrimitives.WriteInt16LittleEndian(message[(6 + 6 * i)..], mode);
+        }
+        Put(message, message[2..]);
+    }
+
+    /// Into the stream of both, and into the record: each machine finds it at the same place.
+    void Put(ReadOnlySpan<byte> message, ReadOnlySpan<byte> piece)
+    {
+        record.Add(piece);
+        foreach (MatchSide side in Sides)
+        {
+            if (!side.Streams) continue;
+            if (side.Kcp != null) side.Kcp.Send(message);
+            else side.Player.Connection?.Send(message);
+        }
+    }
+
+    void Flush(MatchSide side)
+    {
+        if (side.Kcp == null) return;
+        if (side.Kcp.Waiting > kMostWaiting)
+        {
+            // He hears nothing. If his other line still stands, he loads the match again and may come by another way.
+            Call(side, true);
+            return;
+        }
+        side.Kcp.Flush(false);
+    }
+
+    /// True while no pieces are made: a time-out, or both load the match again.
+    bool Stands()
+    {
+        long now = MatchLink.Now;
+        if (togetherSince != 0)
+        {
+            if (now - togetherSince < kTogetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered)) return true;
+            togetherSince = 0;
+        }
+        if (!stands)
+        {
+            if (All(side => side.ReplayOver) || replaySince != 0 && now - replaySince > kReplayAtMost) GoOn();
+            else if (replaySince == 0 && All(side => side.ReplayBegan)) replaySince = now;
+            if (!All(side => side.PauseBegan)) return false;
+            stands = true;
+            standsSince = now;
+        }
+        if (now - standsSince < kTimeOutAtMost && !All(side => side.PauseOver)) return true;
+        stands = false;
+        GoOn();
+        return false;
+    }
+
+    /// Who is away does not count; with nobody there it is never true.
+    bool All(Predicate<MatchSide> says)
+    {
+        bool anybody = false;
+        foreach (MatchSide side in Sides)
+        {
+            if (side.IsAway || !side.Streams) continue;
+            if (!says(side)) return false;
+            anybody = true;
+        }
+        return anybody;
+    }
+
+    void GoOn()
+    {
+        Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
+        piece.Fill(255);
+        Put(ServerMessage.Of(MessageId.GoOn), piece);
+        replaySince = 0;
+        foreach (MatchSide side in Sides) side.ReplayBegan = side.ReplayOver = side.PauseBegan = side.PauseOver = false;
+    }
+
+    void WatchSides()
+    {
+        long now = MatchLink.Now;
+        for (int i = 0; i < 2; i++)
+        {
+            MatchSide side = Sides[i];
+            if (!side.IsAway && now - side.HeardAt > kAwayAfter && togetherSince == 0 && !stands) side.Away();
+            if (side.IsAway == toldAway[i]) continue;
+            toldAway[i] = side.IsAway;
+            Send(Other(side), MessageId.Rival, new() { ["state"] = side.IsAway ? 1 : 0, ["wait"] = 0 });
+        }
+        if (!Array.TrueForAll(Sides, side => side.IsAway)) goneSince = 0;
+        else if (goneSince == 0) goneSince = now;
+        if (resultSince != 0) Book();
+        else if (goneSince != 0 && now - goneSince > kBothGone || now - begun > link.Options.LongestMatch * 1000) CallOff("gone");
+    }
+
+    // Do the two still play the same match?
+
+    /// One byte, ten times a second of the match: it only says that something is wrong.
+    void Check(MatchSide side, ReadOnlySpan<byte> message)
+    {
+        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000) return;
+        int number = side.Checks.Count;
+        side.Checks.Add(message[12]);
+        List<byte> others = Other(side).Checks;
+        if (number < others.Count && others[number] != message[12]) Differ($"check {number}");
+    }
+
+    /// Each second a sum for every player and the ball: it says who.
+    void Report(MatchSide side, ReadOnlySpan<byte> message)
+    {
+        const int sums = 23, kept = 64;
+        if (message.Length != 6 + 4 * sums) throw new InvalidDataException("A report has 23 sums.");
+        int step = BinaryPrimitives.ReadInt32LittleEndian(message[2..]);
+        uint[] report = new uint[sums];
+        for (int i = 0; i < sums; i++) report[i] = BinaryPrimitives.ReadUInt32LittleEndian(message[(6 + 4 * i)..]);
+        if (Other(side).Reports.Remove(step, out uint[]? other))
+        {
+            int first = report.AsSpan().CommonPrefixLength(other);
+            if (first == sums) return;
+            Differ($"step {step}: " + (first == sums - 1 ? "the ball" : $"side {first / 11}, number {first % 11 + 1}"));
+            return;
+        }
+        if (side.Reports.Count >= kept) side.Reports.Clear();
+        side.Reports[step] = report;
+    }
+
+    /// The first time both play the record again: a straight run has no guess that could go wrong.
+    void Differ(string what)
+    {
+        link.Options.Log($"match {Id}, {what}");
+        if (togetherSince != 0) return;
+        if (differed)
+        {
+            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
+            End([0, 0], "differs");
+            return;
+        }
+        differed = true;
+        togetherSince = MatchLink.Now;
+        foreach (MatchSide side in Sides)
+        {
+            side.Checks.Clear();
+            side.Reports.Clear();
+            Call(side, true);
+        }
+    }
+}

@@ -1,0 +1,254 @@
+using System.Buffers.Binary;
+using System.Net;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+namespace Server;
+
+/// A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited for.
+sealed partial class RunningMatch
+{
+    const double kPiece = 1000.0 / 30;
+    /// Times in ms.
+    const int kAwayAfter = 1000, kReplayAtMost = 15000, kTimeOutAtMost = 60000, kBothGone = 60000, kSecondResult = 60000, kTogetherAgain = 15000;
+    /// Pieces that wait for a player before his way counts as closed: 20 seconds.
+    const int kMostWaiting = 600;
+    const int kTimeOuts = 3;
+
+    enum Phase { Loading, Playing, Over }
+
+    readonly MatchLink link;
+    readonly Lock gate = new();
+    readonly MatchRecord record = new();
+    readonly uint seed;
+    readonly long begun = MatchLink.Now;
+    Phase phase;
+    double nextPiece;
+    bool runs, stands;
+    long replaySince, standsSince, resultSince, goneSince, togetherSince;
+    readonly bool[] toldAway = new bool[2];
+    /// The two have disagreed before.
+    bool differed;
+    double nextLook;
+
+    public RunningMatch(MatchLink link, int id, uint seed, MatchSide[] sides)
+    {
+        this.link = link;
+        this.seed = seed;
+        Id = id;
+        Sides = sides;
+    }
+
+    public int Id { get; }
+    public MatchSide[] Sides { get; }
+    public bool IsOver => phase == Phase.Over;
+
+    MatchSide Other(MatchSide side) => Sides[0] == side ? Sides[1] : Sides[0];
+    MatchSide? SideOf(Player player) => Sides[0].Player == player ? Sides[0] : Sides[1].Player == player ? Sides[1] : null;
+
+    public void Announce()
+    {
+        lock (gate)
+            foreach (MatchSide side in Sides) Call(side, false);
+    }
+
+    /// Tells a player which match to load, and where its pieces come from. `back`: it runs already.
+    void Call(MatchSide side, bool back)
+    {
+        link.Open(this, side);
+        side.Kcp = null;
+        side.Address = null;
+        side.WayIsChosen = side.Streams = side.Ordered = false;
+        side.WayAskedAt = MatchLink.Now;
+        side.Mark = 0;
+        side.ComesBack = back;
+        Account rival = Other(side).Player.Account;
+        Send(side, MessageId.Match, new()
+        {
+            ["match"] = Id, ["side"] = Sides[0] == side ? 0 : 1, ["seed"] = seed, ["define"] = link.Options.MatchDefine,
+            ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto,
+            ["rival"] = new JsonObject { ["user"] = rival.Id, ["name"] = rival.Name, ["crest"] = rival.Crest }, ["back"] = back,
+        });
+        byte[] host = Encoding.UTF8.GetBytes(side.Player.Host);
+        byte[] endpoint = new byte[14 + host.Length];
+        BinaryPrimitives.WriteInt32LittleEndian(endpoint, link.Port);
+        BinaryPrimitives.WriteUInt32LittleEndian(endpoint.AsSpan(4), side.Conversation);
+        BinaryPrimitives.WriteUInt32LittleEndian(endpoint.AsSpan(8), side.Token);
+        BinaryPrimitives.WriteUInt16LittleEndian(endpoint.AsSpan(12), (ushort)host.Length);
+        host.CopyTo(endpoint, 14);
+        side.Player.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
+    }
+
+    static void Send(MatchSide side, int id, JsonObject content) => side.Player.Connection?.Send(id, content);
+
+    // What players say over TCP
+
+    public void Receive(Player player, int id, byte[] message)
+    {
+        lock (gate)
+        {
+            if (phase == Phase.Over || SideOf(player) is not { } side) return;
+            switch (id)
+            {
+                case MessageId.Input:
+                    Order(side, message);
+                    Check(side, message);
+                    break;
+                case MessageId.Loading:
+                    Load(side, ServerMessage.Json(message));
+                    break;
+                case MessageId.GoOn:
+                    side.ReplayOver = true;
+                    break;
+                case MessageId.Verify:
+                    Report(side, message);
+                    break;
+                case MessageId.TimeOut:
+                    AskTimeOut(side);
+                    break;
+                case MessageId.TimeOutOver:
+                    side.PauseOver = true;
+                    break;
+                case MessageId.Event:
+                    Hear(side, ServerMessage.Json(message));
+                    break;
+                case MessageId.Result:
+                    Finish(side, ServerMessage.Json(message));
+                    break;
+                default:
+                    throw new InvalidDataException($"There is no message {id}.");
+            }
+        }
+    }
+
+    void Load(MatchSide side, JsonElement json)
+    {
+        side.Mark = json.Int("mark", 0, 100);
+        Send(Other(side), MessageId.Loading, new() { ["mark"] = side.Mark });
+        if (side.Mark < 100) return;
+        side.Sum = json.Text("sum", 64);
+        if (phase == Phase.Playing) Send(side, MessageId.KickOff, []);
+        else if (Other(side).Mark == 100)
+        {
+            if (side.Sum != Other(side).Sum) CallOff("version");
+            else
+            {
+                phase = Phase.Playing;
+                foreach (MatchSide one in Sides) Send(one, MessageId.KickOff, []);
+            }
+        }
+    }
+
+    void AskTimeOut(MatchSide side)
+    {
+        if (!runs || stands || ++side.TimeOuts > kTimeOuts) return;
+        int number = Sides[0] == side ? 0 : 1;
+        // Late enough that nobody has played so far yet.
+        int time = Math.Max(Sides[0].Step, Sides[1].Step) * 10 + 1000;
+        Span<byte> piece = stackalloc byte[MatchRecord.PieceSize];
+        piece.Clear();
+        piece[..4].Fill(255);
+        piece[4] = (byte)number;
+        BinaryPrimitives.WriteInt32LittleEndian(piece[6..], time);
+        Put(ServerMessage.Of(MessageId.TimeOut, new JsonObject { ["side"] = number, ["time"] = time, ["type"] = 1 }), piece);
+    }
+
+    void Hear(MatchSide side, JsonElement json)
+    {
+        const int pauseBegins = 1, givesUp = 7, replayBegins = 8;
+        switch (json.Int("code", 0, 1000))
+        {
+            case pauseBegins:
+                side.PauseBegan = true;
+                break;
+            case replayBegins:
+                side.ReplayBegan = true;
+                break;
+            case givesUp:
+                int loser = Sides[0] == side ? 0 : 1;
+                phase = Phase.Over;
+                for (int i = 0; i < 2; i++) Send(Sides[i], MessageId.Result, Outcome([0, 0], 1 - loser, true, i == loser ? 2 : 3));
+                End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up");
+                break;
+        }
+    }
+
+    static JsonObject Outcome(int[] goals, int winner, bool counts, int kind, string why = "") => new()
+    {
+        ["goals"] = new JsonArray(goals[0], goals[1]), ["winner"] = winner, ["counts"] = counts, ["kind"] = kind, ["why"] = why,
+    };
+
+    void Finish(MatchSide side, JsonElement json)
+    {
+        if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array || goals.GetArrayLength() != 2)
+            throw new InvalidDataException("A result has two numbers.");
+        side.Goals = [goals[0].GetInt32(), goals[1].GetInt32()];
+        if (side.Goals[0] is < 0 or > 99 || side.Goals[1] is < 0 or > 99) throw new InvalidDataException("That is no result.");
+        if (resultSince == 0) resultSince = MatchLink.Now;
+        Book();
+    }
+
+    /// Both say the same, or the other one is gone: then the computer has played for him to the end.
+    void Book()
+    {
+        MatchSide? first = Sides[0].Goals != null ? Sides[0] : Sides[1].Goals != null ? Sides[1] : null;
+        if (first == null) return;
+        MatchSide second = Other(first);
+        long waited = MatchLink.Now - resultSince;
+        if (second.Goals == null && waited < kSecondResult && !(second.IsAway && waited > 3000)) return;
+        int[] goals = first.Goals!;
+        bool counts = second.Goals == null || second.Goals.AsSpan().SequenceEqual(goals);
+        if (!counts) link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
+        int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
+        phase = Phase.Over;
+        foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome(goals, winner, counts, 1, counts ? "" : "differs"));
+        End(goals, counts ? "played" : "differs");
+    }
+
+    void CallOff(string why)
+    {
+        phase = Phase.Over;
+        foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome([0, 0], -1, false, 0, why));
+        End([0, 0], "called off: " + why, false);
+    }
+
+    void End(int[] goals, string kind, bool keep = true)
+    {
+        phase = Phase.Over;
+        foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
+        if (!keep) return;
+        link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
+            [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
+    }
+
+    /// Something in here went wrong: the two play on alone.
+    public void Abandon()
+    {
+        lock (gate)
+        {
+            if (phase == Phase.Over) return;
+            foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.Verify));
+            phase = Phase.Over;
+        }
+    }
+
+    // Lines that break and come back
+
+    public void LineLost(Player player)
+    {
+        lock (gate)
+        {
+            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            link.Close(side);
+            side.Kcp = null;
+            side.Streams = side.WayIsChosen = false;
+        }
+    }
+
+    public void Return(Player player)
+    {
+        lock (gate)
+            if (SideOf(player) is { } side && phase != Phase.Over) Call(side, phase == Phase.Playing);
+    }
+}

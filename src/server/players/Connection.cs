@@ -1,0 +1,130 @@
+using System.Buffers;
+using System.Buffers.Binary;
+using System.IO.Pipelines;
+using System.Net;
+using System.Text;
+using System.Text.Json.Nodes;
+using System.Threading.Channels;
+using Microsoft.AspNetCore.Connections;
+
+namespace Server;
+
+/// One line to a game: frames in, frames out. Until somebody has signed in it takes next to nothing.
+sealed class Connection
+{
+    const int kMostUnread = 512, kFirstFrame = 2000;
+
+    readonly ConnectionContext context;
+    readonly ServerOptions options;
+    readonly Channel<byte[]> outgoing = Channel.CreateBounded<byte[]>(new BoundedChannelOptions(kMostUnread) { SingleReader = true });
+    readonly Lock sending = new();
+    MessageCipher? cipher;
+    ushort sent;
+
+    // How much he may still say
+    double words;
+    long countedAt = Environment.TickCount64;
+    double inputs = 70;
+
+    public Connection(ConnectionContext context, ServerOptions options)
+    {
+        this.context = context;
+        this.options = options;
+        words = options.MessagesAtOnce;
+    }
+
+    /// Null: not signed in.
+    public Player? Player { get; set; }
+
+    /// From now on both ways are encrypted, and every message carries its number.
+    public void BeginEncrypt(string key) => cipher = new MessageCipher(Encoding.ASCII.GetBytes(key));
+
+    public void Send(int id, JsonObject content) => Send(ServerMessage.Of(id, content));
+
+    public void Send(ReadOnlySpan<byte> message)
+    {
+        lock (sending)
+        {
+            byte[] body;
+            if (cipher == null) body = message.ToArray();
+            else
+            {
+                Span<byte> numbered = message.Length < 1024 ? stackalloc byte[message.Length + 2] : new byte[message.Length + 2];
+                message.CopyTo(numbered);
+                BinaryPrimitives.WriteUInt16LittleEndian(numbered[message.Length..], ++sent);
+                body = cipher.Encode(numbered);
+            }
+            if (!outgoing.Writer.TryWrite(FrameReader.Frame(body))) Close();
+        }
+    }
+
+    public void Close() => context.Abort();
+
+    /// Lets out what was said before.
+    public void CloseAfterSending() => outgoing.Writer.TryComplete();
+
+    public async Task Run(Action<Connection, byte[]> receive)
+    {
+        Task writing = Write();
+        try { await Read(receive); }
+        catch (Exception fault) when (fault is not OutOfMemoryException)
+        {
+            // Damaged, hostile or simply gone: the line ends, nobody else notices.
+        }
+        outgoing.Writer.TryComplete();
+        await writing;
+        lock (sending) cipher?.Dispose();
+    }
+
+    async Task Read(Action<Connection, byte[]> receive)
+    {
+        FrameReader frames = new() { Limit = kFirstFrame };
+        using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));
+        while (true)
+        {
+            ReadResult read = await context.Transport.Input.ReadAsync(Player == null ? patience.Token : context.ConnectionClosed);
+            foreach (ReadOnlyMemory<byte> part in read.Buffer) frames.Append(part.Span);
+            context.Transport.Input.AdvanceTo(read.Buffer.End);
+            while (frames.Next() is { } body)
+            {
+                // Behind it stands the number of the last message that he has seen.
+                if (cipher != null) body = cipher.Decode(body)[..^2];
+                if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
+                receive(this, body);
+                if (Player != null) frames.Limit = FrameReader.MostBytes;
+            }
+            if (read.IsCompleted) return;
+        }
+    }
+
+    /// The orders of a match come many times a second where UDP is closed; everything else is rare.
+    bool MaySay(int id)
+    {
+        long now = Environment.TickCount64;
+        double passed = (now - countedAt) / 1000.0;
+        countedAt = now;
+        words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
+        inputs = Math.Min(140, inputs + passed * 70);
+        if (id == MessageId.Input) return --inputs > -70;
+        return --words > 0;
+    }
+
+    async Task Write()
+    {
+        PipeWriter output = context.Transport.Output;
+        try
+        {
+            while (await outgoing.Reader.WaitToReadAsync())
+            {
+                while (outgoing.Reader.TryRead(out byte[]? frame)) output.Write(frame);
+                if ((await output.FlushAsync()).IsCompleted) break;
+            }
+        }
+        catch (Exception fault) when (fault is not OutOfMemoryException) { }
+        // Whoever still writes finds the line closed.
+        outgoing.Writer.TryComplete();
+        await output.CompleteAsync();
+    }
+
+    public IPAddress Address => (context.RemoteEndPoint as IPEndPoint)?.Address ?? IPAddress.None;
+}

@@ -1,0 +1,251 @@
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+namespace Server;
+
+/// Who is here, and what they say to each other outside their matches.
+sealed class Lobby(ServerOptions options, Store store, MatchLink link)
+{
+    sealed record Ticket(Account Account, string Key, long Until);
+
+    const int kMostClub = 30000, kMostLineUp = 8000, kMostFriends = 100;
+    const int kTicketLasts = 60000, kMostTickets = 10000;
+
+    readonly Lock gate = new();
+    readonly Dictionary<int, Player> players = [];
+    readonly Dictionary<string, Ticket> tickets = [];
+
+    /// Those who run are played to their end.
+    public bool TakesNoMatches { get; set; }
+
+    static long Now => Environment.TickCount64;
+
+    /// Anything that is thrown here ends this line and no other.
+    public void Receive(Connection from, byte[] message)
+    {
+        int id = ServerMessage.IdOf(message);
+        if (from.Player is { } player) Receive(player, from, id, message);
+        else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
+        else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
+        else if (id == MessageId.Ping) from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
+        else throw new InvalidDataException($"{id} comes before the sign-in.");
+    }
+
+    public void Leave(Connection connection)
+    {
+        if (connection.Player is not { } player) return;
+        lock (gate)
+        {
+            if (player.Connection != connection) return;
+            player.Connection = null;
+            if (player.Match == null) players.Remove(player.Id);
+            TellFriends(player);
+        }
+        player.Match?.LineLost(player);
+    }
+
+    /// The match is over, and a player who has left is forgotten.
+    internal void Over(RunningMatch match)
+    {
+        lock (gate)
+        {
+            foreach (MatchSide side in match.Sides)
+            {
+                if (side.Player.Match != match) continue;
+                side.Player.Match = null;
+                if (!side.Player.IsHere) players.Remove(side.Player.Id);
+            }
+        }
+    }
+
+    // Signing in
+
+    void SignIn(Connection from, JsonElement json)
+    {
+        JsonObject answer = [];
+        if (options.Content != "" && json.Text("content", 100) != options.Content) answer["error"] = "version";
+        else
+        {
+            byte[] secret = Convert.FromHexString(json.Text("secret", 64));
+            if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
+            Account account = store.SignIn(SHA256.HashData(secret));
+            string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
+            lock (gate)
+            {
+                foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList()) tickets.Remove(old);
+                if (tickets.Count >= kMostTickets) throw new InvalidOperationException("Too many sign in at once.");
+                tickets[ticket] = new(account, key, Now + kTicketLasts);
+            }
+            answer = new() { ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port };
+        }
+        from.Send(MessageId.Ticket, answer);
+        from.CloseAfterSending();
+    }
+
+    void Enter(Connection from, JsonElement json)
+    {
+        string name = json.Text("ticket", 32), host = json.Text("host", 255);
+        Connection? before;
+        Player player;
+        lock (gate)
+        {
+            if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now) throw new InvalidDataException("The ticket is not valid.");
+            if (!players.TryGetValue(ticket.Account.Id, out Player? known)) players[ticket.Account.Id] = known = new Player(ticket.Account);
+            player = known;
+            before = player.Connection;
+            from.BeginEncrypt(ticket.Key);
+            (player.Connection, player.Host, from.Player) = (from, host, player);
+            JsonObject answer = new() { ["user"] = player.Id };
+            if (player.Match != null) answer["match"] = player.Match.Id;
+            from.Send(MessageId.Entered, answer);
+            TellFriends(player);
+        }
+        // The same player from elsewhere, or after a line that only he knows to be broken.
+        before?.Close();
+        player.Match?.Return(player);
+    }
+
+    // Everything else
+
+    void Receive(Player player, Connection from, int id, byte[] message)
+    {
+        switch (id)
+        {
+            case MessageId.Ping:
+                from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
+                break;
+            case MessageId.Time:
+                string now = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds().ToString(System.Globalization.CultureInfo.InvariantCulture);
+                from.Send(id, new JsonObject { ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40) });
+                break;
+            case MessageId.Invite:
+                Invite(player, ServerMessage.Json(message));
+                break;
+            case MessageId.Answer:
+                Answer(player, ServerMessage.Json(message));
+                break;
+            case MessageId.LoadClub:
+                from.Send(id, Club(store.LoadClub(player.Id), true));
+                break;
+            case MessageId.SaveClub:
+                Save(player, from, ServerMessage.Json(message));
+                break;
+            case MessageId.Friends:
+                lock (gate) SendFriends(player);
+                break;
+            case MessageId.AddFriend:
+                AddFriend(player, from, ServerMessage.Json(message));
+                break;
+            case MessageId.Eleven:
+                int user = ServerMessage.Json(message).Int("user", 1, int.MaxValue);
+                from.Send(id, new JsonObject { ["user"] = user, ["lineup"] = store.LoadClub(user)?.Data });
+                break;
+            case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
+                // After a match its last words may still come in.
+                player.Match?.Receive(player, id, message);
+                break;
+            default:
+                throw new InvalidDataException($"There is no message {id}.");
+        }
+    }
+
+    static JsonObject Club((long Rev, string Data)? stored, bool whole)
+    {
+        JsonObject answer = [];
+        if (stored is not { } club) return answer;
+        answer["rev"] = club.Rev;
+        if (whole) answer["club"] = JsonNode.Parse(club.Data);
+        return answer;
+    }
+
+    void Save(Player player, Connection from, JsonElement json)
+    {
+        long rev = json.Int("rev", 0, int.MaxValue);
+        if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object) throw new InvalidDataException("There is no club.");
+        string data = club.GetRawText();
+        if (Encoding.UTF8.GetByteCount(data) > kMostClub) throw new InvalidDataException("The club is too large.");
+        string name = club.TryGetProperty("name", out _) ? club.Text("name", 40) : "";
+        int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, int.MaxValue) : 0;
+        var newer = store.SaveClub(player.Id, rev, data, name, crest);
+        from.Send(MessageId.SaveClub, newer == null ? new() { ["rev"] = rev } : Club(newer, true));
+        if (newer != null || (player.Account.Name, player.Account.Crest) == (name, crest)) return;
+        lock (gate)
+        {
+            player.Account = player.Account with { Name = name, Crest = crest };
+            TellFriends(player);
+        }
+    }
+
+    // Friends
+
+    void AddFriend(Player player, Connection from, JsonElement json)
+    {
+        Account? friend = store.FindByCode(json.Text("code", 12));
+        bool found = friend != null && friend.Id != player.Id && store.Friends(player.Id).Count < kMostFriends;
+        if (found) store.AddFriends(player.Id, friend!.Id);
+        from.Send(MessageId.AddFriend, new() { ["ok"] = found });
+        if (!found) return;
+        lock (gate)
+        {
+            SendFriends(player);
+            if (players.TryGetValue(friend!.Id, out Player? other)) SendFriends(other);
+        }
+    }
+
+    void TellFriends(Player player)
+    {
+        foreach (Account friend in store.Friends(player.Id))
+            if (players.TryGetValue(friend.Id, out Player? other)) SendFriends(other);
+    }
+
+    void SendFriends(Player player) => player.Connection?.Send(MessageId.Friends, new()
+    {
+        ["code"] = player.Account.Code,
+        ["friends"] = new JsonArray([.. store.Friends(player.Id).Select(friend => (JsonNode)new JsonObject
+        {
+            ["user"] = friend.Id, ["name"] = friend.Name, ["crest"] = friend.Crest,
+            ["here"] = players.TryGetValue(friend.Id, out Player? there) && there.IsHere,
+        })]),
+    });
+
+    // Invitations
+
+    void Invite(Player host, JsonElement json)
+    {
+        int user = json.Int("user", 1, int.MaxValue);
+        string lineUp = json.Text("lineup", kMostLineUp);
+        lock (gate)
+        {
+            players.TryGetValue(user, out Player? guest);
+            bool possible = guest is { IsFree: true } && guest != host && host.IsFree && !TakesNoMatches
+                && (guest.Invitation == null || guest.Invitation.Until < Now || guest.Invitation.Host == host);
+            if (!possible)
+            {
+                host.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
+                return;
+            }
+            guest!.Invitation = new(host, guest, lineUp, json.Yes("auto"), Now + (long)(options.InvitationLasts * 1000));
+            guest.Connection!.Send(MessageId.Invite, new() { ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest });
+        }
+    }
+
+    void Answer(Player guest, JsonElement json)
+    {
+        int user = json.Int("user", 1, int.MaxValue);
+        RunningMatch? match = null;
+        lock (gate)
+        {
+            if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
+            guest.Invitation = null;
+            Player host = invitation.Host;
+            bool yes = json.Yes("yes") && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
+            host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
+            if (yes) match = link.Begin([host, guest], [invitation.LineUp, json.Text("lineup", kMostLineUp)], [invitation.Auto, json.Yes("auto")]);
+            // It was too late, or he who asked is gone.
+            else if (json.Yes("yes")) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
+        }
+        match?.Announce();
+    }
+}

@@ -1,0 +1,50 @@
+using System.Buffers.Binary;
+
+namespace Server;
+
+/// Whole messages in a stream of bytes: the length in network order, then the message.
+public sealed class FrameReader
+{
+    public const int MostBytes = short.MaxValue;
+
+    byte[] received = new byte[1024];
+    int start, end;
+
+    /// Longer frames end the stream. Who is not signed in yet gets less room.
+    public int Limit { get; set; } = MostBytes;
+
+    public void Append(ReadOnlySpan<byte> bytes)
+    {
+        if (end + bytes.Length > received.Length)
+        {
+            int unread = end - start;
+            byte[] room = unread + bytes.Length > received.Length ? new byte[(unread + bytes.Length) * 2] : received;
+            received.AsSpan(start, unread).CopyTo(room);
+            (received, start, end) = (room, 0, unread);
+        }
+        bytes.CopyTo(received.AsSpan(end));
+        end += bytes.Length;
+    }
+
+    /// Null: the next one is not complete. Throws when the stream is no stream of frames.
+    public byte[]? Next()
+    {
+        if (end - start < 2) return null;
+        int length = BinaryPrimitives.ReadInt16BigEndian(received.AsSpan(start));
+        if (length <= 0 || length > Limit) throw new InvalidDataException($"A message of {length} bytes is not possible.");
+        if (end - start - 2 < length) return null;
+        byte[] body = received.AsSpan(start + 2, length).ToArray();
+        start += 2 + length;
+        if (start == end) start = end = 0;
+        return body;
+    }
+
+    public static byte[] Frame(ReadOnlySpan<byte> body)
+    {
+        if (body.Length is 0 or > MostBytes) throw new ArgumentException($"A message has 1 to {MostBytes} bytes, not {body.Length}.");
+        byte[] frame = new byte[2 + body.Length];
+        BinaryPrimitives.WriteInt16BigEndian(frame, (short)body.Length);
+        body.CopyTo(frame.AsSpan(2));
+        return frame;
+    }
+}

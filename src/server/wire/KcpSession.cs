@@ -1,0 +1,440 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+
+namespace Server;
+
+/// Whole messages over datagrams that may get lost, in the order in which they were sent: the published KCP protocol. It has
+/// no socket and no lock: its owner hands datagrams in and takes them out.
+public sealed class KcpSession
+{
+    public const int HeaderSize = 24;
+    public const int MostFragments = 255;
+
+    const byte kPush = 81, kAck = 82, kAskWindow = 83, kTellWindow = 84;
+    const int kMtu = 1400, kMss = kMtu - HeaderSize;
+    const int kFastestRto = 30, kNormalRto = 100, kFirstRto = 200, kSlowestRto = 60000;
+    const int kFewestWindow = 2, kDeadAfter = 20;
+    const int kFirstProbe = 7000, kLastProbe = 120000;
+
+    sealed class Segment
+    {
+        public byte fragment;
+        public uint timestamp, number, resendAt;
+        public int rto, skips, transmissions;
+        public readonly PooledByteBuf data = PooledByteBuf.Allocate(64, false);
+    }
+
+    public delegate void DatagramSink(byte[] bytes, int length);
+    public delegate void SegmentSink(ReadOnlySpan<byte> data);
+
+    static readonly long start = Stopwatch.GetTimestamp();
+    /// One clock for all; only a test turns it itself.
+    internal Func<uint> Clock = static () => (uint)(int)Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+
+    readonly uint conv;
+    readonly DatagramSink output;
+    readonly byte[] datagram = new byte[kMtu];
+    int written;
+
+    // Sending
+    readonly Queue<Segment> sendQueue = new();
+    readonly List<Segment> sendBuffer = new();
+    uint sendUna, sendNext;
+    int sendWindow = 32, remoteWindow = 32;
+
+    // Receiving
+    readonly Queue<Segment> receiveQueue = new();
+    readonly List<Segment> receiveBuffer = new();
+    uint receiveNext;
+    int receiveWindow = 32;
+    readonly List<(uint Number, uint Timestamp)> acknowledgements = new();
+    readonly Stack<Segment> spares = new();
+
+    // Time
+    int roundTrip, roundTripVariation;
+    int rto = kFirstRto, fewestRto = kNormalRto;
+    int interval = 100;
+    bool updated;
+    uint flushAt;
+    bool noDelay;
+
+    // Congestion
+    int fastResend;
+    bool noCongestionWindow;
+    int congestionWindow, slowStartThreshold = kFewestWindow, increase;
+
+    // What to do when the other side can take nothing more
+    bool askWindow, tellWindow;
+    uint probeAt;
+    int probeWait;
+
+    public KcpSession(uint conv, DatagramSink output)
+    {
+        this.conv = conv;
+        this.output = output;
+    }
+
+    /// A segment went out 20 times without an answer.
+    public bool IsDead { get; private set; }
+    /// Segments that are not acknowledged yet.
+    public int Waiting => sendQueue.Count + sendBuffer.Count;
+
+    /// So many segments that are still under way travel again with each new one: a lost datagram then costs the time to the
+    /// next one in place of a round trip. The other side needs nothing for it.
+    public int Repeats { get; set; }
+
+    /// Gets what each new segment carries at once, before those that are missing in front of it.
+    public SegmentSink? Arrived { get; set; }
+
+    public int NoDelay(int nodelay, int interval, int resend, int nc)
+    {
+        if (nodelay > 0) (noDelay, fewestRto) = (true, kFastestRto);
+        if (interval >= 0) this.interval = Math.Clamp(interval, 10, 5000);
+        if (resend >= 0) fastResend = resend;
+        if (nc >= 0) noCongestionWindow = nc != 0;
+        return 0;
+    }
+
+    public int WndSize(int snd, int rcv)
+    {
+        if (snd > 0) sendWindow = snd;
+        if (rcv > 0) receiveWindow = rcv;
+        return 0;
+    }
+
+    // Messages in and out
+
+    public int Send(byte[] data, int index, int length) => Send(data.AsSpan(index, length));
+
+    public int Send(ReadOnlySpan<byte> message)
+    {
+        int count = Math.Max(1, (message.Length + kMss - 1) / kMss);
+        if (count > MostFragments) return -2;
+        for (int i = count - 1; i >= 0; i--)
+        {
+            int size = Math.Min(message.Length, kMss);
+            Segment segment = NewSegment(message[..size]);
+            segment.fragment = (byte)i;
+            sendQueue.Enqueue(segment);
+            message = message[size..];
+        }
+        return 0;
+    }
+
+    /// -1: no message is complete.
+    public int PeekSize()
+    {
+        if (!receiveQueue.TryPeek(out Segment? first)) return -1;
+        if (first.fragment == 0) return first.data.ReadableBytes;
+        if (receiveQueue.Count <= first.fragment) return -1;
+        int size = 0;
+        foreach (Segment segment in receiveQueue)
+        {
+            size += segment.data.ReadableBytes;
+            if (segment.fragment == 0) break;
+        }
+        return size;
+    }
+
+    public int Recv(Span<byte> buffer)
+    {
+        int size = PeekSize();
+        if (size < 0) return -1;
+        if (size > buffer.Length) return -2;
+        bool wasFull = receiveQueue.Count >= receiveWindow;
+        while (true)
+        {
+            Segment segment = receiveQueue.Dequeue();
+            segment.data.Readable.CopyTo(buffer);
+            buffer = buffer[segment.data.ReadableBytes..];
+            bool last = segment.fragment == 0;
+            Spare(segment);
+            if (last) break;
+        }
+        MoveInOrder();
+        if (wasFull && receiveQueue.Count < receiveWindow) tellWindow = true;
+        return size;
+    }
+
+    // Datagrams in
+
+    /// Below 0: it does not belong here or is damaged. `regular`: it came from the other side itself.
+    public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) => Input(data.AsSpan(index, size), regular, ackNoDelay);
+
+    public int Input(ReadOnlySpan<byte> data, bool regular, bool ackNoDelay)
+    {
+        if (data.Length < HeaderSize) return -1;
+        uint unaBefore = sendUna, latestAck = 0;
+        bool acknowledged = false;
+        while (data.Length >= HeaderSize)
+        {
+            if (BinaryPrimitives.ReadUInt32LittleEndian(data) != conv) return -1;
+            byte command = data[4], fragment = data[5];
+            ushort window = BinaryPrimitives.ReadUInt16LittleEndian(data[6..]);
+            uint timestamp = BinaryPrimitives.ReadUInt32LittleEndian(data[8..]);
+            uint number = BinaryPrimitives.ReadUInt32LittleEndian(data[12..]);
+            uint una = BinaryPrimitives.ReadUInt32LittleEndian(data[16..]);
+            uint length = BinaryPrimitives.ReadUInt32LittleEndian(data[20..]);
+            data = data[HeaderSize..];
+            if (length > data.Length) return -2;
+            if (command is < kPush or > kTellWindow) return -3;
+
+            if (regular) remoteWindow = window;
+            ForgetBefore(una);
+            switch (command)
+            {
+                case kAck:
+                    Acknowledge(number, timestamp);
+                    acknowledged = true;
+                    latestAck = timestamp;
+                    break;
+                case kPush:
+                    Push(number, timestamp, fragment, data[..(int)length]);
+                    break;
+                case kAskWindow:
+                    tellWindow = true;
+                    break;
+            }
+            data = data[(int)length..];
+        }
+        if (acknowledged && regular && Difference(Clock(), latestAck) is >= 0 and var took) MeasureRoundTrip(took);
+        if (!noCongestionWindow && Difference(sendUna, unaBefore) > 0) GrowCongestionWindow();
+        if (ackNoDelay && acknowledgements.Count > 0) Flush(true);
+        return 0;
+    }
+
+    void ForgetBefore(uint una)
+    {
+        int done = 0;
+        while (done < sendBuffer.Count && Difference(una, sendBuffer[done].number) > 0) Spare(sendBuffer[done++]);
+        sendBuffer.RemoveRange(0, done);
+        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].number : sendNext;
+    }
+
+    void Acknowledge(uint number, uint timestamp)
+    {
+        if (Difference(number, sendUna) < 0 || Difference(number, sendNext) >= 0) return;
+        for (int i = 0; i < sendBuffer.Count && Difference(number, sendBuffer[i].number) >= 0; i++)
+        {
+            if (sendBuffer[i].number != number)
+            {
+                if (Difference(timestamp, sendBuffer[i].timestamp) >= 0) sendBuffer[i].skips++;
+                continue;
+            }
+            Spare(sendBuffer[i]);
+            sendBuffer.RemoveAt(i);
+            break;
+        }
+        sendUna = sendBuffer.Count > 0 ? sendBuffer[0].number : sendNext;
+    }
+
+    void Push(uint number, uint timestamp, byte fragment, ReadOnlySpan<byte> data)
+    {
+        if (Difference(number, receiveNext + (uint)receiveWindow) >= 0) return;
+        acknowledgements.Add((number, timestamp));
+        if (Difference(number, receiveNext) < 0) return;
+        int place = receiveBuffer.Count;
+        while (place > 0 && Difference(receiveBuffer[place - 1].number, number) > 0) place--;
+        if (place > 0 && receiveBuffer[place - 1].number == number) return;
+        Segment segment = NewSegment(data);
+        (segment.number, segment.fragment) = (number, fragment);
+        receiveBuffer.Insert(place, segment);
+        Arrived?.Invoke(data);
+        MoveInOrder();
+    }
+
+    void MoveInOrder()
+    {
+        int moved = 0;
+        while (moved < receiveBuffer.Count && receiveBuffer[moved].number == receiveNext && receiveQueue.Count < receiveWindow)
+        {
+            receiveQueue.Enqueue(receiveBuffer[moved++]);
+            receiveNext++;
+        }
+        receiveBuffer.RemoveRange(0, moved);
+    }
+
+    void MeasureRoundTrip(int took)
+    {
+        if (roundTrip == 0)
+        {
+            roundTrip = took;
+            roundTripVariation = took / 2;
+        }
+        else
+        {
+            roundTripVariation = (3 * roundTripVariation + Math.Abs(took - roundTrip)) / 4;
+            roundTrip = Math.Max(1, (7 * roundTrip + took) / 8);
+        }
+        rto = Math.Clamp(roundTrip + Math.Max(interval, 4 * roundTripVariation), fewestRto, kSlowestRto);
+    }
+
+    void GrowCongestionWindow()
+    {
+        if (congestionWindow >= remoteWindow) return;
+        if (congestionWindow < slowStartThreshold)
+        {
+            congestionWindow++;
+            increase += kMss;
+        }
+        else
+        {
+            increase = Math.Max(increase, kMss);
+            increase += kMss * kMss / increase + kMss / 16;
+            if ((congestionWindow + 1) * kMss <= increase) congestionWindow++;
+        }
+        if (congestionWindow > remoteWindow) (congestionWindow, increase) = (remoteWindow, remoteWindow * kMss);
+    }
+
+    // Time, and datagrams out
+
+    public void Tick()
+    {
+        uint now = Clock();
+        if (!updated)
+        {
+            updated = true;
+            flushAt = now;
+        }
+        int late = Difference(now, flushAt);
+        if (late is >= 10000 or < -10000)
+        {
+            flushAt = now;
+            late = 0;
+        }
+        if (late < 0) return;
+        flushAt += (uint)interval;
+        if (Difference(now, flushAt) >= 0) flushAt = now + (uint)interval;
+        Flush(false);
+    }
+
+    /// The line is back after a while: what is under way goes out again at once, whatever its time-outs have grown to.
+    public void ResendAll()
+    {
+        foreach (Segment segment in sendBuffer) (segment.rto, segment.resendAt) = (rto, Clock());
+    }
+
+    public void Flush(bool ackOnly)
+    {
+        uint now = Clock();
+        foreach (var (number, timestamp) in acknowledgements) Write(kAck, 0, timestamp, number, default);
+        acknowledgements.Clear();
+        if (!ackOnly)
+        {
+            Probe(now);
+            if (askWindow) Write(kAskWindow, 0, 0, 0, default);
+            if (tellWindow) Write(kTellWindow, 0, 0, 0, default);
+            askWindow = tellWindow = false;
+            SendData(now);
+        }
+        HandOver();
+    }
+
+    void Probe(uint now)
+    {
+        if (remoteWindow != 0)
+        {
+            probeAt = 0;
+            probeWait = 0;
+        }
+        else if (probeWait == 0)
+        {
+            probeWait = kFirstProbe;
+            probeAt = now + kFirstProbe;
+        }
+        else if (Difference(now, probeAt) >= 0)
+        {
+            probeWait = Math.Min(Math.Max(probeWait, kFirstProbe) * 3 / 2, kLastProbe);
+            probeAt = now + (uint)probeWait;
+            askWindow = true;
+        }
+    }
+
+    void SendData(uint now)
+    {
+        int window = Math.Min(sendWindow, remoteWindow);
+        if (!noCongestionWindow) window = Math.Min(window, congestionWindow);
+        uint firstNew = sendNext;
+        while (sendQueue.Count > 0 && Difference(sendNext, sendUna + (uint)window) < 0)
+        {
+            Segment segment = sendQueue.Dequeue();
+            segment.number = sendNext++;
+            (segment.skips, segment.transmissions) = (0, 0);
+            sendBuffer.Add(segment);
+        }
+        int repeatFrom = sendNext == firstNew ? int.MaxValue : -Repeats;
+        bool lost = false, skipped = false;
+        foreach (Segment segment in sendBuffer)
+        {
+            if (segment.transmissions == 0)
+            {
+                segment.rto = rto;
+                segment.resendAt = now + (uint)rto + (uint)(noDelay ? 0 : rto / 8);
+            }
+            else if (Difference(now, segment.resendAt) >= 0)
+            {
+                segment.rto += noDelay ? segment.rto / 2 : Math.Max(segment.rto, rto);
+                segment.resendAt = now + (uint)segment.rto;
+                lost = true;
+            }
+            else if (fastResend > 0 && segment.skips >= fastResend)
+            {
+                segment.skips = 0;
+                segment.resendAt = now + (uint)segment.rto;
+                skipped = true;
+            }
+            else
+            {
+                if (Difference(segment.number, firstNew) >= repeatFrom) Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
+                continue;
+            }
+            segment.timestamp = now;
+            if (++segment.transmissions >= kDeadAfter) IsDead = true;
+            Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
+        }
+        if (skipped)
+        {
+            slowStartThreshold = Math.Max((int)(sendNext - sendUna) / 2, kFewestWindow);
+            congestionWindow = slowStartThreshold + fastResend;
+            increase = congestionWindow * kMss;
+        }
+        if (lost) slowStartThreshold = Math.Max(congestionWindow / 2, kFewestWindow);
+        if (lost || congestionWindow < 1) (congestionWindow, increase) = (1, kMss);
+    }
+
+    void Write(byte command, byte fragment, uint timestamp, uint number, ReadOnlySpan<byte> data)
+    {
+        if (written + HeaderSize + data.Length > kMtu) HandOver();
+        Span<byte> place = datagram.AsSpan(written);
+        BinaryPrimitives.WriteUInt32LittleEndian(place, conv);
+        place[4] = command;
+        place[5] = fragment;
+        BinaryPrimitives.WriteUInt16LittleEndian(place[6..], (ushort)Math.Max(0, receiveWindow - receiveQueue.Count));
+        BinaryPrimitives.WriteUInt32LittleEndian(place[8..], timestamp);
+        BinaryPrimitives.WriteUInt32LittleEndian(place[12..], number);
+        BinaryPrimitives.WriteUInt32LittleEndian(place[16..], receiveNext);
+        BinaryPrimitives.WriteUInt32LittleEndian(place[20..], (uint)data.Length);
+        data.CopyTo(place[HeaderSize..]);
+        written += HeaderSize + data.Length;
+    }
+
+    void HandOver()
+    {
+        if (written == 0) return;
+        output(datagram, written);
+        written = 0;
+    }
+
+    Segment NewSegment(ReadOnlySpan<byte> data)
+    {
+        if (!spares.TryPop(out Segment? segment)) segment = new Segment();
+        segment.data.Clear();
+        segment.data.WriteBytes(data);
+        return segment;
+    }
+
+    void Spare(Segment segment) => spares.Push(segment);
+
+    /// Also right when the numbers have begun again at 0.
+    static int Difference(uint later, uint earlier) => (int)(later - earlier);
+}

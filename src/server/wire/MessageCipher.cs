@@ -1,0 +1,27 @@
+using System.Security.Cryptography;
+
+namespace Server;
+
+/// What hides the messages of a signed-in player from a glance. The protocol wants this cipher; what keeps strangers out is
+/// the TLS around it.
+public sealed class MessageCipher : IDisposable
+{
+    readonly DES des = DES.Create();
+
+    public MessageCipher(byte[] key) => des.Key = key;
+
+    public byte[] Encode(ReadOnlySpan<byte> bytes) => des.EncryptEcb(bytes, PaddingMode.PKCS7);
+    public byte[] Decode(ReadOnlySpan<byte> bytes) => des.DecryptEcb(bytes, PaddingMode.PKCS7);
+    public void Dispose() => des.Dispose();
+
+    /// Eight letters and digits, so that a script can hand them on as they come.
+    public static string NewKey()
+    {
+        while (true)
+        {
+            string key = RandomNumberGenerator.GetString("ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789", 8);
+            byte[] bytes = System.Text.Encoding.ASCII.GetBytes(key);
+            if (!DES.IsWeakKey(bytes) && !DES.IsSemiWeakKey(bytes)) return key;
+        }
+    }
+}

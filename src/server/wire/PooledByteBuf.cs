@@ -1,0 +1,88 @@
+using System.Buffers.Binary;
+using System.Numerics;
+
+namespace Server;
+
+/// Bytes of the match link, written and read by two indices. Each message and datagram lives in one for a moment;
+/// released ones are used again, so that a match allocates nothing for them.
+public sealed class PooledByteBuf
+{
+    const int kMostIdle = 200;
+    static readonly List<PooledByteBuf> pool = new(kMostIdle);
+
+    byte[] array;
+    int readerIndex, writerIndex;
+    readonly bool pooled;
+    bool released;
+
+    PooledByteBuf(int capacity, bool pooled)
+    {
+        array = new byte[capacity];
+        this.pooled = pooled;
+    }
+
+    /// A pooled one may have another capacity than asked for; it grows.
+    public static PooledByteBuf Allocate(int capacity, bool fromPool)
+    {
+        if (!fromPool) return new PooledByteBuf(capacity, false);
+        lock (pool)
+        {
+            if (pool.Count == 0) return new PooledByteBuf(capacity, true);
+            PooledByteBuf last = pool[^1];
+            pool.RemoveAt(pool.Count - 1);
+            last.released = false;
+            return last;
+        }
+    }
+
+    /// Once, by whoever is through with it.
+    public void Release()
+    {
+        lock (pool)
+        {
+            if (released) return;
+            released = true;
+            Clear();
+            if (pooled && pool.Count < kMostIdle) pool.Add(this);
+            else array = [];
+        }
+    }
+
+    public void Clear() => readerIndex = writerIndex = 0;
+
+    public int ReaderIndex => readerIndex;
+    public int ReadableBytes => writerIndex - readerIndex;
+    /// The storage itself.
+    public byte[] RawBuffer => array;
+    public ReadOnlySpan<byte> Readable => array.AsSpan(readerIndex, ReadableBytes);
+    public byte[] ToArray() => Readable.ToArray();
+
+    public void WriteBytes(ReadOnlySpan<byte> source) => source.CopyTo(Grow(source.Length));
+
+    public void WriteBytes(byte[] source, int index, int count)
+    {
+        if (index >= 0 && count >= 1) WriteBytes(source.AsSpan(index, count));
+    }
+
+    public void WriteByte(byte value) => Grow(1)[0] = value;
+    public void WriteShort(short value) => BinaryPrimitives.WriteInt16LittleEndian(Grow(2), value);
+    public void WriteUShort(ushort value) => BinaryPrimitives.WriteUInt16LittleEndian(Grow(2), value);
+    public void WriteInt(int value) => BinaryPrimitives.WriteInt32LittleEndian(Grow(4), value);
+    public void WriteUInt(uint value) => BinaryPrimitives.WriteUInt32LittleEndian(Grow(4), value);
+    public void WriteFloat(float value) => BinaryPrimitives.WriteSingleLittleEndian(Grow(4), value);
+
+    Span<byte> Grow(int count)
+    {
+        int needed = writerIndex + count;
+        if (needed > array.Length)
+        {
+            int capacity = Larger(array.Length);
+            Array.Resize(ref array, capacity >= needed ? capacity : Larger(needed));
+        }
+        Span<byte> place = array.AsSpan(writerIndex, count);
+        writerIndex = needed;
+        return place;
+    }
+
+    static int Larger(int capacity) => capacity == 0 ? 2 : (int)BitOperations.RoundUpToPowerOf2((uint)capacity) * 2;
+}

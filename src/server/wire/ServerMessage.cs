@@ -1,0 +1,61 @@
+using System.Buffers.Binary;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+namespace Server;
+
+/// A message: its number, then what belongs to it; most carry one JSON text behind its length.
+public static class ServerMessage
+{
+    static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
+
+    public static byte[] Of(int id, ReadOnlySpan<byte> content = default)
+    {
+        byte[] message = new byte[2 + content.Length];
+        BinaryPrimitives.WriteUInt16LittleEndian(message, (ushort)id);
+        content.CopyTo(message.AsSpan(2));
+        return message;
+    }
+
+    public static byte[] Of(int id, JsonObject content)
+    {
+        byte[] text = Encoding.UTF8.GetBytes(content.ToJsonString());
+        byte[] message = new byte[4 + text.Length];
+        BinaryPrimitives.WriteUInt16LittleEndian(message, (ushort)id);
+        BinaryPrimitives.WriteUInt16LittleEndian(message.AsSpan(2), checked((ushort)text.Length));
+        text.CopyTo(message, 4);
+        return message;
+    }
+
+    public static int IdOf(ReadOnlySpan<byte> message) => message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
+
+    /// What stands behind the number. Throws when it is no JSON object of sensible depth.
+    public static JsonElement Json(ReadOnlySpan<byte> message)
+    {
+        if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length && length > message.Length - 4)
+            throw new InvalidDataException("A text is shorter than it says.");
+        using JsonDocument document = JsonDocument.Parse(message.Slice(4, length).ToArray(), limits);
+        JsonElement json = document.RootElement.Clone();
+        return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("Not an object.");
+    }
+
+    // Fields of messages; what is missing or of another kind is a damaged message.
+
+    public static int Int(this JsonElement json, string name, int least, int most)
+    {
+        if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.Number
+            && value.TryGetInt32(out int number) && number >= least && number <= most) return number;
+        throw new InvalidDataException($"\"{name}\" is no number from {least} to {most}.");
+    }
+
+    public static string Text(this JsonElement json, string name, int most)
+    {
+        if (json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.String
+            && value.GetString() is { } text && text.Length <= most) return text;
+        throw new InvalidDataException($"\"{name}\" is no text of at most {most} letters.");
+    }
+
+    public static bool Yes(this JsonElement json, string name) =>
+        json.TryGetProperty(name, out JsonElement value) && value.ValueKind == JsonValueKind.True;
+}

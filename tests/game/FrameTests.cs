@@ -1,0 +1,248 @@
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// The frame of the application without a window and without scripts: panels, overlay, packages, pools, the way into a match.
+public sealed class FrameTests : IDisposable
+{
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+    readonly AppFacade facade = AppFacade.Instance;
+    readonly UIManager panels;
+
+    public FrameTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<LevelManager>("LevelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
+        facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
+        panels = facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        App.Tick();
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+    }
+
+    static void Pass(double seconds)
+    {
+        for (double end = App.Now + seconds; App.Now < end;) App.Tick();
+    }
+
+    CmWaitView Overlay => panels.Creat<CmWaitView>(PanelId.CmWait)!;
+    static string Shown => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+    static string Blocked => CmWaitView.Instance!.UIPanel!.Pages("Block").Name;
+
+    [Fact]
+    public void Waits_show_until_their_own_end_or_five_seconds()
+    {
+        panels.CloseWait("early");
+        Assert.Null(CmWaitView.Instance);
+        panels.ShowWait("a");
+        panels.ShowWait("b");
+        panels.CloseWait("b");
+        App.Tick();
+        Assert.Equal(("spinner", "invisible", true), (Shown, Blocked, panels.IsBlock()));
+        panels.CloseWait("a");
+        App.Tick();
+        Assert.Equal(("nothing", "open", false), (Shown, Blocked, panels.IsBlock()));
+        panels.ShowWait("OnSendConnect");
+        Pass(5.1);
+        Assert.Equal("tips", Shown);
+        Assert.True(Overlay.CloseTips());
+        Assert.Equal("nothing", Shown);
+    }
+
+    /// Released flags were once kept as a set: two blocks of one flag left one for ever, and a release too many ended the next.
+    [Fact]
+    public void Each_block_is_ended_once()
+    {
+        panels.ShowBlock("x", 1);
+        panels.ShowBlock("x", 1);
+        panels.CloseBlock("x");
+        App.Tick();
+        Assert.Equal("tinted", Blocked);
+        panels.CloseBlock("x");
+        panels.CloseBlock("x");
+        App.Tick();
+        Assert.Equal("open", Blocked);
+        panels.ShowBlock("x", 0);
+        App.Tick();
+        Assert.Equal("invisible", Blocked);
+    }
+
+    [Fact]
+    public void An_answer_may_ask_the_next_question()
+    {
+        string answers = "";
+        Overlay.OpenWindow("a", "b", () =>
+        {
+            answers += "first ";
+            Overlay.OpenWindow("c", "d", () => answers += "second");
+        });
+        App.Tick();
+        Press("key:Enter");
+        Assert.Equal("confirm", Shown);
+        Press("key:Enter");
+        Assert.Equal(("first second", "nothing"), (answers, Shown));
+    }
+
+    [Fact]
+    public void A_countdown_that_is_over_closes_no_other_window()
+    {
+        CmWaitView overlay = Overlay;
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 3);
+        App.Tick();
+        Text seconds = overlay.Node.Need<Text>("n7/n12");
+        Assert.Equal("03", seconds.Value);
+        Pass(2.1);
+        Assert.Equal("01", seconds.Value);
+        overlay.ShowNothing();
+        overlay.OpenWindow("another", "question", null);
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        Pass(5);
+        Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Need<Text>("n7/n9").Value));
+    }
+
+    [Fact]
+    public void A_panel_that_somebody_destroyed_can_be_opened_again()
+    {
+        CmWaitView first = Overlay;
+        Assert.Same(first, Overlay);
+        first.Node.Destroy();
+        Assert.Null(CmWaitView.Instance);
+        panels.ShowWait("a");
+        App.Tick();
+        Assert.Equal("spinner", Shown);
+        panels.Close(PanelId.CmWait);
+        Assert.Empty(facade.GetManager<AtlasManager>("AtalsManager")!.Packages);
+    }
+
+    [Fact]
+    public void Two_hundred_panels_leave_nothing_behind()
+    {
+        Open();
+        int nodes = App.Root.All<Node>().Count(), things = App.Root.All<Component>().Count();
+        List<WeakReference> gone = [];
+        for (int i = 0; i < 200; i++) gone.Add(Open());
+        App.Tick();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        GC.Collect();
+        Assert.Equal((nodes, things), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
+        // The last one may still stand in a register.
+        Assert.InRange(gone.Count(one => one.IsAlive), 0, 1);
+
+        WeakReference Open()
+        {
+            CmWaitView view = Overlay;
+            view.OpenWindow("a", "b", () => view.ShowNothing());
+            view.UIPanel!.Node.Need<Widget>("tips").Node.Play("in");
+            App.Tick();
+            panels.Close(PanelId.CmWait);
+            return new(view.Node);
+        }
+    }
+
+    static void Press(string key)
+    {
+        Input.Set(key, 1);
+        App.Tick();
+        Input.Set(key, 0);
+        App.Tick();
+    }
+
+    [Fact]
+    public void A_package_stays_as_long_as_somebody_needs_it()
+    {
+        AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
+        ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
+        atlases.Name("EnterBattleLoad", "Pause", "Pause");
+        atlases.Name("EnterBattleLoad", "Finish", "Finish");
+        atlases.Name("EnterMainDel", "Pause", "Pause");
+        atlases.Name("EnterMainDel", "Finish", "Finish");
+        atlases.Name("Stay", "Finish", "Finish");
+        atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
+        Assert.False(atlases.AtalsLoaded);
+        while (!atlases.AtalsLoaded) App.Tick();
+        Assert.True(atlases.AddPackage("Finish", "Finish", "FinishPanel"));
+        Assert.False(atlases.AddPackage("Nowhere", "Nowhere", "FinishPanel"));
+        atlases.UnLoadAtlas(SceneAtlas.EnterMainDel);
+        Pass(0.2);
+        Assert.Equal(["Finish"], atlases.Packages.Keys);
+        Assert.Equal(["finish.zip"], resources.Bundles.Where(one => one.Value != null).Select(one => one.Key));
+        atlases.RemoveAltalsPackage("Finish", "Finish", "FinishPanel", true);
+        Assert.Equal(["Finish"], atlases.Packages.Keys);
+        atlases.UnLoadAtlas(SceneAtlas.Stay);
+        Pass(0.2);
+        Assert.Empty(atlases.Packages);
+        Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
+    }
+
+    /// It once took the lowered music for the usual one and left it so.
+    [Fact]
+    public void A_second_loud_sound_brings_the_music_back_as_it_was()
+    {
+        SoundManager sounds = facade.GetManager<SoundManager>("SoundManager")!;
+        Speaker music = sounds.Node.Need<Speaker>();
+        sounds.SwitchBacksound("Audio/UI/main_screen");
+        Pass(2.2);
+        Assert.Equal(1, music.Volume);
+        float length = sounds.PlaySoundEffect("Audio/whistle_three", true);
+        Pass(length / 2);
+        sounds.PlaySoundEffect("Audio/whistle_three", true);
+        Assert.Equal(0.1f, music.Volume);
+        Pass(length + 0.1);
+        Assert.Equal(1, music.Volume);
+        Assert.Equal(0, sounds.PlaySoundEffect("Audio/nothing"));
+    }
+
+    [Fact]
+    public void What_is_given_back_twice_is_handed_out_once()
+    {
+        ObjectPool<List<int>> lists = new();
+        List<int> one = lists.Get();
+        lists.Release(one);
+        lists.Release(one);
+        Assert.NotSame(lists.Get(), lists.Get());
+
+        ObjectPoolManager pools = facade.GetManager<ObjectPoolManager>("ObjectPoolManager")!;
+        pools.CreatePool("row", 2, "ui://Finish/Row");
+        Node[] rows = [pools.Get("row")!, pools.Get("row")!, pools.Get("row")!];
+        Assert.Equal(3, rows.Distinct().Count());
+        pools.Release("row", rows[0]);
+        pools.Release("row", rows[0]);
+        Assert.Same(rows[0], pools.Get("row"));
+        Assert.DoesNotContain(pools.Get("row"), rows);
+        Assert.Null(pools.Get("column"));
+    }
+
+    [Theory]
+    [InlineData(2340, 1080, 1560, 720)]
+    [InlineData(1024, 768, 1280, 960)]
+    public void The_canvas_is_as_large_as_the_window_is_wide_or_high(int width, int height, int x, int y)
+    {
+        ScreenAdaptation screen = facade.AddManager<ScreenAdaptation>("ScreenAdaptation");
+        (App.Width, App.Height) = (width, height);
+        App.Tick();
+        Assert.Equal((x, y), (AppConst.screenWidth, AppConst.screenHeight));
+        screen.ReceiveScreenParam("2340|1080");
+        Assert.False(AppConst.IsNotchInScreen);
+        screen.ReceiveScreenParam("2340|1080|80");
+        Assert.Equal((true, 1454), (AppConst.IsNotchInScreen, AppConst.screenWidth));
+        (App.Width, App.Height) = (1280, 720);
+    }
+}

@@ -1,0 +1,131 @@
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// From the menus into a match and back, as scripts lead the way.
+public sealed class LevelTests : IDisposable
+{
+    /// Answers what the scripts of the menus would, and notes what they were told.
+    sealed class Scripts : Manager, IScripts
+    {
+        internal readonly List<string> Told = [];
+        Slider? bar;
+
+        public object?[]? CallFunction(string name, params object?[] arguments)
+        {
+            if (name is "Game.EventBrocast") bar!.Value = (float)arguments[1]!;
+            else if (name is not "Game.GetLoadProgressBar") Told.Add(string.Join(' ', [name, .. arguments.Take(2)]));
+            return name switch
+            {
+                "Game.GetLoadProgressBar" => [bar ??= new Node("bar", App.Root).Add<Slider>()],
+                "Game.CanLoadStoryAsset" => [0L],
+                _ => null,
+            };
+        }
+
+        public void LuaGC() { }
+    }
+
+    readonly AppFacade facade = AppFacade.Instance;
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+    readonly LevelManager levels;
+    readonly Scripts scripts;
+
+    public LevelTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+        scripts = facade.AddManager<Scripts>("LuaManager");
+        facade.AddManager<PanelManager>("PanelManager");
+        levels = facade.AddManager<LevelManager>("LevelManager");
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
+        facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        foreach (string name in new[] { "LuaManager", "LevelManager" }) facade.RemoveManager(name);
+        Log.Written -= listen;
+    }
+
+    static void Until(Func<bool> test)
+    {
+        for (int i = 0; i < 20000 && !test(); i++)
+        {
+            App.Tick();
+            Thread.Sleep(1);
+        }
+        Assert.True(test());
+    }
+
+    void Go(EScene scene, params object[] args)
+    {
+        levels.UnLoadScene(levels.CurrentScene, scene);
+        levels.LoadScene(scene, args);
+    }
+
+    WeakReference PlayAndReturn()
+    {
+        scripts.Told.Clear();
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
+        Until(() => scripts.Told.Contains("Network.CSMatchLoading 0 100"));
+        Assert.False(Launch.Instance!.IsPlaying);
+        Launch.Instance.GameStart();
+        for (int i = 0; i < 20; i++) App.Tick();
+        Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
+        WeakReference match = new(Launch.Instance.Match);
+        Go(EScene.SceneMain);
+        Until(() => levels.InSceneMain());
+        Assert.Null(Launch.Instance);
+        return match;
+    }
+
+    [Fact]
+    public void Scripts_hear_how_far_the_match_is_and_begin_it()
+    {
+        Go(EScene.SceneMain);
+        Until(() => levels.InSceneMain());
+        Assert.Contains("Game.EnterSceneMain", scripts.Told);
+        PlayAndReturn();
+        string[] marks = [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
+        Assert.Equal(["30", "60", "80", "99", "100"], marks);
+        Assert.Contains("Game.EnterSceneBattle", scripts.Told);
+    }
+
+    /// A folder that is missing once left the loading panel standing for ever.
+    [Fact]
+    public void Without_its_files_there_is_no_match_but_a_way_back()
+    {
+        SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
+        Go(EScene.SceneBattle_FirstMatch, 0, 100, true, 7u);
+        Until(() => levels.InSceneMain());
+        Assert.False(resources.ResLoaded);
+        Assert.Equal("confirm", CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name);
+    }
+
+    [Fact, Trait("Speed", "slow")]
+    public void Ten_matches_leave_nothing_behind()
+    {
+        PlayAndReturn();
+        int nodes = App.Root.All<Node>().Count(), things = App.Root.All<Component>().Count(), threads = Threads();
+        List<WeakReference> matches = [];
+        for (int i = 0; i < 10; i++) matches.Add(PlayAndReturn());
+        Util.ClearMemory();
+        Assert.Equal((nodes, things), (App.Root.All<Node>().Count(), App.Root.All<Component>().Count()));
+        Assert.InRange(Threads(), 0, threads + 3);
+        // The last one may still stand in a register.
+        Assert.InRange(matches.Count(one => one.IsAlive), 0, 1);
+
+        static int Threads() => System.Diagnostics.Process.GetCurrentProcess().Threads.Count;
+    }
+}

@@ -1,0 +1,109 @@
+using LuaFramework;
+using Server;
+
+namespace Game.Tests;
+
+/// Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.
+public sealed class OnlineTests : IAsyncLifetime
+{
+    const int oneMinute = 90;
+
+    readonly string folder = Directory.CreateTempSubdirectory("online").FullName;
+    readonly List<string> log = [];
+    GameServer server = null!;
+
+    public async Task InitializeAsync() => server = (await GameServer.Start(new()
+    {
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), MatchDefine = oneMinute, ConnectionsAnAddress = 100,
+        Log = text => { lock (log) log.Add(text); },
+    }))!;
+
+    public async Task DisposeAsync()
+    {
+        await server.DisposeAsync();
+        Directory.Delete(folder, true);
+    }
+
+    OnlineGame Play(int seed, Action<OnlineGame, int>? happens = null, double ping = 80, double loss = 5)
+    {
+        OnlineGame game = new("127.0.0.1", server.Port, seed, ping, 10, loss) { Happens = happens };
+        game.Play(240);
+        return game;
+    }
+
+    static void AssertSame(OnlineGame game)
+    {
+        string story = string.Join("; ", game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
+        Assert.True(game.IsOver, "Nobody came to the end: " + story);
+        Assert.True(game.Players.All(player => player.Result is { Counts: true }), story);
+        Assert.Equal(game.Players[0].Match!.Match.GetMatchTimeMs(), game.Players[1].Match!.Match.GetMatchTimeMs());
+        Assert.Equal(game.Players[0].Match!.Match.Checksum(), game.Players[1].Match!.Match.Checksum());
+        Assert.Equal(0, game.Differences);
+        Assert.InRange(game.Compared, 20, int.MaxValue);
+    }
+
+    /// Side by side: each takes its minute.
+    [Fact, Trait("Speed", "slow")]
+    public async Task WholeMatchesStayTheSameWhateverHappensToTheLines()
+    {
+        DateTime start = DateTime.UtcNow;
+        double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
+        bool left = false, back = false;
+        Task<OnlineGame>[] games =
+        [
+            Task.Factory.StartNew(() => Play(1, ping: 20), TaskCreationOptions.LongRunning),
+            Task.Factory.StartNew(() => Play(2, ping: 200), TaskCreationOptions.LongRunning),
+            // Where UDP is closed everything goes by the other line.
+            Task.Factory.StartNew(() => Play(3, (game, side) => game.Lines[side].IsCut = true), TaskCreationOptions.LongRunning),
+            // One hears nothing for eight seconds.
+            Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38), TaskCreationOptions.LongRunning),
+            // His program is gone, and he comes back in the middle.
+            Task.Factory.StartNew(() => Play(5, (game, side) =>
+            {
+                if (side != 1) return;
+                if (!left && Seconds() > 30)
+                {
+                    left = true;
+                    game.Players[1].Leave();
+                }
+                else if (left && !back && Seconds() > 36)
+                {
+                    back = true;
+                    game.Players[1].Return(game.Lines[1]);
+                }
+            }), TaskCreationOptions.LongRunning),
+        ];
+        foreach (Task<OnlineGame> game in games)
+        {
+            using OnlineGame played = await game;
+            AssertSame(played);
+        }
+        Assert.True(back);
+        Assert.Empty(log);
+    }
+
+    /// Something in one of the machines goes its own way: once it is healed, twice each plays on alone.
+    [Theory, Trait("Speed", "slow")]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void MachinesThatDisagreePlayTheRecordAgain(int times)
+    {
+        int spoiled = 0;
+        OnlineMatch? match = null;
+        using OnlineGame game = new("127.0.0.1", server.Port, 6, 40, 0, 0)
+        {
+            Happens = (game, side) =>
+            {
+                if (side != 1 || game.Players[1].Match is not { } online || online == match || !online.Match.IsClockRunning() || spoiled == times) return;
+                // Also after the match has been loaded again.
+                (match, spoiled) = (online, spoiled + 1);
+                online.Match.Random.SetState(12345);
+            },
+        };
+        game.Play(times == 1 ? 200 : 60);
+        Assert.Equal(times, spoiled);
+        Assert.NotEmpty(log);
+        if (times == 1) Assert.True(game.Players.All(player => player.Result is { Counts: true }), string.Join("\n", log));
+        else Assert.All(game.Players, player => Assert.True(player.Match!.IsAlone));
+    }
+}

@@ -1,0 +1,116 @@
+using System.Buffers.Binary;
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Text;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+namespace Server.Tests;
+
+/// A player's line, bare: whatever is wanted goes over it, also what no game would send.
+sealed class Guest : IDisposable
+{
+    readonly int port;
+    readonly byte[] secret = RandomNumberGenerator.GetBytes(32);
+    readonly List<byte[]> unread = [];
+    TcpClient client = null!;
+    FrameReader frames = new();
+    MessageCipher? cipher;
+
+    public int User { get; private set; }
+    public string Code { get; private set; } = "";
+
+    public Guest(int port) => this.port = port;
+
+    public static Guest New(GameServer server)
+    {
+        Guest guest = new(server.Port);
+        guest.SignIn();
+        return guest;
+    }
+
+    public void Connect()
+    {
+        client?.Dispose();
+        client = new TcpClient { NoDelay = true, ReceiveTimeout = 10000 };
+        client.Connect(IPAddress.Loopback, port);
+        frames = new();
+        cipher = null;
+        unread.Clear();
+    }
+
+    public void SignIn()
+    {
+        Connect();
+        Send(MessageId.SignIn, new() { ["secret"] = Convert.ToHexString(secret), ["version"] = "1", ["content"] = "" });
+        JsonElement answer = Wait(MessageId.Ticket);
+        Code = answer.Text("code", 6);
+        Connect();
+        Send(MessageId.Enter, new() { ["ticket"] = answer.Text("ticket", 64), ["host"] = "127.0.0.1" });
+        cipher = new MessageCipher(Encoding.ASCII.GetBytes(answer.Text("key", 8)));
+        User = Wait(MessageId.Entered).Int("user", 1, int.MaxValue);
+    }
+
+    public void Send(int id, JsonObject json) => Send(ServerMessage.Of(id, json));
+
+    public void Send(byte[] message)
+    {
+        byte[] numbered = [.. message, 0, 0];
+        SendBytes(FrameReader.Frame(cipher?.Encode(numbered) ?? numbered));
+    }
+
+    public void SendBytes(byte[] bytes) => client.GetStream().Write(bytes);
+
+    /// Also one that came before. Throws when the line ends first.
+    public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
+
+    public byte[] WaitFor(int id)
+    {
+        while (true)
+        {
+            int place = unread.FindIndex(message => ServerMessage.IdOf(message) == id);
+            if (place >= 0)
+            {
+                byte[] found = unread[place];
+                unread.RemoveAt(place);
+                return found;
+            }
+            while (frames.Next() is { } body) unread.Add(cipher?.Decode(body) ?? body);
+            if (unread.Exists(message => ServerMessage.IdOf(message) == id)) continue;
+            byte[] bytes = new byte[8192];
+            int count = client.GetStream().Read(bytes);
+            if (count == 0) throw new EndOfStreamException($"The server closed the line before {id}.");
+            frames.Append(bytes.AsSpan(0, count));
+        }
+    }
+
+    /// The server still answers him.
+    public void Check()
+    {
+        byte[] ping = [200, 0, 1, 2, 3, 4];
+        Send(ping);
+        if (!WaitFor(MessageId.Ping).AsSpan(0, 6).SequenceEqual(ping)) throw new InvalidDataException("That is another ping.");
+    }
+
+    public bool IsCutOff()
+    {
+        try
+        {
+            while (client.GetStream().Read(new byte[8192]) > 0) { }
+            return true;
+        }
+        catch (IOException fault) { return fault.InnerException is SocketException { SocketErrorCode: not SocketError.TimedOut }; }
+    }
+
+    /// His way for the orders of a match, as the server has named it.
+    public (UdpClient Socket, byte[] Head) Way()
+    {
+        byte[] endpoint = WaitFor(MessageId.UdpEndpoint);
+        UdpClient socket = new();
+        socket.Connect(IPAddress.Loopback, BinaryPrimitives.ReadInt32LittleEndian(endpoint.AsSpan(2)));
+        return (socket, endpoint[6..14]);
+    }
+
+    public void Dispose() => client?.Dispose();
+}

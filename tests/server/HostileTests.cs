@@ -1,0 +1,165 @@
+using System.Diagnostics;
+using System.Net.Sockets;
+using System.Text;
+using System.Text.Json.Nodes;
+
+namespace Server.Tests;
+
+/// Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.
+public sealed class HostileTests : IAsyncLifetime
+{
+    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
+    readonly List<string> log = [];
+    GameServer server = null!;
+
+    public async Task InitializeAsync() => server = (await GameServer.Start(new()
+    {
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), FirstMessageWithin = 1, ConnectionsAnAddress = 40, Log = log.Add,
+    }))!;
+
+    public async Task DisposeAsync()
+    {
+        await server.DisposeAsync();
+        Directory.Delete(folder, true);
+        Assert.Empty(log);
+    }
+
+    /// Each is a good message with some bytes changed, cut off or added.
+    static byte[] Damage(byte[] good, Random random)
+    {
+        byte[] bytes = new byte[Math.Max(1, good.Length + (random.Next(4) == 0 ? random.Next(-good.Length, 20) : 0))];
+        good.AsSpan(0, Math.Min(good.Length, bytes.Length)).CopyTo(bytes);
+        for (int i = random.Next(1, 6); i > 0; i--) bytes[random.Next(bytes.Length)] = (byte)random.Next(256);
+        return bytes;
+    }
+
+    [Fact, Trait("Speed", "slow")]
+    public void AMillionDamagedTextsAndFramesAreOnlyRefused()
+    {
+        byte[][] texts =
+        [
+            ServerMessage.Of(401, new JsonObject { ["user"] = 5, ["lineup"] = "{\"men\":[1,2,3]}", ["auto"] = true }),
+            ServerMessage.Of(409, new JsonObject { ["goals"] = new JsonArray(1, 2), ["kind"] = 1 }),
+            ServerMessage.Of(1002, new JsonObject { ["rev"] = 3, ["club"] = new JsonObject { ["name"] = "Redmoor", ["crest"] = 3 } }),
+        ];
+        Parallel.For(0, 8, part =>
+        {
+            Random random = new(part);
+            FrameReader frames = new();
+            for (int i = 0; i < 125000; i++)
+            {
+                byte[] damaged = Damage(texts[i % texts.Length], random);
+                try
+                {
+                    _ = ServerMessage.Json(damaged).Int("user", 1, 100);
+                }
+                catch (Exception fault) when (fault is InvalidDataException or System.Text.Json.JsonException or InvalidOperationException) { }
+                try
+                {
+                    frames.Append(Damage(FrameReader.Frame(damaged), random));
+                    while (frames.Next() != null) { }
+                }
+                catch (InvalidDataException) { frames = new(); }
+            }
+        });
+        Assert.ThrowsAny<Exception>(() => ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
+    }
+
+    /// From outside, from a player without a match, and from one within a match whose rival plays on.
+    [Fact, Trait("Speed", "slow")]
+    public void AMillionDamagedDatagramsReachNobody()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ServerTests.Match(ann, ben);
+        var (socket, head) = ann.Way();
+        var (other, otherHead) = ben.Way();
+        using (socket) using (other)
+        {
+            socket.Client.ReceiveTimeout = other.Client.ReceiveTimeout = 5000;
+            socket.Send([.. head, 203, 0]);
+            System.Net.IPEndPoint? from = null;
+            Assert.Equal([203, 0, 1], socket.Receive(ref from));
+
+            byte[] push = [.. head, .. head[..4], 81, 0, 128, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 13, 0, 0, 0, 105, 0, 1, 0, 0, 0, 1, 0, 0, 0, 255, 255, 7];
+            Random random = new(5);
+            long before = GC.GetTotalMemory(true);
+            for (int i = 0; i < 1000000; i++)
+            {
+                byte[] damaged = Damage(push, random);
+                // Most of them keep the proof, or nothing behind it would be tried.
+                if (i % 4 != 0 && damaged.Length >= 12) push.AsSpan(0, 12).CopyTo(damaged);
+                socket.Client.Send(damaged);
+            }
+            other.Send([.. otherHead, 203, 0]);
+            Assert.Equal([203, 0, 1], other.Receive(ref from));
+            Assert.InRange(GC.GetTotalMemory(true) - before, long.MinValue, 20 << 20);
+            ann.Check();
+            ben.Check();
+
+            // A stranger who does not know the token hears nothing, whatever he asks.
+            using UdpClient stranger = new();
+            stranger.Connect((System.Net.IPEndPoint)other.Client.RemoteEndPoint!);
+            stranger.Client.ReceiveTimeout = 200;
+            foreach (byte[] question in new byte[][] { [.. otherHead[..4], 0, 0, 0, 0, 1, 2, 3, 4], [.. otherHead[..4], 9, 9, 9, 9, 203, 0], new byte[1400] })
+                stranger.Send(question);
+            Assert.Throws<SocketException>(() => stranger.Receive(ref from));
+        }
+    }
+
+    [Fact]
+    public void BadMannersEndTheOwnLineOnly()
+    {
+        using Guest friend = Guest.New(server);
+        Action<Guest>[] attacks =
+        [
+            guest => guest.SendBytes([128, 0, 1, 2]),
+            guest => guest.SendBytes([0, 0]),
+            guest => guest.Send(new byte[20000]),
+            guest => guest.Send([255, 255]),
+            guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = "me" })),
+            guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = friend.User, ["lineup"] = new string('x', 8001) })),
+            guest => guest.Send(ServerMessage.Of(1002, new JsonObject { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = new string('x', 31000) } })),
+            // He talks without end.
+            guest => { for (int i = 0; i < 200; i++) guest.Send([200, 0, 0, 0, 0, 0]); },
+        ];
+        foreach (Action<Guest> attack in attacks)
+        {
+            using Guest guest = Guest.New(server);
+            try { attack(guest); }
+            catch (IOException) { }
+            Assert.True(guest.IsCutOff());
+            friend.Check();
+        }
+    }
+
+    /// Nobody signs in with what he has not got, or keeps a line that says nothing.
+    [Fact]
+    public void StrangersGetNoFurtherThanTheDoor()
+    {
+        Action<Guest>[] attempts =
+        [
+            guest => guest.Send(MessageId.Enter, new() { ["ticket"] = "0123456789ABCDEF0123456789ABCDEF", ["host"] = "" }),
+            guest => guest.Send(MessageId.LoadClub, []),
+            guest => guest.Send(MessageId.SignIn, new() { ["secret"] = "12", ["version"] = "1" }),
+            guest => guest.SendBytes(new byte[1]),
+            _ => { },
+        ];
+        long start = Stopwatch.GetTimestamp();
+        foreach (Action<Guest> attempt in attempts)
+        {
+            using Guest guest = new(server.Port);
+            guest.Connect();
+            attempt(guest);
+            Assert.True(guest.IsCutOff());
+        }
+        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 9);
+
+        // One address cannot take all the lines.
+        List<Guest> crowd = [.. Enumerable.Range(0, 60).Select(_ => new Guest(server.Port))];
+        foreach (Guest guest in crowd) guest.Connect();
+        int refused = crowd.Count(guest => guest.IsCutOff());
+        Assert.Equal(60, refused);
+        foreach (Guest guest in crowd) guest.Dispose();
+        Guest.New(server).Dispose();
+    }
+}

@@ -1,0 +1,163 @@
+namespace Server.Tests;
+
+public class KcpTests
+{
+    /// Two ends and a line between them on a clock of its own: each datagram takes its time or is lost.
+    sealed class Pair
+    {
+        readonly PriorityQueue<(bool ToB, byte[] Datagram), (uint, int)> under = new();
+        readonly Random random = new(7);
+        readonly int delay, loss;
+        int sent;
+        uint now = uint.MaxValue - 2000;
+
+        public readonly KcpSession A, B;
+        /// Nothing comes through while it is true.
+        public bool IsCut;
+
+        public Pair(int delay, int loss)
+        {
+            (this.delay, this.loss) = (delay, loss);
+            A = New(true);
+            B = New(false);
+        }
+
+        KcpSession New(bool toB)
+        {
+            KcpSession made = new(60001, (bytes, length) =>
+            {
+                if (!IsCut && random.Next(100) >= loss) under.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
+            }) { Clock = () => now };
+            made.NoDelay(1, 10, 2, 1);
+            made.WndSize(128, 128);
+            return made;
+        }
+
+        public void Pass(int ms)
+        {
+            for (int i = 0; i < ms; i++)
+            {
+                now++;
+                while (under.TryPeek(out var next, out var due) && due.Item1 <= now - (uint.MaxValue - 2000))
+                {
+                    under.Dequeue();
+                    (next.ToB ? B : A).Input(next.Datagram, true, true);
+                }
+                A.Tick();
+                B.Tick();
+            }
+        }
+
+        public static List<byte[]> TakeAll(KcpSession end)
+        {
+            List<byte[]> messages = [];
+            while (end.PeekSize() is >= 0 and var size)
+            {
+                byte[] message = new byte[size];
+                Assert.Equal(size, end.Recv(message));
+                messages.Add(message);
+            }
+            return messages;
+        }
+    }
+
+    /// Also past the end of the clock, and messages of many datagrams among small ones.
+    [Fact]
+    public void EverythingArrivesOnceAndInOrderWhateverIsLost()
+    {
+        Pair pair = new(delay: 40, loss: 20);
+        Random random = new(3);
+        List<byte[]> sent = [], received = [];
+        for (int i = 0; i < 600; i++)
+        {
+            byte[] message = new byte[i % 50 == 7 ? 5000 : random.Next(0, 40)];
+            random.NextBytes(message);
+            sent.Add(message);
+            Assert.Equal(0, pair.A.Send(message));
+            pair.Pass(15);
+            received.AddRange(Pair.TakeAll(pair.B));
+        }
+        for (int i = 0; i < 100 && received.Count < sent.Count; i++)
+        {
+            pair.Pass(100);
+            received.AddRange(Pair.TakeAll(pair.B));
+        }
+        Assert.Equal(sent, received);
+        Assert.Equal(0, pair.A.Waiting);
+    }
+
+    /// With repeats a lost datagram costs the time to the next one, not a round trip.
+    [Fact]
+    public void ALostPieceTravelsAgainWithTheNextOne()
+    {
+        Pair pair = new(delay: 200, loss: 0);
+        pair.A.Repeats = 2;
+        for (int i = 0; i < 3; i++)
+        {
+            pair.IsCut = i == 1;
+            pair.A.Send([(byte)i]);
+            pair.A.Flush(false);
+            pair.IsCut = false;
+            pair.Pass(1);
+        }
+        pair.Pass(200);
+        Assert.Equal([[0], [1], [2]], Pair.TakeAll(pair.B));
+    }
+
+    /// What is late still tells what it carries, at once and only once.
+    [Fact]
+    public void SegmentsTellWhatTheyCarryBeforeTheirTurn()
+    {
+        Pair pair = new(delay: 10, loss: 0);
+        List<byte> early = [];
+        pair.B.Arrived = data => early.Add(data[0]);
+        pair.IsCut = true;
+        pair.A.Send([1]);
+        pair.A.Flush(false);
+        pair.IsCut = false;
+        pair.A.Send([2]);
+        pair.A.Flush(false);
+        pair.Pass(12);
+        Assert.Equal([2], early);
+        Assert.Equal(-1, pair.B.PeekSize());
+        pair.Pass(1000);
+        Assert.Equal([2, 1], early);
+        Assert.Equal([[1], [2]], Pair.TakeAll(pair.B));
+    }
+
+    /// Time-outs grow while the line is gone; it must not stay silent for as long again.
+    [Fact]
+    public void AfterAGapEverythingGoesOutAtOnce()
+    {
+        Pair pair = new(delay: 20, loss: 0);
+        pair.B.Send([0]);
+        pair.Pass(100);
+        pair.IsCut = true;
+        for (int i = 0; i < 100; i++)
+        {
+            pair.A.Send([(byte)i]);
+            pair.Pass(80);
+        }
+        pair.IsCut = false;
+        pair.A.ResendAll();
+        pair.Pass(60);
+        Assert.Equal(100, Pair.TakeAll(pair.B).Count);
+    }
+
+    [Fact]
+    public void WhatDoesNotBelongHereIsRefused()
+    {
+        List<byte[]> datagrams = [];
+        KcpSession one = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())), other = new(8, (_, _) => { });
+        Assert.Equal(-2, one.Send(new byte[1376 * 255 + 1]));
+        one.Send(new byte[2752]);
+        one.NoDelay(1, 10, 2, 1);
+        one.Flush(false);
+        Assert.Equal([1, 0], datagrams.Select(datagram => (int)datagram[5]));
+        Assert.Equal(-1, other.Input(datagrams[0], true, true));
+        Assert.Equal(-1, one.Input(new byte[23], true, true));
+        Assert.Equal(-2, one.Input(datagrams[0].AsSpan(0, 100), true, true));
+        datagrams[0][4] = 85;
+        Assert.Equal(-3, one.Input(datagrams[0], true, true));
+    }
+}

@@ -1,0 +1,118 @@
+using System.Net.Http;
+using System.Text.Json;
+using System.Text.Json.Nodes;
+
+namespace Server.Tests;
+
+public sealed class ServerTests : IAsyncLifetime
+{
+    readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
+    GameServer server = null!;
+
+    ServerOptions Options => new()
+    {
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), Www = Path.Combine(folder, "www"),
+        Texts = new Dictionary<string, string> { ["VORNUpdate/Version.txt"] = "1.13" },
+    };
+
+    public async Task InitializeAsync() => server = (await GameServer.Start(Options))!;
+
+    public async Task DisposeAsync()
+    {
+        await server.DisposeAsync();
+        Directory.Delete(folder, true);
+    }
+
+    [Fact]
+    public async Task AnAccountAndItsClubOutliveTheServer()
+    {
+        using Guest ann = Guest.New(server);
+        Assert.False(Load(ann).TryGetProperty("club", out _));
+        Save(ann, 1, "Redmoor");
+        int user = ann.User;
+
+        await server.DisposeAsync();
+        server = (await GameServer.Start(Options with { Port = server.Port }))!;
+        ann.SignIn();
+        Assert.Equal(user, ann.User);
+        Assert.Equal("Redmoor", Load(ann).GetProperty("club").Text("name", 40));
+
+        // An older copy from another machine does not overwrite it, it gets the newer one.
+        Save(ann, 5, "Redmoor Rovers");
+        Assert.Equal("Redmoor Rovers", Save(ann, 4, "Old").GetProperty("club").Text("name", 40));
+
+        static JsonElement Load(Guest guest)
+        {
+            guest.Send(MessageId.LoadClub, []);
+            return guest.Wait(MessageId.LoadClub);
+        }
+
+        static JsonElement Save(Guest guest, int rev, string name)
+        {
+            guest.Send(MessageId.SaveClub, new() { ["rev"] = rev, ["club"] = new JsonObject { ["name"] = name, ["crest"] = 3 } });
+            return guest.Wait(MessageId.SaveClub);
+        }
+    }
+
+    [Fact]
+    public void FriendsFindEachOtherAndSeeWhoIsHere()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ann.Send(MessageId.AddFriend, new() { ["code"] = "NOBODY" });
+        Assert.False(ann.Wait(MessageId.AddFriend).Yes("ok"));
+        ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code.ToLowerInvariant() });
+        Assert.True(ann.Wait(MessageId.AddFriend).Yes("ok"));
+        Assert.True(Friend(ann).Yes("here"));
+        Assert.Equal(ann.User, Friend(ben).Int("user", 1, int.MaxValue));
+        ben.Dispose();
+        Assert.False(Friend(ann).Yes("here"));
+
+        static JsonElement Friend(Guest guest) => guest.Wait(MessageId.Friends).GetProperty("friends")[0];
+    }
+
+    [Fact]
+    public void AnInvitationLeadsBothIntoOneMatch()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server), eve = Guest.New(server);
+        Match(ann, ben);
+        JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
+        Assert.Equal((0, 1), (one.Int("side", 0, 1), other.Int("side", 0, 1)));
+        Assert.Equal(one.GetProperty("seed").GetInt64(), other.GetProperty("seed").GetInt64());
+        Assert.Equal("[\"ann\",\"ben\"]", one.GetProperty("lineups").GetRawText());
+
+        // Who plays cannot be asked.
+        eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
+        Assert.False(eve.Wait(MessageId.Answer).Yes("yes"));
+
+        // What they have loaded is not the same: there is no kick-off.
+        ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        ben.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "b" });
+        Assert.Equal("version", ann.Wait(MessageId.Result).Text("why", 40));
+        eve.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "eve" });
+        Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
+    }
+
+    internal static void Match(Guest host, Guest guest)
+    {
+        host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = true });
+        guest.Wait(MessageId.Invite);
+        guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "ben", ["auto"] = true });
+    }
+
+    [Fact]
+    public async Task FilesComeFromOneFolderOnly()
+    {
+        Directory.CreateDirectory(Path.Combine(folder, "www", "notice"));
+        await File.WriteAllTextAsync(Path.Combine(folder, "www", "notice", "news.txt"), "News");
+        await File.WriteAllTextAsync(Path.Combine(folder, "secret.txt"), "Secret");
+        using HttpClient web = new(new HttpClientHandler { ServerCertificateCustomValidationCallback = (_, _, _, _) => true });
+        foreach (string address in new[] { $"http://127.0.0.1:{server.Port}/", $"https://127.0.0.1:{server.Port}/" })
+        {
+            Assert.Equal("News", await web.GetStringAsync(address + "notice/news.txt"));
+            Assert.Equal("1.13", await web.GetStringAsync(address + "VORNUpdate/Version.txt"));
+            foreach (string path in new[] { "secret.txt", "notice/%2e%2e/%2e%2e/secret.txt", "..%2fsecret.txt", "notice", "data.db", "notice//news.txt" })
+                Assert.Equal(System.Net.HttpStatusCode.NotFound, (await web.GetAsync(address + path)).StatusCode);
+        }
+        Assert.Null(await GameServer.Start(Options with { Port = server.Port }));
+    }
+}
