@@ -174,7 +174,11 @@ public sealed class HudPictures
         }
         if (Wants("timeout"))
         {
-            Send(MatchSignalKind.PauseWindow, a: 3);
+            Launch.Queue(match =>
+            {
+                match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+                match.RequestPause();
+            });
             Play(0.6);
             Take("timeout");
             Input.Set("key:Enter", 1);
