@@ -22,7 +22,8 @@ public sealed partial class GameSettings
     public static GameSettings Instance { get; } = new();
 
     /// Where they are kept on this machine.
-    public static string File => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData), "Vela", "settings.txt");
+    public static string File => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela", "settings.txt");
 
     public GameFlowState MatchTag { get; private set; }
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
@@ -56,6 +57,7 @@ public sealed partial class GameSettings
     /// Once, when the game has been loaded.
     public void Init()
     {
+        SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
         if (!Has("matchSetInited01")) BeginFirstTime();
@@ -145,6 +147,8 @@ public sealed partial class GameSettings
         Quality.Level = Math.Max(0, 2 - QualitySettings);
         if (MatchTag == GameFlowState.Normal) SetAntiAliasing(2 - QualitySettings);
     }
+
+    public int FrameRate => App.Rate;
 
     /// Not during a match.
     public void SetFrameRate(int rate)

@@ -5,6 +5,9 @@ static class Program
     static int Main(string[] arguments) => arguments switch
     {
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
+        [] => StartCommand.Run(),
+        ["--server", ..] => StartCommand.Run(arguments),
+        ["start", ..] => StartCommand.Run(arguments[1..]),
         ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),

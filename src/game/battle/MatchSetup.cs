@@ -10,6 +10,10 @@ sealed record MatchSetup
 
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
+    /// Home and away as the menus have put them together, in place of the squads above.
+    [JsonIgnore] public TeamData[]? Teams { get; init; }
+    /// The row of "MatchDefine": how long, how many a side.
+    public int Define { get; init; } = 1;
     /// The side of the person in front of the screen; -1: the computer plays both.
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
