@@ -51,6 +51,7 @@ public sealed class LoginTests : IDisposable
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<GameSDKManager>("GameSDKManager").Login();
         new Node("MainManager", App.Root).Add<MainManager>();
+        MainManager.ShowGround();
         login = MainManager.MakeLogin();
     }
 
