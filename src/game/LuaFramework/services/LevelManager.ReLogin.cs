@@ -34,6 +34,7 @@ partial class LevelManager
         AtlasManager?.StopAll();
         Log.Info("LevelManager::ReLogin");
         Util.CallMethod("Game", "ClosePanel", "MatchLoading");
+        MatchDataManager?.UnloadData();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         Util.CallMethod("Game", "ReloadModule");
         UnLoadScene(CurrentScene, EScene.Empty);

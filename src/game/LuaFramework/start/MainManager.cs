@@ -60,6 +60,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        Node.Add<ScreenAdaptation>();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
@@ -147,6 +148,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<VersionManager>("VersionManager");
         facade.AddManager<LuaManager>("LuaManager");
         facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");
