@@ -63,11 +63,12 @@ public sealed partial class MatchPanelView
         PutTasks();
         UpdateGuide();
         PutPauseSign();
-        if (!live) touchLayer?.Hide();
+        bool steers = live && pauseType == 0 && activeLayers != TutorialLayers.Page;
+        if (!steers) touchLayer?.Hide();
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Raise(0);
-        if (live) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
+        if (steers) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
