@@ -191,6 +191,9 @@ public sealed partial class MatchPanelView
             if (skill != null && mode != ControlMode.OwnRestart) keyGuide.ShowSkill(LTLocalization.GetText(skill.displayName), chalk.Colour);
             else keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
         }
+        // Large writing must not reach the radar.
+        float room = main.Size.X / 2 - 64 - radar.Size.X / 2 * radar.Node.Scale.X - 12;
+        keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
         coachAlpha = Approach(coachAlpha, computer && !captions.IsShown ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
