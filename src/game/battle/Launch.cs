@@ -158,6 +158,7 @@ public sealed partial class Launch : Component
         recorder?.Dispose();
         IsPlaying = false;
         LeaveOnline();
+        Match?.Dispose();
         Match = null;
         Scene = null;
         runner = null;
