@@ -5,6 +5,7 @@ namespace Content;
 ///   check                                                  measures all clips and tries them in a match
 ///   turns                                                  how long dribblers take to turn with the ball
 ///   pose CLIP FRAME                                        that moment as a key pose, to start a new one from
+///   release VERSION --key FILE                             an update for players; release new-key FILE makes the key
 static class Program
 {
     static int Main(string[] arguments)
@@ -26,6 +27,7 @@ static class Program
             ClipBuild.Report(content, build);
             return 0;
         }
+        if (arguments is ["release", .. var release]) return ReleaseCommand.Run(root, release);
         if (arguments is ["turns"])
         {
             ClipBuild.Turns(content, build);
@@ -38,6 +40,8 @@ static class Program
             Step.Run(build, "ui", UiBuild.Sources(content), () => UiBuild.Run(content, build));
             Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));
             Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
+            Step.Run(build, "web", WebBuild.Sources(content), () => WebBuild.Run(content, build));
+            PackageList.Write(build, ReleaseCommand.OwnVersion);
             return 0;
         }
         catch (ContentException fault)

@@ -15,6 +15,7 @@ public static class App
     static bool quitting;
     static int rate = 60, pictures;
     static long pictureSecond;
+    static int mainThread;
 
     /// All that must stay when the scene changes hangs at Root.
     public static Node Root { get; } = new("", null, true);
@@ -31,6 +32,8 @@ public static class App
     public static float Delta { get; private set; } = 1f / 60;
     public static long Ticked { get; private set; }
     public static bool HasWindow { get; private set; }
+    /// The one that ticks.
+    public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
     public static float PicturesPerSecond { get; private set; }
     /// How long the last picture took to draw, and the last tick without it, in seconds.
     public static double PictureTime { get; private set; }
@@ -78,6 +81,7 @@ public static class App
     /// False when a window was wanted and cannot be had: the log says what is missing.
     public static bool Start(bool window)
     {
+        mainThread = Environment.CurrentManagedThreadId;
         CultureInfo.CurrentCulture = CultureInfo.DefaultThreadCurrentCulture = CultureInfo.InvariantCulture;
         // Fonts and pictures need a library that wakes up slowly.
         if (window) Task.Run(Glyphs.Wake);
@@ -110,9 +114,12 @@ public static class App
     public static void Stop()
     {
         Call(Quits);
-        foreach (Node child in Root.Children.ToArray()) child.Destroy();
+        // Who came last needs those who were there before.
+        foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         Scene = new("scene", Root, true);
         Settings.Save();
+        // The last news are for those who listened to this run.
+        Log.Deliver();
         Mixer.Close();
         if (HasWindow) Window.Close();
         HasWindow = false;
@@ -121,6 +128,7 @@ public static class App
     static void Tick(bool draw)
     {
         long start = Stopwatch.GetTimestamp();
+        mainThread = Environment.CurrentManagedThreadId;
         Ticked++;
         Now += 1.0 / rate;
         Call(TickBegins);

@@ -15,6 +15,8 @@ public static class Input
     /// The direction of a quick stroke, y up.
     public static event Action<Vector2>? Swiped;
     public static bool HasPad => Devices.HasPad;
+    /// Its buttons were pressed last, not a key or the mouse.
+    public static bool UsesPad => HasPad && Devices.PadWasLast;
 
     /// -1 to 1, up and right positive.
     public static float Axis(string name)
@@ -29,8 +31,14 @@ public static class Input
     public static bool Pressed(string name) => Held(name) && MathF.Abs(before.GetValueOrDefault(name)) <= 0.5f;
     public static bool Released(string name) => !Held(name) && MathF.Abs(before.GetValueOrDefault(name)) > 0.5f;
 
+    /// Some key or button is down, whichever.
+    public static bool AnyHeld => Devices.AnyPressed() != null || published.Values.Any(value => value != 0);
+
     /// Holds until it is set again.
     public static void Set(string name, float value) => coming[name] = value;
+
+    /// As if the mouse were there, and its button held or not.
+    public static void Point(Vector2 screen, bool held) => Touch.Move(Touch.Pointers[0], screen, held);
 
     /// What a control is reached with, "key:S pad:A": to show it or to let the player choose.
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)
@@ -86,6 +94,9 @@ public static class Input
         // Left and right together stand still.
         return set != 0 ? set : low + high;
     }
+
+    /// So far, in design pixels, a pointer moves before it is a stroke.
+    public static float SwipeLength { get; set; } = 60;
 
     internal static void Swipe(Vector2 direction) => Swiped?.Invoke(direction);
 }

@@ -135,6 +135,7 @@ static unsafe class Devices
     /// Letters as the player's keyboard writes them; \b and \x7f remove one.
     internal static string Typed = "";
     internal static float Wheel => wheel;
+    internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 
     static Dictionary<string, int> Codes()
@@ -203,6 +204,7 @@ static unsafe class Devices
         // What is still held was touched earlier; what was let go is down for this tick only.
         down.RemoveWhere(code => !Down(code));
         down.UnionWith(touched);
+        if (touched.Count > 0) PadWasLast = touched.Any(code => code >= Pad);
         touched.Clear();
         (wheel, wheelSoFar) = (wheelSoFar, 0);
         (Typed, typedSoFar) = (typedSoFar, "");

@@ -5,14 +5,17 @@ namespace Game;
 /// The files that all matches share, read once.
 sealed class GameContent
 {
-    static Lazy<GameContent> instance = Later();
+    static Lazy<GameContent> instance = In(FindFolder());
 
     public static GameContent Instance => instance.Value;
 
-    /// The next match has what stands in the files now.
-    public static void Reload() => instance = Later();
+    static Lazy<GameContent> In(string folder) => new(() => new GameContent(folder));
 
-    static Lazy<GameContent> Later() => new(() => new GameContent(FindFolder()));
+    /// From now on. What a running match has stays as it is.
+    internal static void Use(string folder) => instance = In(folder);
+
+    /// The next match has what stands in the files now.
+    public static void Reload() => Use(Instance.Folder);
 
     public string Folder { get; }
     public Config.Table Tables { get; }
@@ -23,7 +26,8 @@ sealed class GameContent
     GameContent(string folder)
     {
         Folder = folder;
-        using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
+        if (ConfigMgr.Instance.Table is { } tables) Tables = tables;
+        else using (FileStream file = File.OpenRead(Path.Combine(folder, "ConfigData.bin"))) Tables = Config.Table.Read(file);
         Rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
         Animations.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
         // Without them the same match would go another way.

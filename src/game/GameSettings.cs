@@ -22,7 +22,8 @@ public sealed partial class GameSettings
     public static GameSettings Instance { get; } = new();
 
     /// Where they are kept on this machine.
-    public static string File => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData), "Vela", "settings.txt");
+    public static string File => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela", "settings.txt");
 
     public GameFlowState MatchTag { get; private set; }
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
@@ -44,6 +45,8 @@ public sealed partial class GameSettings
     public int AILevel => Math.Min(40 + 20 * MatchDifficulty, 120);
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
+    /// Writing over the pitch that can be read from the sofa.
+    public bool LargeWriting { get; private set; }
 
     /// By JoystickRadiusType.
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
@@ -54,6 +57,7 @@ public sealed partial class GameSettings
     /// Once, when the game has been loaded.
     public void Init()
     {
+        SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
         if (!Has("matchSetInited01")) BeginFirstTime();
@@ -71,7 +75,7 @@ public sealed partial class GameSettings
         SetBgMusic(true);
         SetMusic(true);
         SetMatchDifficulty(2);
-        SetDamageNumShow(true);
+        SetDamageNumShow(false);
         SetTacticLineShow(true);
         SetTutorialCounts([1, 1, 1, 1, 1, 1, 3, 3, 3, 3, 1, 3, 3, 1, 3]);
         RequestDefaultGraphics();
@@ -96,6 +100,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
+        LargeWriting = Get("LargeWriting") == 1;
     }
 
     public void SetCameraMoveType(int type)
@@ -113,6 +118,7 @@ public sealed partial class GameSettings
     public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
+    public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
     public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(1, level));
 
     public void SetBgMusic(bool on)
@@ -141,6 +147,8 @@ public sealed partial class GameSettings
         Quality.Level = Math.Max(0, 2 - QualitySettings);
         if (MatchTag == GameFlowState.Normal) SetAntiAliasing(2 - QualitySettings);
     }
+
+    public int FrameRate => App.Rate;
 
     /// Not during a match.
     public void SetFrameRate(int rate)

@@ -11,6 +11,9 @@ static class Program
     static int Run(string[] arguments) => arguments switch
     {
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
+        [] => StartCommand.Run(),
+        ["--server", ..] => StartCommand.Run(arguments),
+        ["start", ..] => StartCommand.Run(arguments[1..]),
         ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),

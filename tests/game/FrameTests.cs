@@ -230,6 +230,68 @@ public sealed class FrameTests : IDisposable
         Assert.Null(pools.Get("column"));
     }
 
+    /// One bad line once took all texts after it along.
+    [Fact]
+    public void A_faulty_line_costs_one_text()
+    {
+        Dictionary<string, string> texts = LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
+        Assert.Equal([("A", "one\ntwo"), ("B", "four")], texts.Select(one => (one.Key, one.Value)));
+        App.Tick();
+        Assert.Equal(2, complaints.Count(text => text.Contains("第3行") || text.Contains("第4行")));
+    }
+
+    [Fact]
+    public void The_system_speaks_and_English_helps_out()
+    {
+        string usual = LTLocalization.languageName;
+        try
+        {
+            LTLocalization.languageName = "chinese";
+            Assert.True(LTLocalization.Init());
+            Assert.Equal("角球", LTLocalization.GetText("Corners"));
+            Assert.Equal("[NoDefine]Nothing", LTLocalization.GetText("Nothing"));
+            LTLocalization.Clear();
+            Assert.Equal("[NoDefine]Corners", LTLocalization.GetText("Corners"));
+        }
+        finally
+        {
+            LTLocalization.languageName = usual;
+            LTLocalization.Init();
+        }
+    }
+
+    static readonly System.Numerics.Vector2[] triangle = [new(0, 0), new(100, 0), new(0, 100)];
+
+    [Fact]
+    public void A_card_goes_to_whoever_it_is_let_go_over()
+    {
+        Node screen = Layout.Parse("""
+            screen Canvas
+              pitch Image at=300,0 size=300,300
+                place Image size=100,100
+              bench Image at=700,0 size=100,300
+              card  Image at=0,0 size=60,80
+            """).Make();
+        App.Tick();
+        string dropped = "";
+        screen.Find<Widget>("pitch")!.Dropped = data => dropped += data;
+        Widget card = screen.Find<Widget>("card")!;
+        card.Node.Touched = pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
+        foreach (float x in new[] { 350f, 750 })
+        {
+            Input.Point(card.ToScreen(new(30, 40)), true);
+            Assert.True(CardDragDropManager.inst.dragging);
+            CardDragDropManager.inst.StartDrag(screen.Find<Widget>("bench"), "nobody");
+            Input.Point(new(x, 50), true);
+            Assert.Equal(x, card.At.X);
+            Input.Point(new(x, 50), false);
+            Assert.False(CardDragDropManager.inst.dragging);
+        }
+        Assert.Equal("Ossel ", dropped);
+        UIPolygon town = new Node("town", screen).Add<UIPolygon>(one => (one.Size, one.polygon) = (new(100), triangle));
+        Assert.True(town.Hit!(new(20, 20)) && !town.Hit(new(80, 80)));
+    }
+
     [Theory]
     [InlineData(2340, 1080, 1560, 720)]
     [InlineData(1024, 768, 1280, 960)]

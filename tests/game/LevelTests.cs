@@ -107,10 +107,11 @@ public sealed class LevelTests : IDisposable
     public void Without_its_files_there_is_no_match_but_a_way_back()
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
-        Go(EScene.SceneBattle_FirstMatch, 0, 100, true, 7u);
+        facade.RemoveManager("ResourceManager");
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
         Until(() => levels.InSceneMain());
         Assert.False(resources.ResLoaded);
-        Assert.Equal("confirm", CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name);
+        Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
     [Fact, Trait("Speed", "slow")]

@@ -45,6 +45,44 @@ function Club.Found(wish)
     return now
 end
 
+-- What other clubs are called in a list: their town.
+function Club.Town(id)
+    return id == Club.now.slot and Club.now.name or Squads[id].name:match("^%S+")
+end
+
+function Club.Crest(id)
+    return string.format("ui://CrestAtlasAl/crest_%02d", id == Club.now.slot and Club.now.crest or Squads[id].crest)
+end
+
+-- The colour of the shirt that is worn, as panels show it.
+function Club.Colour()
+    return TeamLook.ColorOf(Club.now.shirts[1])
+end
+
+-- Whether something waits at a tab.
+function Club.Waits(tab)
+    if tab == "Cup" then return Matches.CupOpen() end
+    return tab == "Academy" and Club.now.sessions > 0
+end
+
+local copy = "club"
+
+-- The club as it was saved on this machine, or nothing.
+function Club.Copy()
+    local lines = TeamdataFileMgr.ReadFromFile(copy)
+    local read, club = pcall(cjson.decode, table.concat(lines or {}))
+    return read and type(club) == "table" and club.v == 1 and club or nil
+end
+
+-- Kept on this machine and on the server.
+function Club.Save()
+    Club.now.rev = Club.now.rev + 1
+    TeamdataFileMgr.WriteOnFile(copy, { cjson.encode(Club.now) })
+    Club.Send()
+end
+
+function Club.Send() Network.SaveClub(Club.now) end
+
 function Club.Man(id)
     for _, man in ipairs(Club.now.men) do
         if man.id == id then return man end

@@ -165,4 +165,57 @@ function LineUp.Strength()
     return #men == 0 and 0 or sum / #men
 end
 
+-- The man as the match and the models in the menus want him.
+function LineUp.Player(man)
+    return ClubLineUp.Player(man)
+end
+
+-- What each style changes; everything else is neutral. By places among the tactic values, from 0 on.
+local styles = { { [1] = 35, [6] = 40 }, { [1] = 70, [8] = 80 }, { [3] = 20, [7] = 65 }, { [3] = 80, [6] = 75 } }
+
+local function Style(number)
+    local values = {}
+    for i = 1, 16 do values[i] = styles[number][i - 1] or 50 end
+    return values
+end
+
+-- The own side on its way into a match.
+function LineUp.Own(league)
+    LineUp.Mend(league)
+    local now, eleven = Club.now, Club.now.eleven
+    return {
+        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = Style(eleven.style),
+        captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
+    }
+end
+
+-- Another club's side, as strong as its league and its place in it want. `strength`: another one.
+function LineUp.Other(id, strength)
+    local squad, men = Squads[id], {}
+    for i, man in ipairs(squad.men) do
+        men[i] = {
+            id = man.no, no = man.no, name = man.name, role = man.role, h = man.h, b = man.b, skin = man.skin, head = man.head, skill = man.skill, tech = man.tech,
+            a = { unpack(man.a) }, from = id, age = 25,
+        }
+    end
+    local slots = Formations[squad.form]
+    local eleven, sum = LineUp.Choose(men, slots), 0
+    for _, man in ipairs(eleven) do sum = sum + Man.Strength(man) end
+    local by = math.floor((strength or Season.Strength(id)) - sum / #eleven + 0.5)
+    for _, man in ipairs(eleven) do Man.Bring(man, Man.Strength(man) + by) end
+    local function Best(worth)
+        local best = eleven[2]
+        for _, man in ipairs(eleven) do
+            if worth(man) > worth(best) then best = man end
+        end
+        return best.id
+    end
+    local corner = Best(function(man) return man.a[1] end)
+    return {
+        name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts, men = eleven, slots = slots, style = Style(id % 4 + 1),
+        captain = Best(function(man) return man.a[7] end), penalty = Best(function(man) return man.a[2] end),
+        free = Best(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
+    }
+end
+
 return LineUp

@@ -42,4 +42,112 @@ function Matches.CupOpen()
     return not cup.out and cup.round <= 3 and Season.Round() >= 2 * cup.round
 end
 
+-- Whom the cup brings: somebody of the own league, another one in each round.
+function Matches.CupOpponent()
+    local season = Club.now.season
+    return season.order[(season.seed + 2 * Club.now.cup.round) % 7 + 1]
+end
+
+-- The same opponent for a moment all through a season.
+function Matches.MomentOpponent(number)
+    return Club.now.season.order[(number - 1) % 7 + 1]
+end
+
+-- Rows of "MatchDefine" by kind; the cup grows from three a side to eleven.
+local defines = { league = 1, moment = 1, practice = 2, friend = 1, story = 1 }
+local cups = { 3, 4, 1 }
+
+-- Off to a match: the scene loads, and Teams is asked for the sides.
+function Matches.Begin(kind, number)
+    MatchModule.Kind, Matches.number = kind, number
+    LuaHelper.GetMainManager():LoadSceneBattle(0, LuaHelper.GetMatchSetting().AILevel, true, 0)
+end
+
+function Matches.Teams()
+    local kind, other = MatchModule.Kind, nil
+    if kind == "league" then other = LineUp.Other(Season.Fixture().other)
+    elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
+    elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
+    else other = LineUp.Other(Club.now.season.order[1], LineUp.Strength() - 4) end
+    local define = kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
+    ClubLineUp.Meet(ClubLineUp.Team(LineUp.Own(kind == "league"), 0), ClubLineUp.Team(other, 1), define)
+    Matches.other = other
+end
+
+-- Both sides have come out.
+function Matches.Ready()
+    Screen.Uncover("MatchLoading")
+    LuaHelper.GetMainManager():EnterSceneBattle()
+end
+
+local function Sentence(kind, news)
+    if kind == "league" then
+        local place = Season.Place()
+        return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
+            or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
+    end
+    if kind == "cup" then return Words.Of(news.won and (Club.now.cup.round > 3 and "CupWon" or "CupThrough") or "CupOut") end
+    return Words.Of("JustPlayed")
+end
+
+local function Learnt(news)
+    if news.scouted then return Words.Of("ScoutFound") end
+    if #news.learnt > 0 then return Words.Of("HaveLearnt", #news.learnt) end
+    return ""
+end
+
+-- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
+function Matches.Ended(given)
+    local kind, own, other = MatchModule.Kind, ClubLineUp.Report(0), ClubLineUp.Report(1)
+    if not own then return Matches.Leave("Home") end
+    if given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    local news = Matches.Count(kind, own.goals, other.goals, own.men)
+    Club.Save()
+    local best = Club.Man(own.best)
+    local team = Matches.other
+    Screen.Open("Result", {
+        own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
+        other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
+        figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given,
+    })
+end
+
+-- Back to the menus, to one of their screens.
+function Matches.Leave(screen)
+    Game.next = screen
+    LuaHelper.GetMainManager():BackToSceneMain()
+end
+
+-- Tasks of the Moments that are done.
+function Matches.Tasks()
+    local sum = 0
+    for _, done in pairs(Club.now.moments) do sum = sum + done end
+    return sum
+end
+
+-- The moves that may be chosen: their coaches come one after another, and what is known stays.
+function Matches.Moves()
+    local known = {}
+    for move, about in pairs(Moves) do
+        if about.tasks <= Matches.Tasks() then table.insert(known, move) end
+    end
+    table.sort(known)
+    return known
+end
+
+-- How many of the four roles that a move wants are in the eleven.
+function Matches.Fit(move)
+    local count, taken = 0, {}
+    for _, role in ipairs(Moves[move].roles) do
+        for _, man in ipairs(LineUp.Men()) do
+            if not taken[man] and Man.Fits(man, role) > 90 then
+                count, taken[man] = count + 1, true
+                break
+            end
+        end
+    end
+    return count
+end
+
 return Matches

@@ -117,6 +117,16 @@ function Season.Place(id, rounds)
     end
 end
 
+-- The own place with so many points more, everybody else standing still.
+function Season.PlaceWith(points)
+    local _, own = Season.Place()
+    local place = 1
+    for _, row in ipairs(Season.Table()) do
+        if row.id ~= own.id and (row.points > own.points + points or row.points == own.points + points and row.difference > own.difference + 1) then place = place + 1 end
+    end
+    return place
+end
+
 -- The other league's final table. One of its eight clubs plays the part that the own one has in its league.
 local function Elsewhere()
     local season, rows, order, list = Club.now.season, {}, {}, {}

@@ -26,8 +26,8 @@ static class Badges
 
     static readonly string[] colours = ["c41f2b", "1f4fb8", "14824a", "e8b422", "1d1d22", "ffffff", "6a2c8c", "e86f1e", "2fa3c8", "7a1430"];
 
-    /// A shield whose form, division and sign come from its number.
-    public static void Crest(Letters letters, string name, int kind, string folder, int size) =>
+    /// A shield whose form and division come from its number, with the first letter of the town.
+    public static void Crest(Letters letters, string name, int kind, string sign, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);
@@ -60,16 +60,16 @@ static class Badges
             canvas.Restore();
             using SKPaint edge = new() { Color = line, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 0.055f };
             canvas.DrawPath(shield, edge);
-            string sign = ((char)('A' + kind * 5 % 26)).ToString();
             letters.Draw(canvas, sign, 0.51f, 0.49f, 0.44f, new SKColor(0, 0, 0, 120), 1.5f);
             letters.Draw(canvas, sign, 0.5f, 0.48f, 0.44f, line, 1.5f);
         });
 
     /// Not colours but what there is: red how much of the skin's light is left, green how much hair covers it,
     /// blue up to a half lips, above it the white of an eye.
-    public static void Face(string name, bool beard, int kind, string folder) =>
-        Picture.Write(Path.Combine(folder, name), 256, 256, canvas =>
+    public static void Face(string name, bool beard, int kind, string folder, int size) =>
+        Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
+            canvas.Scale(size / 256f);
             Patch patch = Head.FacePatch;
             float sx = (patch.Right - patch.Left) * 256 / (patch.X1 - patch.X0), sy = 256 / (patch.Y1 - patch.Y0);
             canvas.Concat(new SKMatrix(sx, 0, patch.Left * 256 - patch.X0 * sx, 0, sy, -patch.Y0 * sy, 0, 0, 1));

@@ -118,13 +118,16 @@ sealed class Footballer
         return Join(0.007f, [.. parts]);
     }
 
-    /// One with and one without the wearer's skin, both in two sizes, and the shadow's body.
+    /// So many times more triangles has who stands before the camera in the menus.
+    const int Close = 4;
+
+    /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
     public void Write(string folder, string name)
     {
-        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new();
-        void Take(Surface to, Surface toFar, Surface all, int full, int far, bool pair)
+        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new(), closeCloth = new(), closeSkin = new(), closeHands = new();
+        void Take(Surface to, Surface toFar, Surface close, Surface all, int full, int far, bool pair)
         {
-            foreach (var (list, count) in new[] { (to, full), (toFar, far) })
+            foreach (var (list, count) in new[] { (close, full * Close), (to, full), (toFar, far) })
             {
                 all = Simplifier.To(all, count);
                 list.Add(all);
@@ -140,25 +143,25 @@ sealed class Footballer
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => 0.8425f - p.Y);
         if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
-        Take(cloth, farCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
+        Take(cloth, farCloth, closeCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
         all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
         Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
-        Take(cloth, farCloth, all, 560, 170, false);
+        Take(cloth, farCloth, closeCloth, all, 560, 170, false);
         all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
-        Take(cloth, farCloth, all, 210, 66, true);
+        Take(cloth, farCloth, closeCloth, all, 210, 66, true);
         all = Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f).Sort(_ => KitMap.Boot);
-        Take(cloth, farCloth, all, 330, 80, true);
+        Take(cloth, farCloth, closeCloth, all, 330, 80, true);
 
         Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
         all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f), Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
-        if (keeper) Take(cloth, farCloth, all, 420, 90, true);
-        else Take(skin, farSkin, all, 620, 130, true);
+        if (keeper) Take(cloth, farCloth, closeHands, all, 420, 90, true);
+        else Take(skin, farSkin, closeHands, all, 620, 130, true);
         all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f), Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
             .Sort(p => shorts(p) < -0.03f || sock(p) < -0.012f ? -1 : 0);
-        Take(skin, farSkin, all, 220, 64, true);
+        Take(skin, farSkin, closeSkin, all, 220, 64, true);
         all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f).Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
-        Take(skin, farSkin, all, 110, 30, false);
+        Take(skin, farSkin, closeSkin, all, 110, 30, false);
 
         Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
         Save(cloth, Path.Combine(folder, name + "_cloth"), true);
@@ -166,11 +169,16 @@ sealed class Footballer
         Save(skin, Path.Combine(folder, name + "_skin"), false);
         Save(farSkin, Path.Combine(folder, name + "_skin_far"), false);
         Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        Directory.CreateDirectory(Path.Combine(folder, "High"));
         foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[] { (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader") })
         {
             Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
+            Write(patch(closeCloth), Path.Combine(folder, "High", $"{name}_{what}"));
         }
+        Save(closeCloth, Path.Combine(folder, "High", name + "_shirt"), true);
+        Save(closeSkin, Path.Combine(folder, "High", name + "_body"), false);
+        Save(closeHands, Path.Combine(folder, "High", name + (keeper ? "_glove" : "_hand")), keeper);
 
         bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         // What lies beyond an edge is seen from below and looks into the dark.
@@ -215,6 +223,7 @@ sealed class Footballer
 
     static void Write(Mesh mesh, string file)
     {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using FileStream stream = File.Create(file + ".mesh");
         mesh.Write(stream);
     }

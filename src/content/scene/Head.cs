@@ -83,7 +83,7 @@ sealed class Head
         Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
             .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
-        foreach (var (ending, faces, hairs) in new[] { ("", 1100, 420), ("_far", 190, 100) })
+        foreach (var (ending, faces, hairs) in new[] { ("_high", 4200, 1800), ("", 1100, 420), ("_far", 190, 100) })
         {
             Surface all = Simplifier.To(skin, faces, Care);
             all.Add(Simplifier.To(locks, hairs));
@@ -92,12 +92,18 @@ sealed class Head
         }
     }
 
-    /// What the game makes to put this head on a player.
-    public void WriteLayout(string folder)
+    /// What the game makes to put this head on a player, on the pitch and in the menus.
+    public void WriteLayouts(string folder)
     {
-        string file = Path.Combine(folder, Name, "Prefab", Name + ".txt");
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        File.WriteAllText(file, $"head  Model mesh=PlayerModel/Head/Mesh/{Name} material=Head material.texture=PlayerModel/Head/Face/{Name}\n");
+        Write(Path.Combine(folder, "Low", Name, "Prefab"), "", "Face");
+        Write(Path.Combine(folder, "High", Name), "_high", "FaceHigh");
+
+        void Write(string place, string size, string face)
+        {
+            Directory.CreateDirectory(place);
+            File.WriteAllText(Path.Combine(place, Name + ".txt"),
+                $"head  Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head material.texture=PlayerModel/Head/{face}/{Name}\n");
+        }
     }
 
     Mesh Make(Surface surface)

@@ -3,7 +3,7 @@ namespace Content;
 /// Everything that is seen and heard in a match, made from the texts of a few folders.
 static class SceneBuild
 {
-    static readonly string[] folders = ["scene", "shaders", "kits", "sounds"];
+    static readonly string[] folders = ["scene", "shaders", "kits", "sounds", "squads"];
 
     public static IEnumerable<string> Sources(string content) =>
         folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
@@ -14,31 +14,41 @@ static class SceneBuild
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
         string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
+        Directory.CreateDirectory(Path.Combine(bodies, "High"));
         List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
             work.Add(() =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
-                head.WriteLayout(Path.Combine(models, "Head", "Low"));
+                head.WriteLayouts(Path.Combine(models, "Head"));
             });
         Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {
             int kind = count++;
-            work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", "Face")));
+            foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
+                work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", folder), size));
         }
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
         foreach (string[] line in kits[1..]) work.Add(() => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt")));
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
+        work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
+        // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
+        Dictionary<int, string> towns = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
+            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest, squad => squad.Name[..1]);
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;
-            work.Add(() => Badges.Crest(letters, kind == 0 ? "default" : $"crest_{kind:00}", kind, Path.Combine(models, "Logo_n"), 128));
+            string name = kind == 0 ? "default" : $"crest_{kind:00}", sign = towns.GetValueOrDefault(kind, "V");
+            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(models, "Logo_n"), 128));
+            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
+        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+        work.Add(() => MapPicture.Write(Path.Combine(build, "ui", "League")));
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         work.Add(() => Stadium.Write(content, scene, letters));
         work.Add(() => Field.Write(scene, letters, content));

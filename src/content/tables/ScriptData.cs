@@ -4,16 +4,20 @@ using Simulation;
 
 namespace Content;
 
-/// Roles, formations and squads once more as scripts, so that the menus read what the match reads.
+/// Roles, formations, squads and the ends of matches once more as scripts, so that the menus read what the match reads.
 static class ScriptData
 {
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations, IReadOnlyDictionary<string, string> squads, string folder)
     {
         Directory.CreateDirectory(folder);
         File.WriteAllText(Path.Combine(folder, "Roles.lua"), Script(table.PlayerRole.OrderBy(row => row.ID).Select(Role)));
+        File.WriteAllText(Path.Combine(folder, "Stages.lua"), Script(table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage)));
         File.WriteAllText(Path.Combine(folder, "Formations.lua"), Script(formations.Select(file => Formation(table, file.Key, file.Value))));
         File.WriteAllText(Path.Combine(folder, "Squads.lua"), Script(squads.Values.Select(text => SquadOf(table, Squad.Parse(text)))));
     }
+
+    static string Stage(Config.QualifyMatchStageDefine row) =>
+        $"[{row.ID}] = {{ start = {List(row.StartTime)}, score = {List(row.InitScore)}, tasks = {List([row.Task_1, row.Task_2, row.Task_3])} }}";
 
     static string Script(IEnumerable<string> entries) =>
         "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n")) + "}\n";
@@ -31,7 +35,7 @@ static class ScriptData
 
     static string SquadOf(Config.Table table, Squad squad)
     {
-        StringBuilder text = new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", men = {{\n");
+        StringBuilder text = new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
         foreach (SquadPlayer player in squad.Players)
             text.Append($"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
                 .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")

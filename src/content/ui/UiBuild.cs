@@ -93,6 +93,17 @@ static class UiBuild
                     canvas.Scale(size[0] / drawing[0], size[1] / drawing[1]);
                     continue;
                 }
+                if (words[0] == "shade")
+                {
+                    string[][] stops = [.. words.Skip(1).Chunk(2)];
+                    using SKPaint shades = new()
+                    {
+                        Shader = SKShader.CreateLinearGradient(default, new(bitmap!.Width, 0), [.. stops.Select(stop => Colour(stop[1]))],
+                            [.. stops.Select(stop => float.Parse(stop[0], CultureInfo.InvariantCulture))], SKShaderTileMode.Clamp),
+                    };
+                    canvas!.DrawPaint(shades);
+                    continue;
+                }
                 int before = words[0] == "fill" ? 2 : 3;
                 using SKPaint paint = new() { IsAntialias = true, Color = Colour(words[1]) };
                 float width = before == 3 ? float.Parse(words[2], CultureInfo.InvariantCulture) : 0;

@@ -33,6 +33,17 @@ public static class Assets
         ShaderFile.Reload();
     }
 
+    /// Added again it is read anew: what is in it may have changed.
+    public static void RemoveFolder(string folder)
+    {
+        folder = Path.GetFullPath(folder);
+        if (!folders.Remove(folder)) return;
+        string inside = folder + Path.DirectorySeparatorChar;
+        foreach (var (address, same) in files.ToArray())
+            if (same.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && same.Count == 0) files.Remove(address);
+        cache.Clear();
+    }
+
     public static IReadOnlyList<string> Folders => folders;
 
     /// Takes in what has changed in the folders. Who holds something keeps it as it was.

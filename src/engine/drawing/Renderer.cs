@@ -106,7 +106,8 @@ static unsafe class Renderer
             target = scene;
         }
 
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        sun = camera.Only == null ? null : Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, camera.Only));
+        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
         Gather(camera, sight, width, height);
         batches.Clear();
@@ -173,8 +174,8 @@ static unsafe class Renderer
         Gl.Disable(Gl.ScissorTest);
         current = null;
 
+        target?.Resolve();
         if (target != scene || target == null) return;
-        target.Resolve();
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(0, 0, App.Width, App.Height);
         Gl.Disable(Gl.DepthTest);

@@ -32,6 +32,8 @@ public sealed class Texture
     public bool Repeats { get; set; } = true;
     /// Squares stay squares when it is drawn large.
     public bool Sharp { get; set; }
+    /// Above 0 a camera that draws into it smooths the edges.
+    public int Samples { get; set; }
     /// Keeps smaller copies for when it is drawn small.
     public bool Mips { get; set; } = true;
 
@@ -154,7 +156,7 @@ public sealed class Texture
     /// What a camera draws into.
     internal GpuTexture Canvas()
     {
-        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window) gpu = GpuTexture.Target(Width, Height);
+        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window) gpu = GpuTexture.Target(Width, Height, samples: Math.Min(Samples, Gl.MostSamples));
         return gpu;
     }
 }

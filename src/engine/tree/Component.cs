@@ -13,6 +13,9 @@ public abstract class Component
     internal long Age { get; } = ++count;
     internal bool Started { get; set; }
 
+    /// From its node on: "list/title".
+    public T? Find<T>(string path = "") where T : class => Node.Find<T>(path);
+
     /// Enabled, in an active node.
     public bool Running => shown;
 

@@ -7,17 +7,18 @@ public sealed class Tween
 {
     static readonly List<Tween> all = [];
 
-    readonly object owner;
     Action<float> step;
-    readonly Ease ease;
     double delay, at;
     int times = 1;
     bool back, begun;
     long from = App.Ticked;
 
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
-        (this.owner, Seconds, this.step, this.ease) = (owner, seconds, step, ease);
+        (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);
 
+    /// A node or component: the tween ends and halts with it.
+    public object Owner { get; set; }
+    public Ease Ease { get; set; }
     public Action? Started { get; set; }
     public Action? Ended { get; set; }
     public float Seconds { get; set; }
@@ -46,7 +47,7 @@ public sealed class Tween
     public static void StopAll(object owner)
     {
         foreach (Tween one in all)
-            if (one.owner == owner) one.Stop();
+            if (one.Owner == owner) one.Stop();
     }
 
     internal static void Tick()
@@ -58,7 +59,7 @@ public sealed class Tween
     void Advance()
     {
         if (!Running || from == App.Ticked) return;
-        Node? node = owner as Node ?? (owner as Component)?.Node;
+        Node? node = Owner as Node ?? (Owner as Component)?.Node;
         if (node is { IsAlive: false }) { Stop(); return; }
         if (node is { ActiveInTree: false }) return;
         if (delay > 0 && (delay -= App.Delta) > Timers.Hair) return;
@@ -71,7 +72,7 @@ public sealed class Tween
             bool over = times >= 0 && round >= times;
             double part = over ? 1 : at / Seconds - round;
             if (back && (over ? times - 1 : round) % 2 == 1) part = 1 - part;
-            step(At(ease, (float)Math.Clamp(part, 0, 1)));
+            step(At(Ease, (float)Math.Clamp(part, 0, 1)));
             if (!over || !Running) return;
             Action? ended = Ended;
             Stop();
@@ -80,7 +81,7 @@ public sealed class Tween
         catch (Exception fault)
         {
             Stop();
-            Log.Error($"A tween of {owner}: {fault}");
+            Log.Error($"A tween of {Owner}: {fault}");
         }
     }
 

@@ -48,8 +48,6 @@ public class ListView : Widget
         }
     }
 
-    internal override bool Solid => true;
-
     public Widget? RowAt(int row) => (uint)row < (uint)rows.Count ? rows[row] : null;
 
     /// Shows it; the focus comes along when it is in the list.

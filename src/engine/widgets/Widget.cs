@@ -64,6 +64,8 @@ public partial class Widget : Component
     /// Hides what reaches beyond its edges.
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
+    /// For all that have none of their own.
+    public static string UsualClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
     /// Something that was dragged has been let go over it.
@@ -111,7 +113,7 @@ public partial class Widget : Component
 
     public void Click()
     {
-        if (ClickSound != "") Mixer.PlayOnce(Assets.Load<Sound>(ClickSound));
+        if ((ClickSound != "" ? ClickSound : UsualClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
         // A handler may clear all handlers; those behind it still run.
         Clicked?.Invoke();
     }
@@ -148,6 +150,9 @@ public partial class Widget : Component
         Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.Inside);
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
     }
+
+    /// Where a point of it stands in the scene, for widgets that hang there.
+    public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
 
     internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
@@ -240,9 +245,11 @@ public partial class Widget : Component
             if (!child.ActiveInTree) continue;
             if (child == plated) Focus.Draw(brush);
             if (child.Find<Widget>() is not { } widget) DrawBelow(child, brush);
-            else if (!hides || widget.At.Y < high && widget.At.Y + widget.size.Y > 0) widget.DrawTree(brush);
+            else if (!hides || widget.Top < high && widget.Top + widget.size.Y > 0) widget.DrawTree(brush);
         }
     }
+
+    float Top => At.Y - pivot.Y * size.Y;
 
     internal virtual void Draw(in Brush brush) { }
 
@@ -268,7 +275,10 @@ public class Canvas : Widget
     public Canvas() => Size = Least;
 
     /// Pixels of the window for one of the design.
-    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y);
+    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y) * Zoom;
+
+    /// Above 1: everything is larger, and less far apart.
+    public static float Zoom { get; set; } = 1;
 
     internal static IEnumerable<Canvas> InOrder => All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
 

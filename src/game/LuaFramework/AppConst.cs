@@ -29,7 +29,7 @@ public static class AppConst
     public const string Holdbox_UserName = AppPrefix + "Holdbox_Soccer_UserName";
     public const string Holdbox_UserPassWord = AppPrefix + "Holdbox_Soccer_UserPassWord";
 
-    const string serverKey = AppPrefix + "Server";
+    const string serverKey = AppPrefix + "Server", ownServer = "127.0.0.1";
 
     /// Scripts and pictures come from the folders that people work in, not from packages.
     public static bool DebugMode { get; set; } = true;
@@ -43,15 +43,27 @@ public static class AppConst
     public static string BeiJingIP { get; set; } = "127.0.0.1";
 
     /// The player's own machine, until he names another.
-    public static string LoginServerIP => Settings.Get(serverKey, "127.0.0.1");
+    public static string LoginServerIP => Settings.Get(serverKey, ownServer);
+    /// From now on, at every start.
+    public static void UseServer(string host) => Settings.Set(serverKey, host);
     public const int LoginServerPort = 14000;
-    public static string WebUrl => $"http://{LoginServerIP}:{LoginServerPort}/VORNUpdate/AndroidQD/Update";
+    /// Files come by the same door. Tests have one of their own.
+    internal static int WebPort { get; set; } = LoginServerPort;
+    public static string WebUrl => WebUrls[0];
+    /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
+    public static string[] WebUrls =>
+        [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct().Select(host => host + "/VORNUpdate/AndroidQD/Update")];
+    public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
     /// First the agreement, then what is said about the player's data.
     public static string[] UserAgreementUrl =>
     [
-        $"http://{LoginServerIP}:{LoginServerPort}/UserAgreement/UserAgreementTarvo.txt",
-        $"http://{LoginServerIP}:{LoginServerPort}/UserAgreement/PrivacyTarvo.txt",
+        WebHost(LoginServerIP) + "/UserAgreement/UserAgreementTarvo.txt",
+        WebHost(LoginServerIP) + "/UserAgreement/PrivacyTarvo.txt",
     ];
+
+    /// Nobody on the way reads or changes what another machine sends.
+    static string WebHost(string server) => $"{(server == ownServer ? "http" : "https")}://{server}:{WebPort}";
+
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;
 

@@ -17,8 +17,8 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
-    MatchRecorder? recorder;
     bool fromMenus, mayBegin = true;
+    MatchRecorder? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -58,6 +58,7 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
+        GameSettings.Instance.AskMatchTypes();
         Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
     }
 
@@ -102,7 +103,8 @@ public sealed partial class Launch : Component
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
-        if (setup.UserSide < 0 || setup.Line != null || Settings.File == null) return input;
+        // Clubs and other machines are not in the file.
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null) return input;
         try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
@@ -117,12 +119,15 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
-            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel, TutorialEnable = setup.IsTutorial,
             IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
-        MatchSimulation match = new(options, content.LineUp(setup.Home), content.LineUp(setup.Away));
+        // Two machines that play one match know nothing of each other's menus.
+        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
+        TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
+        MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {
             MatchRunner ahead = new(match, setup.Again == null ? null : input);

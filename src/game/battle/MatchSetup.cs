@@ -10,10 +10,16 @@ sealed record MatchSetup
 
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
+    /// Home and away as the menus have put them together, in place of the squads above.
+    [JsonIgnore] public TeamData[]? Teams { get; init; }
+    /// The row of "MatchDefine": how long, how many a side.
+    public int Define { get; init; } = 1;
     /// The side of the person in front of the screen; -1: the computer plays both.
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
     public int AILevel { get; init; } = 100;
+    /// Pages and tips for who has played only a few matches.
+    public bool IsTutorial { get; init; }
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
     /// To the server through which the other side plays. Null: all play here.

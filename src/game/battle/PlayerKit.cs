@@ -17,7 +17,7 @@ static class PlayerKit
         if (Part(model, "shirt") is { } cloth)
         {
             cloth.Texture = Assets.Load<Texture>(shirt + detail + look);
-            cloth.Set("boots", boots[Pick(data, 5, boots.Length)]);
+            cloth.Set("boots", Boots(data));
         }
         if (Part(model, "label") is { } crest) crest.Texture = Assets.Load<Texture>(logo + CrestOf(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
@@ -36,7 +36,7 @@ static class PlayerKit
 
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 
-    static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
+    internal static Color Colour(FloatColor colour) => new(colour.r, colour.g, colour.b, colour.a);
 
     static string CrestOf(MatchSimulation match, TeamData team)
     {
@@ -55,13 +55,15 @@ static class PlayerKit
         if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return;
         model.Find<SHumanoidInfo>()?.Bind(made);
         face.Material.Color = Colour(data.Skincolor);
-        // Fair hair goes with fair skin.
-        bool fair = data.Skincolor.r > 0.7f;
-        face.Material.Set("hair", hairs[Pick(data, 7, fair ? hairs.Length : 3)]);
+        face.Material.Set("hair", Hair(data));
     }
 
-    /// Always the same for one player. Ids may have any size.
-    static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID * step % (uint)choices);
+    /// Fair hair goes with fair skin.
+    internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
+    internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
+
+    /// Always the same for one player, in menus and on either side of a match.
+    static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
 
     static readonly Vector3[] hairs =
         [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f), new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];

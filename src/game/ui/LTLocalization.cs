@@ -16,18 +16,20 @@ public static class LTLocalization
     /// Reads the table anew. False without one.
     public static bool Init()
     {
-        Dictionary<string, string> read = new(StringComparer.Ordinal);
         Text.Words = GetText;
-        bool found = Read(languageName, read);
+        Dictionary<string, string> read = new(StringComparer.Ordinal);
         // What nobody has translated yet is said in English.
-        if (languageName != usual) found |= Read(usual, read, true);
+        foreach (string language in new[] { usual, languageName }.Distinct())
+            if (Assets.Load<string>("texts/" + language) is { } file)
+                foreach (var (key, text) in Read(language, file)) read[key] = text;
         textData = read.ToFrozenDictionary(StringComparer.Ordinal);
-        return found;
+        return read.Count > 0;
     }
 
     public static string GetText(string key)
     {
-        if (textData == null) Log.Error("Error 多语言表尚未初始化 key = " + key); // the texts are not loaded yet
+        // The match asks from its own thread: reading the table is not its business.
+        if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key); // not loaded yet
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
@@ -37,10 +39,10 @@ public static class LTLocalization
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    static bool Read(string language, Dictionary<string, string> into, bool onlyMissing = false)
+    /// A faulty line is told and left out; of two with one key the first counts.
+    internal static Dictionary<string, string> Read(string language, string file)
     {
-        if (Assets.Load<string>("texts/" + language) is not { } file) return false;
-        HashSet<string> own = [];
+        Dictionary<string, string> read = new(StringComparer.Ordinal);
         int number = 1;
         foreach (string row in file.Split('\n').Skip(1))
         {
@@ -48,11 +50,10 @@ public static class LTLocalization
             string line = row.TrimEnd('\r').Replace('^', '\n');
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            if (parts.Length < 2 || !own.Add(parts[0]))
+            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1]))
                 Log.Error($"多语言表{language}第{number}行报错! {(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
-            else if (!onlyMissing || !into.ContainsKey(parts[0])) into[parts[0]] = parts[1];
         }
-        return true;
+        return read;
     }
 
     [DllImport("kernel32.dll")] static extern ushort GetUserDefaultUILanguage();

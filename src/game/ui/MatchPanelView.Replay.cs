@@ -17,6 +17,8 @@ public sealed partial class MatchPanelView
     int cameraType = 1;
     float barShownFor, barAlpha;
     Vector2 lastPointer;
+    /// How long it is, is known with the first picture only.
+    bool marksWanted;
     bool isBtnPause, isPause;
 
     void InitReplayPanel()
@@ -90,7 +92,7 @@ public sealed partial class MatchPanelView
         captions.Clear();
         if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
         PutReplayKeys();
-        PutReplayMarks();
+        marksWanted = true;
         Sweep(true);
     }
 
@@ -114,6 +116,8 @@ public sealed partial class MatchPanelView
     void ReplayProcess()
     {
         captions.Tick();
+        if (marksWanted) PutReplayMarks();
+        marksWanted = false;
         if (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))
         {
             SkipBtn();

@@ -20,10 +20,19 @@ public sealed class TeamLook
         Name = team.Name;
         string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
         Short = letters.ToUpperInvariant();
-        Color shirt = new(team.ShirtColor.r, team.ShirtColor.g, team.ShirtColor.b, 1);
-        float light = 0.3f * shirt.X + 0.59f * shirt.Y + 0.11f * shirt.Z;
-        Color = light < darkest ? Vector4.Lerp(shirt, Vector4.One, (darkest - light) / (1 - light) * 0.9f) : shirt;
+        Color = Lighten(team.ShirtColor);
         string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(team.Icon)?.Pic;
         Crest = Assets.Has<Texture>(crest) ? crest : "";
+    }
+
+    /// The colour that a club has on panels when it wears this row of `TeamShirt`.
+    public static Color ColorOf(int shirtID) => Lighten(FloatColor.FromBytes((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
+        ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
+
+    static Color Lighten(FloatColor colour)
+    {
+        Color shirt = new(colour.r, colour.g, colour.b, 1);
+        float light = 0.3f * shirt.X + 0.59f * shirt.Y + 0.11f * shirt.Z;
+        return light < darkest ? Vector4.Lerp(shirt, Vector4.One, (darkest - light) / (1 - light) * 0.9f) : shirt;
     }
 }

@@ -40,10 +40,10 @@ partial class CmWaitView
                 if (countdownSeconds >= 1) ShowNothing();
                 break;
             case NotiConst.Login_Show_Tips:
-                OpenTips(message.Body is string[] { Length: > 1 } texts ? texts[0] : Word("Tips"), Texts(message.Body)[^1]);
+                OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));
                 break;
             case NotiConst.Light_Tips:
-                ShowLightTips(Texts(message.Body)[0]);
+                ShowLightTips(Said(message.Body, 1));
                 break;
             case NotiConst.Show_Wait when message.Body is string flag:
                 AddShowWait(flag);
@@ -63,7 +63,8 @@ partial class CmWaitView
         }
     }
 
-    static string[] Texts(object? body) => body as string[] ?? [body?.ToString() ?? ""];
+    /// Scripts send a list of texts, the game one text.
+    static string Said(object? body, int place) => (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
     static string Word(string key) => LTLocalization.GetText(key);
     static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
     static void ReLogin() => LevelManager.inst?.ReLogin();

@@ -73,7 +73,8 @@ public sealed partial class AtlasManager : Manager
 
     static void Notice(float value, int target)
     {
-        if (target != 1) LevelManager.inst?.ExLoadResourceValue(value);
+        if (target == 1) LoginPanelView.Instance?.InitResProgress(value);
+        else LevelManager.inst?.ExLoadResourceValue(value);
     }
 
     /// One after another, so that no picture comes late.
@@ -99,6 +100,7 @@ public sealed partial class AtlasManager : Manager
     /// False when there is no such package.
     public bool AddPackage(string package, string bundle, string panel)
     {
+        bundle = BundleOf(package, bundle);
         if (!packages.ContainsKey(package) && ResManager?.LoadAssetBundle(bundle) == null) return Failed(bundle);
         return Own(package, bundle, panel);
     }
@@ -109,7 +111,7 @@ public sealed partial class AtlasManager : Manager
         if (!packages.ContainsKey(package) && isSync && ResManager is { } resources)
         {
             Bundle? loaded = null;
-            yield return Run(resources.LoadAssetBundleAsync(bundle, one => loaded = one));
+            yield return Run(resources.LoadAssetBundleAsync(BundleOf(package, bundle), one => loaded = one));
             if (loaded == null)
             {
                 Failed(bundle);
@@ -118,6 +120,8 @@ public sealed partial class AtlasManager : Manager
         }
         AddPackage(package, bundle, owner);
     }
+
+    string BundleOf(string package, string bundle) => ResManager?.BundleOf(package, bundle) ?? bundle;
 
     static bool Failed(string bundle)
     {
@@ -144,6 +148,7 @@ public sealed partial class AtlasManager : Manager
             return;
         }
         packages.Remove(package);
+        bundle = BundleOf(package, bundle);
         if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside) || !inside.Remove(package) || inside.Count > 0) return;
         assetBundles.Remove(bundle);
         ResManager?.UnloadAssetBundle(bundle);

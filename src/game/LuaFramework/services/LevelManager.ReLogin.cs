@@ -1,13 +1,38 @@
 namespace LuaFramework;
 
-// Back to the login, wherever the player is.
+// Back to the login panel, and looking for updates while the game runs.
 partial class LevelManager
 {
+    /// Seconds between two looks.
+    const float checkVersionTime = 900;
+
+    /// There is an update, and the next sign-in fetches it.
+    bool needHotFix;
+
+    protected override void OnStart() => Every(checkVersionTime, CheckHotFix);
+
+    public void CheckVersion(object? param) => CheckHotFix();
+
+    /// Nobody is disturbed in a match: the end of the match looks, too.
+    public void CheckHotFix()
+    {
+        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || needHotFix) return;
+        VersionManager?.CompareVersion(CheckVersionCallBack);
+    }
+
+    public void CheckVersionCallBack()
+    {
+        needHotFix = VersionManager?.DiffVersionType == VersionDiffType.HotVersion;
+        if (needHotFix) Util.CallMethod("Game", "ShowVersionUpdateWindow");
+    }
+
+    /// Whatever is being loaded is given up.
     public void ReLogin()
     {
-        Log.Info("LevelManager::ReLogin");
-        // Whatever is being loaded is not wanted any more.
+        StopAll();
+        GameManager?.StopAll();
         AtlasManager?.StopAll();
+        Log.Info("LevelManager::ReLogin");
         Util.CallMethod("Game", "ClosePanel", "MatchLoading");
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         Util.CallMethod("Game", "ReloadModule");
@@ -16,11 +41,38 @@ partial class LevelManager
     }
 
     /// The empty scene stands.
-    void SignInAgain()
+    IEnumerator<Wait> LoginAgain()
     {
+        const float farewell = 0.5f;
+        bool update = needHotFix;
+        needHotFix = false;
         facade.SendMessageCommand(NotiConst.Login_Close);
+        yield return farewell;
         Util.CallMethod("Game", "CloseLoading");
-        SoundManager?.SwitchBacksound("Audio/UI/main_screen");
+        LoginPanelView login = MainManager.MakeLogin();
+        login.Show(true);
+        if (update) yield return Run(Renew());
+        else login.ShowPlayerBg();
         Util.CallMethod("Network", "OnSendConnectLogin");
+    }
+
+    /// All that came out of the old files goes, and comes again out of the new ones.
+    IEnumerator<Wait> Renew()
+    {
+        UIManager?.Close(PanelId.CmWait);
+        Util.CallMethod("Game", "ClearAllPage");
+        facade.RemoveManager("LuaManager");
+        facade.RemoveManager("NetworkManager");
+        AtlasManager?.Clear();
+        ResManager?.Clear();
+        ConfigMgr.Instance.Clear();
+        GameManager!.Clear();
+        yield return Wait.Frame;
+        GameManager.CheckUpdate();
+        yield return Wait.Until(() => LuaFramework.GameManager.Initialize);
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        yield return Run(MainManager.Instance.LoadAll());
+        UIManager?.Creat<CmWaitView>(PanelId.CmWait);
     }
 }

@@ -43,6 +43,9 @@ public sealed partial class ResourceManager : Manager
         return name.EndsWith(AppConst.ExtName, StringComparison.Ordinal) ? name : name + AppConst.ExtName;
     }
 
+    /// Many packages may be said to lie in one bundle; here each has a folder of its own.
+    public string BundleOf(string package, string bundle) => manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
+
     IEnumerable<string> Needs(string name) => manifest.TryGetValue(name, out Line? line) ? line.Needs : [];
 
     Bundle? Open(string name)

@@ -9,6 +9,7 @@ public sealed partial class MatchPanelView
     const int timeOut = 3, timeOutSeconds = 60;
 
     int pauseType, pauseLeftTime;
+    float usualNear;
     Widget? readyKey;
 
     void PauseWindow(int type)
@@ -58,6 +59,8 @@ public sealed partial class MatchPanelView
         Vector3 way = Vector3.Transform(Vector3.UnitZ, man.WorldRotation * Maths.FromAngles(new(0, aside, 0)));
         Vector3 at = man.WorldPosition with { Y = 0 } + new Vector3(way.X, 0, way.Z) * away + new Vector3(0, height, 0);
         camera.SetStop(true);
+        // He stands nearer than the usual view ever looks.
+        if (Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
         camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
     }
 
@@ -91,6 +94,8 @@ public sealed partial class MatchPanelView
         if (CameraFollow.Instance is { } camera)
         {
             camera.SetStop(false);
+            if (usualNear > 0 && Camera.Main is { } lensed) lensed.Near = usualNear;
+            usualNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
         launch.Queue(match => match.ContinueAfterPause());

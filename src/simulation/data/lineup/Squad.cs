@@ -14,6 +14,8 @@ public sealed class Squad
     public string Name => about["Name"];
     public int Crest => int.Parse(about["Crest"], CultureInfo.InvariantCulture);
     public int Club => int.Parse(about["Club"], CultureInfo.InvariantCulture);
+    /// A shirt number.
+    public int Captain => int.Parse(about["Captain"], CultureInfo.InvariantCulture);
     public int[] Shirts => Numbers(about["Shirts"]);
     /// Name of the formation that the club likes to play.
     public string Formation => about.GetValueOrDefault("Formation", "4-4-2");
@@ -67,7 +69,7 @@ public sealed class Squad
         for (int slot = 0; slot < chosen.Length; slot++)
         {
             team.SetFormationEntry(slot, formation[slot]);
-            team.playerData.Add(chosen[slot]!.Make(tables, this, formation[slot], slot));
+            team.playerData.Add(chosen[slot]!.Make(tables, ID + chosen[slot]!.No, Club, formation[slot], slot));
         }
         return team;
     }
@@ -154,7 +156,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// A number of the squad's text; "-" is 0.
     public int this[string column] => row[column] == "-" ? 0 : int.Parse(row[column], CultureInfo.InvariantCulture);
 
-    internal PlayerData Make(Config.Table tables, Squad squad, FormationEntry slot, int order)
+    /// As he enters a match, in a place of a formation.
+    public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
     {
         Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
         Span<SFix> green = stackalloc SFix[PlayerDataSnapshot.PlayerGreenStatNum];
@@ -188,9 +191,9 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         int power = strong.Sum(column => this[column]) / strong.Length;
         var player = new PlayerData(tables, white[1..], green[1..])
         {
-            DatabaseID = squad.ID + No,
+            DatabaseID = databaseID,
             LastName = Name,
-            ClubID = squad.Club,
+            ClubID = club,
             PlayerGroup = 1,
             Height = SFix.FromInt(this["Height"]),
             Headnum = this["Head"],

@@ -1,0 +1,22 @@
+-- News among scripts: who wants it gives a function, whoever has it tells the name.
+local Event = {}
+
+local heard = {}
+
+function Event.On(name, call)
+    heard[name] = heard[name] or {}
+    table.insert(heard[name], call)
+end
+
+function Event.Off(name, call)
+    for i, one in ipairs(heard[name] or {}) do
+        if one == call then return table.remove(heard[name], i) end
+    end
+end
+
+function Event.Brocast(name, ...)
+    -- A listener may stop listening meanwhile.
+    for _, call in ipairs({ unpack(heard[name] or {}) }) do call(...) end
+end
+
+return Event

@@ -1,0 +1,102 @@
+-- What the game's own code calls: the way from the menus into a match and back, and what happens around them.
+local Game = {}
+
+-- Loading
+
+function Game.ShowLoadingPanel()
+    Screen.Close()
+    Screen.Cover("MatchLoading")
+end
+
+function Game.GetLoadProgressBar() return MatchLoading.Bar() end
+
+function Game.EventBrocast(name, value)
+    if name == "ChangeLoadingValue" then
+        local bar = MatchLoading.Bar()
+        if bar then bar.Value = value end
+    end
+    Event.Brocast(name, value)
+end
+
+function Game.CloseLoading() Screen.Uncover("MatchLoading") end
+
+-- The menus
+
+-- Below 0: the club is not there yet.
+function Game.CanLoadStoryAsset() return 0 end
+function Game.GetStoryAssetList() return {} end
+function Game.EnterSceneMainPre() end
+
+function Game.EnterSceneMain()
+    Game.CloseLoading()
+    if not Club.now then return Screen.Open("Found") end
+    MenuStage.Wear(Club.Colour())
+    local name = Game.next or "Home"
+    Game.next = nil
+    Screen.Open(name)
+end
+
+function Game.SceneMainReconnect() Screen.Close() end
+function Game.OpenStoryPanel() Game.EnterSceneMain() end
+
+function Game.LeaveSceneMain()
+    Screen.Close()
+end
+
+-- The club has just been taken over.
+function Game.Founded()
+    Screen.Open("Home")
+end
+
+function Game.TellStory() Screen.Tell("StoryLater") end
+
+-- Esc. Below 0: nothing is open that could be closed, so the player is asked whether he leaves.
+function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
+
+-- Matches
+
+function Game.InitMatchTeamData() Matches.Teams() end
+function Game.EnterSceneBattle() end
+
+function Game.LeaveSceneBattle() Screen.Close() end
+
+function Game.ShowMatchEndPanel() Matches.Ended() end
+function Game.CalcTeamExpChange() end
+function Game.PauseMatchLoading() end
+function Game.ResumeMatchLoading() end
+function Game.CheckClubTitleActive() return false end
+function Game.ChangeTeamData() end
+
+-- The eleven of any club by its row, for a side.
+function Game.CreateNPCTeamData(id, side) return LineUp.Other(id, side) end
+
+function Game.OpenPanel(name)
+    if name == "Finish" then Matches.Ended() end
+end
+
+-- Panels
+
+function Game.PanelAddPackageAsyncCallBack() end
+function Game.ClosePanel(name) Screen.Uncover(name) end
+function Game.ClearAllPage() Screen.Close() end
+function Game.ReloadModule() end
+function Game.IsTipsShowDeepBlock() return false end
+
+function Game.ShowVersionUpdateWindow()
+    Screen.Ask(Words.Of("UpdateTips"), Words.Of("UpdateCt"), function() LuaHelper.GetMainManager():ReLogin() end)
+end
+
+-- Guides and stories; they come with the academy's lessons.
+
+function Game.CloseGameGuide() end
+function Game.guideCallBack() end
+function Game.finishCallBack() end
+function Game.nodeCallBack() end
+function Game.DestroyConversation() end
+function Game.PlayVideoFinish() end
+
+function Game.OnDestroy() end
+function Game.OnRestartAndroidAPP() end
+function Game.SetAndroidDefaultGraphics() end
+
+return Game

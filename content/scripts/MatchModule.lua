@@ -1,0 +1,34 @@
+-- What kind of match is played now. The game's own code asks.
+local MatchModule = {}
+
+-- "league", "cup", "moment", "first", "drill", "story", "practice" or "friend"; nothing outside of matches.
+MatchModule.Kind = nil
+
+local function Is(...)
+    for _, kind in ipairs { ... } do
+        if MatchModule.Kind == kind then return true end
+    end
+    return false
+end
+
+function MatchModule.IsFirstMatch() return Is("first") end
+function MatchModule.IsChampionShip() return Is("league") end
+function MatchModule.IsChallenge() return Is("cup") end
+function MatchModule.IsQualify() return Is("moment") end
+function MatchModule.IfHaveMatchTask() return Is("moment", "story") end
+function MatchModule.IsTraining() return Is("drill") end
+function MatchModule.IsRolePlay() return Is("story") end
+function MatchModule.IsShowFinishOnRolePlayEnd() return Is("story") end
+function MatchModule.IsPractice() return Is("practice") end
+function MatchModule.IsOnline() return Is("friend") end
+function MatchModule.IsFriendMatch() return Is("friend") end
+function MatchModule.IfSendGoalEventToServer() return Is("friend") end
+function MatchModule.IsGamble() return false end
+function MatchModule.IsSkipShowFinish() return false end
+
+-- Back in the menus: the next match is another one.
+function MatchModule.InitMatch() MatchModule.Kind = nil end
+-- Nobody skips a match: it has to be played.
+function MatchModule.SimGameDataEx() end
+
+return MatchModule

@@ -1,0 +1,196 @@
+-- The line to the server: signing in, the club, friends. Each message is a number and one JSON text.
+-- Without a server the copy of the club on this computer serves.
+local Network = {}
+
+local SignIn, Ticket, Enter, Entered, Time, LoadClub, SaveClub = 301, 302, 303, 304, 305, 1001, 1002
+local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
+local here = "127.0.0.1"
+
+-- "login" while the ticket is fetched, "game" after that; nothing before.
+local line, account, login, alone
+local asked, waiting = {}, {}
+
+local function Main() return LuaHelper.GetMainManager() end
+local function Net() return LuaHelper.GetNetManager() end
+
+function Network.Start() end
+function Network.Unload() line, account, asked, waiting = nil, nil, {}, {} end
+
+function Network.Send(id, content)
+    local buffer = ByteBuffer()
+    buffer:WriteShort(id)
+    buffer:WriteString(next(content) and cjson.encode(content) or "{}")
+    Net():SendMessage(buffer)
+end
+
+-- Sends it, and hands the answer over when it comes. Nothing happens without a server.
+function Network.Ask(id, content, answer)
+    if not Network.IsOnline() then return end
+    asked[id] = answer
+    Network.Send(id, content)
+end
+
+function Network.IsOnline() return line == "game" and not alone end
+function Network.Code() return account and account.code end
+
+-- Signing in
+
+local function Servers()
+    local list = { { id = "1", name = Words.Of("ThisComputer"), state = 1, tag = 2 } }
+    if AppConst.LoginServerIP ~= here then
+        list[1].tag = 1
+        table.insert(list, { id = "2", name = AppConst.LoginServerIP, state = 1, tag = 2 })
+    end
+    return list
+end
+
+-- At the end of the start the panel wants the servers; when the player goes on it wants a line.
+function Network.OnSendConnectLogin()
+    if not Network.listed then return Network.OnCSServerInfo() end
+    line, alone = "login", false
+    Net():SendConnectLoginServer(AppConst.LoginServerIP, AppConst.LoginServerPort)
+end
+
+function Network.OnCSServerInfo()
+    Network.listed = true
+    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Login_Info, {
+        userServerInfo = {}, serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = Servers() } },
+    })
+end
+
+function Network.Login(_, _, secret, version)
+    login = { secret = secret, version = version, content = Util.md5file("files.txt") }
+    if alone then return Network.Alone() end
+    Network.Send(SignIn, login)
+end
+
+function Network.Register() end
+
+-- The club on this computer is as good as any; friends have to wait.
+function Network.Alone()
+    alone, line = true, "game"
+    Main():LoginSuccess(true, "", "")
+    Main():ConnectGameServerSuccess(true)
+end
+
+local function OnTicket(answer)
+    if answer.error then
+        line = nil
+        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
+    end
+    account = answer
+    Main():LoginSuccess(true, "", "")
+    line = "game"
+    Net():SendConnectTo(Net().Host, answer.port)
+end
+
+local function OnEntered(answer)
+    account.user = answer.user
+    Net():SendPing()
+    Main():StarHeartBeat()
+    Main():ConnectGameServerSuccess(true)
+end
+
+-- The club
+
+-- Asked for again when no answer came. The copy with the higher number of saves is the newer one.
+function Network.OnReRequestLoginMsg()
+    local copy = Club.Copy()
+    local function Take(club)
+        if copy and (not club or copy.rev > club.rev) then club = copy end
+        Club.now = club
+        Main():SetWaitLoginMsg(false)
+        if club and Network.IsOnline() and club == copy then Club.Send() end
+    end
+    if not Network.IsOnline() then return Take(nil) end
+    Network.Ask(LoadClub, {}, function(answer) Take(answer.club) end)
+end
+
+function Network.SaveClub(club)
+    Network.Ask(SaveClub, { rev = club.rev, club = club }, function(answer)
+        -- Somebody has played on with it elsewhere.
+        if answer.club and answer.club.rev > Club.now.rev then
+            Club.now = answer.club
+            Screen.Tell("ClubNewer")
+            Screen.Open("Home")
+        end
+    end)
+end
+
+function Network.OnCSGetTeamData()
+    Main():DispatchTeamData({}, false)
+end
+
+-- What comes in
+
+local handlers = {
+    [Ticket] = OnTicket, [Entered] = OnEntered,
+    [Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
+    [1003] = function(answer)
+        if Screen.Now() == Online then Online:Draw(answer) end
+    end,
+    [401] = function(answer) Network.OnInvited(answer) end,
+    [402] = function(answer)
+        if not answer.yes then Screen.Tell("InviteNo") end
+    end,
+}
+
+function Network.OnSocket(id, buffer)
+    if id == Connected or id == ConnectedAgain then
+        if line == "login" then LuaHelper.SendMessageCommand(NotiConst.Login, 0)
+        elseif account then
+            Network.Send(Enter, { ticket = account.ticket, host = Net().Host })
+            Net():BeginEncrypt(account.key)
+        end
+        return
+    elseif id == Failed or id == Ended then
+        -- The server of this computer is silent: its copy of the club is here, too.
+        if line == "login" and AppConst.LoginServerIP == here then
+            alone = true
+            LuaHelper.SendMessageCommand(NotiConst.Login, 0)
+        end
+        return
+    end
+    local answer = cjson.decode(buffer:ReadString())
+    local call = asked[id]
+    asked[id] = nil
+    if call then call(answer) elseif handlers[id] then handlers[id](answer) end
+end
+
+function Network.OnCSSyncTime()
+    if Network.IsOnline() then Network.Send(Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
+end
+
+function Network.OnCSLogout() Network.Unload() end
+function Network.OnReconnectBlock() end
+
+-- The line to the game's server is gone: back the same way.
+function Network.OnReconnectBG() Network.OnSendConnectLogin() end
+
+-- Friends
+
+function Network.Invite(friend)
+    Network.Send(401, { user = friend.user, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+    Screen.Tell("Invited", friend.name)
+end
+
+function Network.OnInvited(from)
+    Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
+        Network.Send(402, { user = from.user, yes = true, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+    end)
+end
+
+-- Matches
+
+-- At the last mark everything stands: off we go. Offline nobody has to be waited for.
+function Network.CSMatchLoading(_, mark)
+    if mark == 100 then Matches.Ready() end
+end
+
+function Network.MatchEventNotify() end
+function Network.MatchGoalNotify() end
+function Network.MatchPauseRequest() end
+function Network.SwitchTeamPlayerRequest() end
+function Network.OnCSGameResult(given) Matches.Ended(given) end
+
+return Network

@@ -1,0 +1,91 @@
+-- Clubs for pictures of the menus and for tests: one in the middle of a season, and odd ones.
+local Sample = {}
+
+local function Usual()
+    Club.Found { slot = 12, name = "Ironquay", short = "IRO", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1908 }
+    local now = Club.now
+    now.season.order = { 11, 10, 13, 14, 15, 16, 9 }
+    now.season.seed = 4
+    now.season.results = { { 2, 0 }, { 1, 1 }, { 3, 1 } }
+    now.sessions = 2
+    now.moments = { ["1"] = 3, ["2"] = 1, ["3"] = 2 }
+    Club.Scout(Draw.New(7))
+    return now
+end
+
+local function Season_(own, other)
+    local now = Usual()
+    for round = 1, 7 do now.season.results[round] = { own, other } end
+    return now
+end
+
+-- What may happen to a club, by name.
+local clubs = {
+    Usual = Usual,
+    Fresh = function()
+        Usual()
+        Club.Found { slot = 9, name = "W", short = "WWW", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 3 }
+        Club.Scout(Draw.New(8))
+    end,
+    -- No place for anybody.
+    Full = function()
+        Usual()
+        while #Club.now.men < Club.Most do
+            Club.TakeScouted()
+            Club.Scout(Draw.New(#Club.now.men))
+        end
+    end,
+    -- Nobody may be let go, and hardly anybody can be swapped.
+    Few = function()
+        local now = Usual()
+        for i = #now.men, 1, -1 do
+            if not LineUp.Place(now.men[i].id) and #now.men > 11 then table.remove(now.men, i) end
+        end
+        LineUp.Mend(true)
+    end,
+    Banned = function()
+        for _, man in ipairs(Usual().men) do man.out, man.cards = 1, 2 end
+        LineUp.Mend(true)
+    end,
+    Lost = function()
+        local now = Season_(0, 5)
+        now.cup.out = true
+    end,
+    Won = function()
+        local now = Season_(4, 0)
+        now.season.league, now.season.titles, now.cup.round = 1, 3, 4
+        now.honours = { { 101, 1 }, { 201, 1 }, { 102, 2 } }
+        for i = 1, 12 do now.moments[tostring(i)] = 3 end
+    end,
+    Over = function()
+        Season_(1, 1)
+        Club.NextSeason()
+        Club.Scout(Draw.New(9))
+    end,
+}
+
+local function Report()
+    local function Side(id, goals, scorers) return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers } end
+    return {
+        own = Side(Club.now.slot, 2, "Kovarin 34, 71"), other = Side(Club.now.season.order[4], 1, "Fendale 58"),
+        title = Words.Of("TopOf", Words.Of("League2")), what = Words.Of("ScoutFound"), scouted = true,
+        figures = { "54%", "46%", 11, 8, "81%", "77%", 5, 3 }, best = { man = Club.Man(Club.now.eleven.men[11]), rating = 8.4 },
+    }
+end
+
+-- A screen as it looks with one of these clubs: "Squad LineUp", "Eleven 14".
+function Sample.Show(club, screen)
+    clubs[club]()
+    MenuStage.Wear(Club.Colour())
+    local name, thing = screen:match("^(%S+)%s*(.*)$")
+    Screen.Close()
+    if name == "Result" then thing = Report() end
+    Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
+end
+
+function Sample.Open(...)
+    local words = { ... }
+    if #words > 0 then Sample.Show("Usual", table.concat(words, " ")) end
+end
+
+return Sample

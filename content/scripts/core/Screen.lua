@@ -1,0 +1,261 @@
+-- Opens screens and keeps what they share: the tabs, the pages of a tab, which key does what, and the way back.
+--
+-- A screen is a table with a panel of the same name. All of these may be missing:
+--   tab       the tab that it belongs to; screens without one hide the tabs
+--   pages     keys of the texts of its pages; `page` is the one that shows
+--   view      what stands behind it
+--   Show      (ui, ...) each time it comes;  Hide  when another one comes
+--   Turn      after another page was chosen
+--   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
+--   Back      true: Esc has done something here
+local Screen = {}
+
+Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
+
+local panels, covers, behind = {}, {}, {}
+local menu, now, hints, keys
+local out = 0.12
+-- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
+local above, covering = 50, 700
+
+-- The screen that shows, as a table.
+function Screen.Now()
+    return now and now.script
+end
+
+local function Colour()
+    return Club.now and Club.Colour() or "#f07a26"
+end
+
+-- Only the texts of tabs and pages tell which one is chosen.
+local function Mark(row, chosen)
+    local title = row:Find(Text, "title")
+    title.Bold, title.Color = chosen, chosen and "#fff" or "#aeb8c8"
+    return title
+end
+
+function Screen.Panel()
+    return now and now.ui
+end
+
+local function ShowTabs()
+    local script, list = now.script, menu:Find(ListView, "tabs")
+    local shown = script.tab ~= nil
+    for _, part in ipairs { "crest", "tabs", "line", "previous", "next" } do menu:Find(Widget, part).Visible = shown end
+    if not shown then return end
+    menu:Find(Image, "crest").Source = Club.Crest(Club.now.slot)
+    local line, chosen = menu:Find(Image, "line"), nil
+    list.Render = function(i, row)
+        local name = Screen.Tabs[i + 1]
+        local title = Mark(row, name == script.tab)
+        title.Value = Words.Of("Tab" .. name)
+        row.Size = Vector2(title.Extent.X, 44)
+        row:Find(Image, "dot").Visible = Club.Waits(name)
+        row:Find(Image, "dot").Color = Colour()
+        row:Find(Image, "dot").At = Vector2(title.Extent.X + 5, 7)
+        row.Clicked = function() Screen.Open(name) end
+        if name == script.tab then chosen = row end
+    end
+    list.Count = #Screen.Tabs
+    line.Color = Colour()
+    local from, to = line.At, list.At + Vector2(chosen.At.X, 36)
+    local wide, full = line.Size.X, chosen.Size.X
+    if line.Alpha == 0 then line.At, line.Size, line.Alpha = to, Vector2(full, 3), 1
+    else
+        Tween.Run(line, 0.2, function(part)
+            line.At, line.Size = from + (to - from) * part, Vector2(wide + (full - wide) * part, 3)
+        end, Ease.OutCubic)
+    end
+    local last = list:RowAt(#Screen.Tabs - 1)
+    menu:Find(Widget, "next").At = Vector2(list.At.X + last.At.X + last.Size.X + 18, 41)
+end
+
+local function ShowPages()
+    local script, list = now.script, menu:Find(ListView, "pages")
+    local pages = script.pages or {}
+    list.Visible = #pages > 0
+    if #pages == 0 then return end
+    list.Render = function(i, row)
+        local page, title, key = pages[i + 1], row:Find(Text, "title"), row:Find(Image, "key")
+        title.Visible, key.Visible = page ~= nil, page == nil
+        if page then
+            Mark(row, page == script.page).Value = Words.Of("Page" .. page)
+            row.Size = Vector2(title.Extent.X, 32)
+            row.Clicked = function() Screen.Turn(page) end
+        end
+    end
+    list.Count = #pages + 1
+end
+
+-- Caps of the keys with what they do; a click on one does it, too.
+function Screen.Hints()
+    local list = menu:Find(ListView, "hints")
+    hints = now.script.Hints and now.script:Hints() or {}
+    list.Render = function(i, row)
+        local hint, cap, title = hints[i + 1], row:Find(Image, "key"), row:Find(Text, "title")
+        local name = row:Find(Text, "key/title")
+        name.Value, title.Value = Input.UsesPad and hint.pad or hint.key, Words.Of(hint.text)
+        local wide = math.max(28, name.Extent.X + 18)
+        cap.Size, name.Size = Vector2(wide, 28), Vector2(wide, 28)
+        title.At = Vector2(wide + 8, 0)
+        row.Size = Vector2(wide + 8 + title.Extent.X, 32)
+        row.Clicked = hint.call
+    end
+    list.Count = #hints
+end
+
+-- After something has changed that tabs, pages or hints tell of.
+function Screen.Refresh()
+    ShowTabs()
+    ShowPages()
+    Screen.Hints()
+end
+
+local function Leave()
+    if not now then return end
+    local ui = now.ui
+    if now.script.Hide then now.script:Hide() end
+    ui.Touchable = false
+    Tween.Run(ui, out, function(part) ui.Alpha = 1 - part end).Ended = function() ui.Visible = false end
+end
+
+local function Enter(name, script, ui, ...)
+    Tween.StopAll(ui)
+    now = { name = name, script = script, ui = ui }
+    ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
+    -- A page may be asked for; else the one that showed last comes again.
+    for _, page in ipairs(script.pages or {}) do
+        if page == (...) then script.page = page end
+    end
+    if script.pages and not script.page then script.page = script.pages[1] end
+    MenuStage.Look(script.view or "Stand")
+    if script.Show then script:Show(ui, ...) end
+    if ui.Node.Motions then ui.Node:Play("in") end
+    PanelManager.SetSorting(menu, above)
+    Screen.Refresh()
+end
+
+-- A panel that still stands is only shown: the loader would not call back.
+local function Find(name, script, ready)
+    if alive(panels[name]) then return ready(panels[name]) end
+    LuaHelper.GetPanelManager():CreatePanelAsyncEntry(name, "main", script, false, function(ui)
+        panels[name] = ui
+        ready(ui)
+    end, 0)
+end
+
+local function Open(name, ...)
+    local script, things = _G[name], { ... }
+    Find("Menu", Screen.Menu, function(made)
+        menu = made
+        menu.Visible = true
+        Find(name, script, function(ui)
+            Leave()
+            Enter(name, script, ui, unpack(things))
+        end)
+    end)
+end
+
+-- Opens a screen; Esc leads back to the one before, or to Home from a tab.
+function Screen.Open(name, ...)
+    if now and now.name == name then return end
+    if _G[name].tab == name then behind = name ~= "Home" and { "Home" } or {}
+    elseif now then table.insert(behind, now.name) end
+    Open(name, ...)
+end
+
+function Screen.Turn(page)
+    local script = now.script
+    if script.page == page then return end
+    script.page = page
+    ShowPages()
+    if script.Turn then script:Turn() end
+    Screen.Hints()
+end
+
+-- Esc. False when there is nothing to go back to.
+function Screen.Back()
+    if now and now.script.Back and now.script:Back() then return true end
+    local name = table.remove(behind)
+    if not name then return false end
+    Open(name)
+    return true
+end
+
+-- A short sentence over the screen.
+function Screen.Tell(key, ...)
+    LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
+end
+
+-- A question; `yes` is called when it is answered so.
+function Screen.Ask(title, text, yes)
+    LuaHelper.GetPanelManager():OpenWindow(title, text, yes)
+end
+
+-- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".
+function Screen.Make(address, parent)
+    local made = LuaHelper.Instantiate(LuaHelper.ResourcesLoad(address))
+    if parent then made:Move(parent) end
+    return made
+end
+
+local function Step(list, at, way)
+    for i, one in ipairs(list) do
+        if one == at then return list[(i - 1 + way) % #list + 1] end
+    end
+end
+
+-- Closes all panels, before a match or a new start. What covers them stays.
+function Screen.Close()
+    if now and now.script.Hide then now.script:Hide() end
+    now, menu, behind = nil, nil, {}
+    for name, ui in pairs(panels) do
+        if not covers[name] then
+            if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
+            panels[name] = nil
+        end
+    end
+end
+
+-- A panel that lies over everything while something is loaded. It outlives the screens.
+function Screen.Cover(name)
+    covers[name] = true
+    Find(name, _G[name], function(ui)
+        ui.Visible = true
+        PanelManager.SetSorting(ui, covering)
+        _G[name]:Show(ui)
+    end)
+end
+
+function Screen.Uncover(name)
+    if alive(panels[name]) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
+    panels[name] = nil
+end
+
+local function Pressed(...)
+    local pressed = false
+    -- All are asked: only what is asked for is known in the next tick.
+    for _, name in ipairs { ... } do pressed = Input.Pressed(name) or pressed end
+    return pressed
+end
+
+Screen.Menu = {}
+
+function Screen.Menu:Update()
+    local previous, following, page = Pressed("key:Q", "pad:LB"), Pressed("key:E", "pad:RB"), Pressed("key:Tab", "pad:RT")
+    if keys ~= Input.UsesPad and now then
+        keys = Input.UsesPad
+        Screen.Hints()
+    end
+    if not now then return end
+    local script = now.script
+    if script.tab and previous ~= following then Screen.Open(Step(Screen.Tabs, script.tab, previous and -1 or 1))
+    elseif page and script.pages then Screen.Turn(Step(script.pages, script.page, 1))
+    else
+        for _, hint in ipairs(hints) do
+            if hint.call and #hint.key == 1 and Pressed("key:" .. hint.key, "pad:" .. hint.pad) then return hint.call() end
+        end
+    end
+end
+
+return Screen

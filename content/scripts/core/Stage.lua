@@ -1,0 +1,40 @@
+-- The men in front of the stadium.
+local Stage = {}
+
+-- From the hips up: the lens, how far away he stands, and how high above its middle the top of his head is, in metres.
+local lens, far, top = 24, 3.96, 0.5
+local tall = 1.8
+local models = {}
+
+-- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. The same picture keeps its model.
+function Stage.Show(image, man, pose)
+    local manager, now = LuaHelper.GetPlayerModelManager(), Club.now
+    local model = models[image]
+    if not model then
+        model = manager:GetPlayerModel()
+        models[image] = model
+    end
+    manager:ShowPlayerModel(model, LineUp.Player(man), now.shirts[1], now.crest, now.eleven.captain == man.id)
+    model.renderCamera.Fov = lens
+    -- Heads are at one height, however tall the men are.
+    model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
+    if pose then manager:PlayAnimatorSetTrigger(model, pose) end
+    image.Texture = model.image
+    return model
+end
+
+-- The same man in another shirt.
+function Stage.Wear(image, shirt)
+    if models[image] then LuaHelper.GetPlayerModelManager():UpdateShirt(models[image], 0, shirt) end
+end
+
+-- Gives the man of a picture back.
+function Stage.Clear(image)
+    local model = models[image]
+    if not model then return end
+    models[image] = nil
+    image.Texture = nil
+    LuaHelper.GetPlayerModelManager():RecylePlayerModel(model)
+end
+
+return Stage

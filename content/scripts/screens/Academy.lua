@@ -1,0 +1,89 @@
+-- Who gets better today?
+local Academy = { tab = "Academy" }
+
+function Academy:Show(ui, id)
+    self.ui = ui
+    self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
+    self:Draw(true)
+end
+
+-- The youngest of the eleven has the most before him.
+function Academy:Next()
+    local best
+    for _, man in ipairs(LineUp.Men()) do
+        if man.role ~= 1 and (not best or man.age < best.age) then best = man end
+    end
+    return best
+end
+
+local function Abilities(man)
+    local all = {}
+    for ability = 1, 8 do
+        if ability ~= 8 or man.role == 1 then table.insert(all, ability) end
+    end
+    return all
+end
+
+function Academy:Draw(fresh)
+    local ui, man, left = self.ui, self.man, Club.now.sessions
+    ui:Find(Text, "answer/name").Value = man.name
+    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), man.age, Words.Of("StrengthOf", Man.Strength(man)))
+    ui:Find(Text, "answer/left").Value = Words.Of(left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany", left)
+    local list, abilities = ui:Find(ListView, "list"), Abilities(man)
+    local strong = {}
+    for _, ability in ipairs(Man.Strong(man)) do strong[ability] = true end
+    list.Render = function(i, row)
+        local ability = abilities[i + 1]
+        row.Title = Words.Of("Ability" .. Man.Abilities[ability])
+        row:Find(Text, "title").Bold = strong[ability] or false
+        row:Find(Text, "value").Value = man.a[ability]
+        local bar = row:Find(Image, "bar")
+        bar.Fill, bar.Color = man.a[ability] / 100, strong[ability] and Club.Colour() or "#aeb8c8"
+    end
+    list.Chosen = function() self:Train(abilities[list.Selected + 1]) end
+    list.Count = #abilities
+    if fresh then
+        list:RowAt(0).Focused = true
+        self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
+    end
+end
+
+function Academy:Train(ability)
+    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    local grown = Club.Train(self.man, ability, 1)
+    if not grown then return Screen.Tell("LearntAll") end
+    Club.Save()
+    self:Draw()
+    LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
+    -- The gain stands beside him for a moment.
+    local more = self.ui:Find(Text, "more")
+    more.Value, more.Color = "+" .. grown, Club.Colour()
+    Tween.StopAll(more)
+    Tween.Run(more, 1.2, function(part) more.Alpha = part < 0.1 and part * 10 or math.min(1, (1 - part) * 3) end, Ease.Linear)
+    Screen.Refresh()
+end
+
+-- The next man of the squad.
+function Academy:Other(way)
+    local men = Club.now.men
+    for i, man in ipairs(men) do
+        if man == self.man then
+            self.man = men[(i - 1 + way) % #men + 1]
+            return self:Draw(true)
+        end
+    end
+end
+
+function Academy:Hide()
+    Stage.Clear(self.ui:Find(Image, "man"))
+end
+
+function Academy:Hints()
+    return {
+        { key = "Enter", pad = "A", text = "HintTrain" },
+        { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
+        { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
+    }
+end
+
+return Academy

@@ -1,0 +1,83 @@
+-- What else can we win?
+local Cup = { tab = "Cup", pages = { "Cup", "Moments" } }
+
+local rounds = { "CupThree", "CupFive", "CupFinal" }
+
+function Cup:Show(ui)
+    self.ui = ui
+    self:Turn()
+end
+
+function Cup:Turn()
+    self.ui:Find(Widget, "cup").Visible, self.ui:Find(Widget, "moments").Visible = self.page == "Cup", self.page == "Moments"
+    self.ui:Find(Image, "man").Visible = self.page == "Cup"
+    if self.page == "Cup" then self:Rounds() else self:Moments() end
+end
+
+local function Answer(cup, open)
+    if cup.round > 3 then return "CupWon", "CupWonHow" end
+    if cup.out then return "CupOut", "CupOutHow" end
+    return rounds[cup.round], open and "CupOpen" or "CupLater"
+end
+
+function Cup:Rounds()
+    local ui, cup, open = self.ui, Club.now.cup, Matches.CupOpen()
+    local answer, how = Answer(cup, open)
+    ui:Find(Text, "cup/answer").Value = Words.Of(answer)
+    ui:Find(Text, "cup/how").Value = Words.Of(how, Club.Town(Matches.CupOpponent()), 2 * math.min(3, cup.round))
+    local list = ui:Find(ListView, "cup/rounds")
+    list.Render = function(i, row)
+        local round = i + 1
+        local title = row:Find(Text, "title")
+        title.Value = Words.Of(rounds[round])
+        title.Bold = round == cup.round
+        title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
+        row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
+        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or "CupAfter", 2 * round)
+    end
+    list.Count = #rounds
+    local play = ui:Find(Widget, "cup/play")
+    play.Visible = open
+    play.Clicked = function() Matches.Begin("cup") end
+    if open then play.Focused = true end
+    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "ball")
+end
+
+function Cup:Moments()
+    local ui, list = self.ui, self.ui:Find(ListView, "moments/list")
+    list.Render = function(i, row)
+        local done = Club.now.moments[tostring(i + 1)] or 0
+        row.Title = Words.Of("Moment" .. i + 1)
+        row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
+    end
+    list.Changed = function() self:Moment(list.Selected + 1) end
+    list.Chosen = function() Matches.Begin("moment", list.Selected + 1) end
+    list.Count = #Stages
+    if list.Selected < 0 then list.Selected = 0 end
+    list:RowAt(list.Selected).Focused = true
+    self:Moment(list.Selected + 1)
+end
+
+function Cup:Moment(number)
+    local ui, stage, done = self.ui:Find(Widget, "moments"), Stages[number], Club.now.moments[tostring(number)] or 0
+    ui:Find(Text, "name").Value = Words.Of("Moment" .. number)
+    ui:Find(Text, "when").Value = Words.Of("MomentWhen", stage.start[1], Club.Town(Matches.MomentOpponent(number)))
+    ui:Find(Text, "score").Value = stage.score[1] .. "–" .. stage.score[2]
+    for i = 1, 3 do
+        ui:Find(Text, "task" .. i).Value = Words.Of("Task" .. i)
+        ui:Find(Text, "task" .. i).Color = i <= done and "#fff" or "#dfe5ee"
+        ui:Find(Image, "done" .. i).Color = i <= done and Club.Colour() or "#ffffff30"
+    end
+    ui:Find(Text, "tasks").Value = Words.Of("TasksDone", Matches.Tasks(), #Stages * 3)
+end
+
+function Cup:Hide()
+    Stage.Clear(self.ui:Find(Image, "man"))
+end
+
+function Cup:Hints()
+    if self.page == "Moments" then return { { key = "Enter", pad = "A", text = "Play" } } end
+    return Matches.CupOpen() and { { key = "Enter", pad = "A", text = "Play" } } or {}
+end
+
+return Cup

@@ -1,0 +1,146 @@
+-- Whose club is it? Four choices at the first start. A man and the stand behind him wear each of them at once.
+local Found = { view = "Home" }
+
+local steps = { "Town", "Name", "Shirts", "Captain" }
+local shirts = { 1, 2, 3, 4, 5, 6 }
+
+function Found:Show(ui)
+    self.ui, self.step = ui, 1
+    self.wish = { slot = 12, seed = os.time() % 1000000 + 1 }
+    self:Take(12)
+    self:Ask()
+end
+
+-- The club as it would be with what has been chosen so far.
+function Found:Try()
+    local wish = self.wish
+    Club.Found(wish)
+    MenuStage.Wear(Club.Colour())
+    self.ui:Find(Image, "step/bar").Color = Club.Colour()
+    Stage.Show(self.ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+end
+
+function Found:Take(slot)
+    local squad, wish = Squads[slot], self.wish
+    wish.slot, wish.crest, wish.name, wish.short = slot, squad.crest, squad.name, Towns[slot].short
+    wish.shirts, wish.captain = { unpack(squad.shirts) }, squad.captain
+    self:Try()
+end
+
+function Found:Ask()
+    local ui, step = self.ui, steps[self.step]
+    ui:Find(Text, "step/count").Value = Words.Of("StepOf", self.step, #steps)
+    ui:Find(Text, "step/ask").Value = Words.Of("Found" .. step)
+    ui:Find(Text, "step/why").Value = Words.Of("Found" .. step .. "Why")
+    local list, name, go = ui:Find(ListView, "list"), ui:Find(Widget, "name"), ui:Find(Widget, "go")
+    list.Visible, name.Visible, go.Visible = step ~= "Name", step == "Name", step == "Name"
+    self[step](self, list)
+    Screen.Hints()
+end
+
+-- A list of choices: each is tried when the focus comes to it and taken with Enter.
+function Found:Offer(list, choices, show, try, first)
+    list.Render = function(i, row)
+        local icon = row:Find(Image, "icon")
+        icon.Source, icon.Color, icon.Corner = "", "#fff", 0
+        row:Find(Text, "what").Value = ""
+        show(choices[i + 1], row, icon)
+    end
+    list.Changed = function() try(choices[list.Selected + 1]) end
+    list.Chosen = function()
+        try(choices[list.Selected + 1])
+        self:Next()
+    end
+    list.Count = #choices
+    for i, choice in ipairs(choices) do
+        if choice == first then
+            list.Selected = i - 1
+            list:RowAt(i - 1).Focused = true
+        end
+    end
+end
+
+function Found:Town(list)
+    local towns = {}
+    for slot = Season.Clubs / 2 + 1, Season.Clubs do table.insert(towns, slot) end
+    self:Offer(list, towns, function(slot, row, icon)
+        row.Title = Squads[slot].name:match("^%S+")
+        icon.Source = string.format("ui://CrestAtlasAl/crest_%02d", Squads[slot].crest)
+        row:Find(Text, "what").Value = Squads[slot].form
+    end, function(slot) self:Take(slot) end, self.wish.slot)
+end
+
+function Found:Name()
+    local text = self.ui:Find(Text, "name/text")
+    text.Value = self.wish.name
+    text.Focused = true
+    self.ui:Find(Widget, "go").Clicked = function()
+        local name = text.Value:gsub("^%s+", ""):gsub("%s+$", "")
+        if name == "" or #name > 36 then return Screen.Tell("FoundNameLong") end
+        self.wish.name = name
+        self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
+        if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end
+        self:Next()
+    end
+end
+
+function Found:Shirts(list)
+    self:Offer(list, shirts, function(shirt, row, icon)
+        row.Title = Words.Of("Shirt" .. shirt)
+        icon.Color, icon.Corner = TeamLook.ColorOf(shirt), 17
+    end, function(shirt)
+        -- With it the two that the town already has, or others that are no copy of it.
+        local worn = { shirt }
+        for _, other in ipairs({ 3, 1, 5, 2 }) do
+            if other ~= shirt and #worn < 3 then table.insert(worn, other) end
+        end
+        self.wish.shirts = worn
+        self:Try()
+    end, self.wish.shirts[1])
+end
+
+function Found:Captain(list)
+    local men = {}
+    for _, man in ipairs(LineUp.Men()) do table.insert(men, man) end
+    table.sort(men, function(a, b) return a.a[7] + a.age > b.a[7] + b.age or a.a[7] + a.age == b.a[7] + b.age and a.no < b.no end)
+    local three = {}
+    for i = 1, 3 do three[i] = men[i].no end
+    local about = {}
+    for i = 1, 3 do about[three[i]] = { name = men[i].name, role = men[i].role, age = men[i].age } end
+    self.wish.captain = three[1]
+    self:Offer(list, three, function(no, row, icon)
+        row.Title = about[no].name
+        icon.Color = "#ffffff00"
+        row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), about[no].age)
+    end, function(no)
+        self.wish.captain = no
+        self:Try()
+    end, three[1])
+end
+
+function Found:Next()
+    if self.step < #steps then
+        self.step = self.step + 1
+        return self:Ask()
+    end
+    self:Try()
+    Club.Save()
+    Game.Founded()
+end
+
+function Found:Back()
+    if self.step == 1 then return false end
+    self.step = self.step - 1
+    self:Ask()
+    return true
+end
+
+function Found:Hints()
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } or nil }
+end
+
+function Found:Hide()
+    Stage.Clear(self.ui:Find(Image, "man"))
+end
+
+return Found

@@ -1,0 +1,93 @@
+-- What is next?
+local Home = { tab = "Home", view = "Home" }
+
+-- Two sentences: how the opponents are doing, and what a win brings.
+local function Sentences(fixture)
+    local id, place = fixture.other, Season.Place()
+    local other, row = Season.Place(fixture.other)
+    local how
+    if row.played == 0 then how = Words.Of("HowFirst", Squads[id].form)
+    elseif row.won == row.played then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
+    elseif row.lost == row.played then how = Words.Of("HowNone", Squads[id].form)
+    elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
+    else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
+
+    local with = Season.PlaceWith(3)
+    local wins
+    if with == 1 and place > 1 then wins = Words.Of("WinTop", Club.now.name)
+    elseif with < other and place > other then wins = Words.Of("WinAbove", Club.now.name)
+    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise")
+    elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
+    else wins = Words.Of(place == 1 and "WinStay" or "WinPoints") end
+    return how .. "\n" .. wins
+end
+
+local letters = { won = "FormWon", drawn = "FormDrawn", lost = "FormLost" }
+
+local function Last(row)
+    local all = {}
+    for i = math.max(1, #row.form - 2), #row.form do table.insert(all, Words.Of(letters[row.form[i]])) end
+    return #all == 0 and "–" or table.concat(all, " ")
+end
+
+function Home:Men()
+    local men, now = {}, Club.now
+    local captain = Club.Man(now.eleven.captain)
+    local newest, best = now.men[#now.men], nil
+    for _, man in ipairs(LineUp.Men()) do
+        if man ~= captain and man ~= newest and (not best or man.goals > best.goals or man.goals == best.goals and Man.Strength(man) > Man.Strength(best)) then best = man end
+    end
+    men.front = Club.Man(self.best or 0) or best
+    men.left = captain ~= men.front and captain or best
+    men.right = newest ~= men.front and newest or best
+    return men
+end
+
+function Home:Show(ui)
+    local now, fixture = Club.now, Season.Fixture()
+    local place, row = Season.Place()
+    local function Set(name, value) ui:Find(Text, name).Value = value end
+    ui:Find(Image, "answer/bar").Color = Club.Colour()
+    if fixture then
+        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches), Words.Of(fixture.home and "AtHome" or "Away")))
+        Set("answer/name", Club.Town(fixture.other))
+        Set("answer/how", Sentences(fixture))
+        ui:Find(Image, "answer/crest").Source = Club.Crest(fixture.other)
+    else
+        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("SeasonOver", now.season.no)))
+        Set("answer/name", Words.Place(place))
+        Set("answer/how", Words.Of("End" .. now.season.league .. (place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest")))
+        ui:Find(Image, "answer/crest").Source = Club.Crest(now.slot)
+    end
+    ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
+    ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
+    ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
+    ui:Find(Widget, "answer/lineup").Clicked = function() Screen.Open("Squad", "LineUp") end
+    ui:Find(Widget, "answer/play").Focused = true
+
+    Set("figures/place", Words.Place(place))
+    Set("figures/league", Words.Of("InLeague" .. now.season.league))
+    Set("figures/form", now.eleven.form)
+    local missing = 0
+    for _, man in ipairs(LineUp.Men()) do
+        if man.out > 0 then missing = missing + 1 end
+    end
+    Set("figures/fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
+    Set("figures/last", Last(row))
+
+    local men = self:Men()
+    Stage.Show(ui:Find(Image, "men/left"), men.left, "crossed")
+    Stage.Show(ui:Find(Image, "men/right"), men.right)
+    Stage.Show(ui:Find(Image, "men/front"), men.front, "ball")
+end
+
+function Home:Play()
+    if Season.Over() then
+        self.news = Club.NextSeason()
+        Club.Save()
+        Screen.Refresh()
+        self:Show(Screen.Panel())
+    else Screen.Open("League", "Play") end
+end
+
+return Home

@@ -1,0 +1,215 @@
+-- Where do we stand?
+local League = { tab = "League" }
+
+local result = { won = 1, drawn = 2, lost = 3 }
+-- Pixels between two steps of a road, and how far it swings out.
+local stride, swing = 12, 0.12
+
+-- One sentence: who is near, and who comes next.
+local function Sentence()
+    local place, own = Season.Place()
+    local list, fixture = Season.Table(), Season.Fixture()
+    local near = list[place == 1 and 2 or place - 1]
+    local gap = math.abs(near.points - own.points)
+    local where = Season.Round() == 0 and "StandStart" or gap == 0 and "StandLevel" or place == 1 and "StandAhead" or "StandBehind"
+    local text = Words.Of(where, Words.Number(gap), Words.Of(gap == 1 and "PointOne" or "PointMany"), Club.Town(near.id))
+    if fixture and fixture.other == near.id and Season.Round() > 0 then text = Words.List(text, Words.Of("WhoNext")) end
+    return text:sub(1, 1):upper() .. text:sub(2)
+end
+
+function League:Show(ui, order)
+    self.ui, self.honours = ui, order == "Honours"
+    ui:Find(Text, "answer/place").Value = Words.Place(Season.Place())
+    ui:Find(Text, "answer/how").Value = Sentence()
+    self:Rows()
+    self:Map()
+    if order == "Play" then self:Play() end
+end
+
+function League:Rows()
+    local ui, clubs = self.ui, Season.Table()
+    ui:Find(Widget, "table").Visible, ui:Find(Widget, "honours").Visible = not self.honours, self.honours
+    if self.honours then return self:Honours() end
+    local list = ui:Find(ListView, "table/list")
+    list.Render = function(i, row)
+        local club = clubs[i + 1]
+        local own = club.id == Club.now.slot
+        row.Title, row.Icon = Club.Town(club.id), Club.Crest(club.id)
+        row:Find(Text, "title").Bold = own
+        row:Find(Text, "place").Value = club.place
+        row:Find(Text, "goals").Value = Words.Signed(club.difference)
+        row:Find(Text, "points").Value = club.points
+        -- Who goes up, who goes down.
+        row:Find(Image, "line").Visible = i == 1 and Club.now.season.league == 2 or i == 5 and Club.now.season.league == 1
+        local mark = row:Find(Image, "mark")
+        mark.Visible, mark.Color = own, Club.Colour()
+    end
+    list.Chosen = function() Screen.Open("Eleven", clubs[list.Selected + 1].id) end
+    list.Count = #clubs
+    list:RowAt(Season.Place() - 1).Focused = true
+end
+
+function League:Honours()
+    local all, list = Club.now.honours, self.ui:Find(ListView, "honours/list")
+    self.ui:Find(Text, "honours/none").Visible = #all == 0
+    list.Render = function(i, row)
+        local honour = all[#all - i]
+        row.Title = Words.Of("Honour" .. honour[1])
+        row:Find(Text, "season").Value = Words.Of("SeasonNo", honour[2])
+    end
+    list.Count = #all
+end
+
+function League:Hints()
+    local hints = {}
+    if not self.honours then table.insert(hints, { key = "Enter", pad = "A", text = "HintEleven" }) end
+    table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
+        self.honours = not self.honours
+        self:Rows()
+        Screen.Hints()
+    end })
+    return hints
+end
+
+-- The map
+
+-- Towns in the order in which the season leads to them; the own one is the start.
+local function Stops()
+    local stops = { Club.now.slot }
+    for _, id in ipairs(Club.now.season.order) do table.insert(stops, id) end
+    return stops
+end
+
+local function Town(id) return Vector2(Towns[id].x * 100, Towns[id].y * 100) end
+
+-- Points along a bow from one town to the next.
+local function Bow(from, to)
+    local a, b, points = Town(from), Town(to), {}
+    local way = b - a
+    local middle = (a + b) * 0.5 + Vector2(-way.Y, way.X) * swing
+    local steps = math.max(2, math.floor(math.sqrt(way.X * way.X + way.Y * way.Y) / stride))
+    for i = 0, steps do
+        local t = i / steps
+        points[i + 1] = a * ((1 - t) * (1 - t)) + middle * (2 * t * (1 - t)) + b * (t * t)
+    end
+    return points
+end
+
+local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
+
+function League:Map()
+    if not alive(self.world) then
+        self.world = Screen.Make("RenderTexture/LeagueMap")
+        self.picture = Texture(1280, 720)
+        self.world:Find(Camera, "camera").Target = self.picture
+        self.map = self.world:Find(MapView, "table")
+        local towns = self.world:Find(LeagueMap)
+        towns.onClick = function(_, town) Screen.Open("Eleven", tonumber(town.Name)) end
+        self.towns = towns
+    end
+    self.world.Active = true
+    self.ui:Find(Image, "map").Texture = self.picture
+    self.ui:Find(Image, "map").Node.Touched = function(pointer)
+        if pointer.Step == "Up" then self.towns:MovePlayer(self:Point(pointer)) end
+    end
+    local season = Club.now.season
+    -- What has been drawn stays until the season has gone on.
+    local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
+    if self.drawn == drawn then return end
+    local glides = self.drawn and Season.Round() > 0 and Season.Round() - 1
+    self.drawn = drawn
+    self:Roads()
+    self:Signs()
+    local stops = Stops()
+    Put(self.map.player, Town(stops[Season.Round() + 1]))
+    self.map.player.Scale = Vector3(1, 1, 1)
+end
+
+-- From the panel's picture to that of the map's camera.
+function League:Point(pointer)
+    local image = self.ui:Find(Image, "map")
+    local at = image:ToLocal(pointer.Screen)
+    return Vector3(at.X / image.Size.X * self.picture.Width, at.Y / image.Size.Y * self.picture.Height, 0)
+end
+
+local function Clear(node)
+    for _, child in ipairs(node.Children) do child:Destroy() end
+end
+
+function League:Roads()
+    local ways, stops = self.world:Find(Node, "table/map/ways"), Stops()
+    Clear(ways)
+    for round = 1, Season.Matches do
+        local way = Screen.Make("ui/League/Road", ways)
+        way.Name = tostring(round)
+        Put(way, Vector2(0, 0))
+        local points = Bow(stops[round], stops[round + 1])
+        for i, point in ipairs(points) do
+            if round <= Season.Round() then
+                if i > 1 then
+                    local piece, before = Screen.Make("ui/League/Road", way):Find(Image), points[i - 1]
+                    Put(piece.Node, Vector2(0, 0))
+                    piece.Color = Club.Colour()
+                    LuaHelper.DrawLine(piece, Vector2(before.X, -before.Y), Vector2(point.X, -point.Y), 6)
+                end
+            elseif i > 2 and i < #points - 1 or i == #points then
+                local dot = Screen.Make("ui/League/Dot", way):Find(Image)
+                Put(dot.Node, point)
+                dot.Alpha = i == #points and 0 or round == Season.Round() + 1 and 0.95 or 0.3
+            end
+        end
+    end
+end
+
+function League:Signs()
+    local signs, fixture = self.world:Find(Node, "table/map/signs"), Season.Fixture()
+    Clear(signs)
+    local stops = Stops()
+    -- Those in the south stand before the others.
+    table.sort(stops, function(a, b) return Towns[a].y > Towns[b].y end)
+    for _, id in ipairs(stops) do
+        local sign = Screen.Make("ui/League/Sign", signs):Find(Widget)
+        sign.Node.Name = tostring(id)
+        Put(sign.Node, Town(id))
+        sign.Data = id
+        local following, own = fixture and fixture.other == id, id == Club.now.slot
+        local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
+        crest.Source = Club.Crest(id)
+        crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
+        name.Value, name.FontSize = Club.Town(id), following and 25 or 20
+        for round, other in ipairs(Club.now.season.order) do
+            local score = Club.now.season.results[round]
+            if other == id and score then
+                ended.Value = score[1] .. "-" .. score[2]
+                ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
+            end
+        end
+    end
+end
+
+-- Along the road to the next town; any key goes there at once.
+function League:Play()
+    local fixture = Season.Fixture()
+    local begun = false
+    local function Begin()
+        if begun then return end
+        begun = true
+        Matches.Begin("league")
+    end
+    self.skip = Begin
+    local way = tostring(fixture.round)
+    if fixture.home then self.map:Goto(way, "1", Begin) else self.map:GoOutside(way, "2", Begin) end
+end
+
+function League:Back()
+    if not self.skip then return false end
+    self.skip()
+    return true
+end
+
+function League:Hide()
+    self.skip = nil
+    if alive(self.world) then self.world.Active = false end
+end
+
+return League

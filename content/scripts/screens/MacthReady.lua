@@ -1,0 +1,44 @@
+-- Before a match: the two who lead their sides, for three seconds or until a key is pressed.
+local MacthReady = {}
+
+local seconds = 3
+
+function MacthReady:Show(ui, sides, ready)
+    local manager = LuaHelper.GetPlayerModelManager()
+    self.ui, self.models, self.ready, self.since = ui, {}, ready, 0
+    for i, side in ipairs(sides) do
+        local model = manager:GetPlayerModel(i)
+        manager:ShowPlayerModel(model, side.captain, side.team)
+        manager:ChangeRollGoPos(model, "MacthReady")
+        manager:PlayAnimatorSetTrigger(model, "crossed")
+        self.models[i] = model
+        ui:Find(Image, i == 1 and "left" or "right").Texture = model.image
+        ui:Find(Image, "crest" .. i).Source = side.crest
+        ui:Find(Text, "name" .. i).Value = side.name
+        ui:Find(Text, "man" .. i).Value = side.captain.LastName
+    end
+end
+
+function MacthReady:Update()
+    if not self.ready then return end
+    self.since = self.since + App.Delta
+    if self.since > seconds or Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left") then self:Go() end
+end
+
+function MacthReady:Go()
+    local ready = self.ready
+    self.ready = nil
+    if ready then ready() end
+end
+
+function MacthReady:Back()
+    self:Go()
+    return true
+end
+
+function MacthReady:Hide()
+    for _, model in ipairs(self.models) do LuaHelper.GetPlayerModelManager():RecylePlayerModel(model) end
+    self.models = {}
+end
+
+return MacthReady

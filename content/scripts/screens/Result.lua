@@ -1,0 +1,70 @@
+-- How did it end?
+local Result = {}
+
+-- Texts of the figures, in the order in which the report has them: own side, other side.
+local figures = { "Possession", "Shots", "PassPercent", "Corners" }
+local theirs = "#2fa3c8"
+
+-- "12(5)" and "54%" begin with the number that counts.
+local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 end
+
+function Result:Show(ui, report)
+    self.ui, self.report = ui, report
+    ui:Find(Image, "score/bar").Color = Club.Colour()
+    ui:Find(Text, "score/what").Value = Words.Of(report.given and "GivenUp" or "FullTime")
+    for i, side in ipairs { report.own, report.other } do
+        ui:Find(Image, "score/crest" .. i).Source = side.crest
+        ui:Find(Text, "score/name" .. i).Value = side.name
+        ui:Find(Text, "score/goals" .. i).Value = side.scorers
+        local won = side.goals >= (i == 1 and report.other or report.own).goals
+        ui:Find(Text, "score/name" .. i).Color = won and "#fff" or "#aeb8c8"
+        ui:Find(Text, "score/score" .. i).Color = won and "#fff" or "#aeb8c8"
+        self:Count(ui:Find(Text, "score/score" .. i), side.goals, 0)
+    end
+    for i, figure in ipairs(figures) do self:Row(i, Words.Of(figure), report.figures[i * 2 - 1], report.figures[i * 2]) end
+    ui:Find(Text, "next/title").Value, ui:Find(Text, "next/what").Value = report.title, report.what
+
+    local best = report.best
+    ui:Find(Text, "best/name").Value = best and best.man.name or ""
+    ui:Find(Text, "best/what").Value = best and Words.Of("ManOfTheMatch", string.format("%.1f", best.rating)) or ""
+    ui:Find(Image, "man").Visible = best ~= nil
+    if best then Stage.Show(ui:Find(Image, "man"), best.man, report.own.goals > report.other.goals and "cheer" or "crossed") end
+
+    local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
+    go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
+    later.Visible = report.scouted
+    go.Clicked = function() Matches.Leave(report.scouted and "Card" or "Home") end
+    later.Clicked = function() Matches.Leave("Home") end
+    go.Focused = true
+end
+
+-- Figures count up, one after the other.
+function Result:Count(text, to, place)
+    local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value) text.Value = math.floor(value + 0.5) end)
+    TweenUtils.SetDelay(tween, place * 0.1)
+    text.Value = 0
+end
+
+function Result:Row(i, title, own, other)
+    local row, a, b = self.ui:Find(Widget, "figures/row" .. i), Number(own), Number(other)
+    row.Title = title
+    row:Find(Text, "left").Value, row:Find(Text, "right").Value = tostring(own):match("^%d+%%?"), tostring(other):match("^%d+%%?")
+    local most = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
+    for side, value in ipairs { a, b } do
+        local bar = row:Find(Image, "bar" .. side)
+        bar.Color = side == 1 and Club.Colour() or theirs
+        bar.Fill = 0
+        Tween.Run(bar, 0.6, function(part) bar.Fill = value / most * part end, Ease.OutCubic):Delay(i * 0.1)
+    end
+end
+
+function Result:Hide()
+    Stage.Clear(self.ui:Find(Image, "man"))
+end
+
+function Result:Back()
+    Matches.Leave("Home")
+    return true
+end
+
+return Result

@@ -1,0 +1,29 @@
+-- Who are they? How do we play? What do we wear?
+local Squad = { tab = "Squad", pages = { "Men", "LineUp", "Shirts" } }
+
+local parts = { Men = "men", LineUp = "lineup", Shirts = "shirts" }
+
+function Squad:Show() self:Turn() end
+
+function Squad:Turn()
+    local ui = Screen.Panel()
+    self.picked = nil
+    for page, part in pairs(parts) do ui:Find(Widget, part).Visible = page == self.page end
+    self.view = self.page == "LineUp" and "Pitch" or "Stand"
+    MenuStage.Look(self.view)
+    local now = self:Page()
+    now:Show(ui:Find(Widget, parts[self.page]))
+end
+
+function Squad:Page()
+    return self.page == "Men" and SquadMen or self.page == "LineUp" and SquadLineUp or SquadShirts
+end
+
+function Squad:Hide()
+    for _, picture in ipairs { "men/man", "shirts/man" } do Stage.Clear(Screen.Panel():Find(Image, picture)) end
+end
+
+function Squad:Hints() return self:Page():Hints() end
+function Squad:Back() return self:Page().Back and self:Page():Back() end
+
+return Squad

@@ -1,0 +1,111 @@
+-- The men: who they are and what they can do.
+local SquadMen = {}
+
+-- The six corners of the web, from the top on, by their place among a man's abilities. Keepers show how they keep.
+local corners = { 1, 5, 6, 4, 3, 2 }
+local lowest, highest, radius = 30, 95, 112
+local clear = "#0b111c00"
+
+function SquadMen.Web(radar, man, colour)
+    local shares = {}
+    for i, ability in ipairs(corners) do
+        if man.role == 1 and ability == 2 then ability = 8 end
+        local value = man.a[ability]
+        shares[i] = math.max(0.04, math.min(1, (value - lowest) / (highest - lowest)))
+        radar:Find(Text, "value" .. i).Value = value
+        radar:Find(Text, "what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
+    end
+    for ring = 1, 3 do
+        local web, side = radar:Find(Image, "ring" .. ring), 2 * radius * ring / 3
+        web.Size = Vector2(side, side)
+        LuaHelper.DrawRegularPolygon(web, 6, 1, clear, ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or clear, 30, {})
+    end
+    LuaHelper.DrawRadarChart(radar, radius, shares, colour * Color(1, 1, 1, 0.6), colour * Color(1, 1, 1, 0.95))
+end
+
+-- The eleven by their places, then the bench.
+local function Order()
+    local men = LineUp.Men()
+    for _, man in ipairs(LineUp.Bench()) do table.insert(men, man) end
+    return men
+end
+
+function SquadMen:Show(ui)
+    local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
+    self.ui, self.men = ui, Order()
+    list.Render = function(i, row)
+        local man = self.men[i + 1]
+        row.Title = man.name
+        row:Find(Text, "no").Value = man.no
+        row:Find(Text, "role").Value = Words.Of("Short" .. Roles[man.role].name)
+        row:Find(Text, "power").Value = Man.Strength(man)
+        row:Find(Image, "line").Visible = i == eleven
+        row:Find(Image, "out").Visible = man.out > 0
+        local mark = row:Find(Image, "mark")
+        mark.Visible, mark.Color = man == self.picked, Club.Colour()
+    end
+    list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
+    list.Chosen = function() self:Choose(self.men[list.Selected + 1]) end
+    list.Count = #self.men
+    if list.Selected < 0 then list.Selected = 0 end
+    list:RowAt(list.Selected).Focused = true
+    self:ShowMan(self.men[list.Selected + 1])
+end
+
+function SquadMen:ShowMan(man)
+    local ui = self.ui
+    self.man = man
+    Stage.Show(ui:Find(Image, "man"), man, "crossed")
+    ui:Find(Text, "who/name").Value = man.name
+    ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), man.age,
+        man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))
+    SquadMen.Web(ui:Find(Widget, "who/radar"), man, Club.Colour())
+    local skill, does = "", ""
+    if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
+    elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
+    elseif Man.Strength(man) < man.top then skill, does = Words.Of("Grows"), Words.Of("GrowsUntil", man.top) end
+    ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, does
+end
+
+-- First one, then the other: they change places.
+function SquadMen:Choose(man)
+    if not self.picked then self.picked = man
+    else
+        local done, why = true, nil
+        if self.picked ~= man then done, why = LineUp.Swap(self.picked.id, man.id) end
+        self.picked = nil
+        if done then Club.Save() else Screen.Tell(why) end
+    end
+    self:Show(self.ui)
+    Screen.Hints()
+end
+
+function SquadMen:Back()
+    if not self.picked then return false end
+    self.picked = nil
+    self:Show(self.ui)
+    Screen.Hints()
+    return true
+end
+
+function SquadMen:Hints()
+    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap" } }
+    if self.picked then table.insert(hints, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end })
+    else
+        table.insert(hints, { key = "T", pad = "X", text = "HintTrain", call = function() Screen.Open("Academy", self.man.id) end })
+        table.insert(hints, { key = "X", pad = "Y", text = "HintLetGo", call = function() self:LetGo(self.man) end })
+    end
+    return hints
+end
+
+function SquadMen:LetGo(man)
+    local can, why = Club.CanLetGo(man)
+    if not can then return Screen.Tell(why) end
+    Screen.Ask(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
+        Club.LetGo(man)
+        Club.Save()
+        self:Show(self.ui)
+    end)
+end
+
+return SquadMen

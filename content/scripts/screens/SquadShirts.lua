@@ -1,0 +1,50 @@
+-- The shirts: three of six. The first is worn unless it clashes with the other side's.
+local SquadShirts = {}
+
+local shirts = { 1, 2, 3, 4, 5, 6 }
+
+function SquadShirts:Show(ui)
+    self.ui = ui
+    local worn, list = Club.now.shirts, ui:Find(ListView, "list")
+    ui:Find(Text, "answer").Value = Words.Of("ShirtsAnswer", Words.Of("Shirt" .. worn[1]))
+    ui:Find(Text, "why").Value = Words.Of("ShirtsWhy")
+    list.Render = function(i, row)
+        local shirt, place = shirts[i + 1], nil
+        for k, one in ipairs(worn) do
+            if one == shirt then place = k end
+        end
+        row.Title = Words.Of("Shirt" .. shirt)
+        row:Find(Image, "colour").Color = TeamLook.ColorOf(shirt)
+        row:Find(Text, "worn").Value = place and Words.Of("Worn" .. place) or ""
+    end
+    list.Chosen = function() self:Choose(shirts[list.Selected + 1]) end
+    list.Changed = function() self:Try(shirts[list.Selected + 1]) end
+    list.Count = #shirts
+    if list.Selected < 0 then list.Selected = 0 end
+    list:RowAt(list.Selected).Focused = true
+    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+end
+
+-- The captain wears what is pointed at.
+function SquadShirts:Try(shirt)
+    Stage.Wear(self.ui:Find(Image, "man"), shirt)
+end
+
+-- It comes first; the last of the three goes.
+function SquadShirts:Choose(shirt)
+    local worn = { shirt }
+    for _, one in ipairs(Club.now.shirts) do
+        if one ~= shirt and #worn < 3 then table.insert(worn, one) end
+    end
+    Club.now.shirts = worn
+    Club.Save()
+    MenuStage.Wear(Club.Colour())
+    self:Show(self.ui)
+    Screen.Refresh()
+end
+
+function SquadShirts:Hints()
+    return { { key = "Enter", pad = "A", text = "HintWear" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } }
+end
+
+return SquadShirts

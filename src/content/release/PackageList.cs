@@ -1,0 +1,34 @@
+using System.Security.Cryptography;
+
+namespace Content;
+
+/// Names every file of a folder in "files.txt", "name|size|md5" one a line, and the version in "Version.txt".
+/// By the list the game copies its files to where they can be updated, and sees later which of them an update changes.
+static class PackageList
+{
+    public const string Name = "files.txt", VersionName = "Version.txt";
+
+    public static void Write(string folder, string version)
+    {
+        WriteIfNew(Path.Combine(folder, VersionName), version + "\n");
+        WriteIfNew(Path.Combine(folder, Name), string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
+    }
+
+    /// What the players need, in an order that is the same everywhere.
+    public static IEnumerable<string> Files(string folder) =>
+        Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)
+            .Select(file => Path.GetRelativePath(folder, file).Replace('\\', '/'))
+            .Where(name => name != Name && !name.StartsWith("stamps/", StringComparison.Ordinal))
+            .Order(StringComparer.Ordinal);
+
+    static string Line(string folder, string name)
+    {
+        byte[] bytes = File.ReadAllBytes(Path.Combine(folder, name));
+        return $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
+    }
+
+    static void WriteIfNew(string file, string text)
+    {
+        if (!File.Exists(file) || File.ReadAllText(file) != text) File.WriteAllText(file, text);
+    }
+}

@@ -1,0 +1,85 @@
+using System.Globalization;
+using System.Reflection;
+using System.Security.Cryptography;
+
+namespace Content;
+
+/// `release VERSION --key FILE` makes an update out of the built content: a folder that any web server can hand out, since the
+/// game takes only what was signed with the one private key. `release new-key FILE` makes that key.
+static class ReleaseCommand
+{
+    const string address = "VORNUpdate/AndroidQD/Update", signature = PackageList.Name + ".sig";
+
+    /// Where the game's half of the key lies. It becomes part of the program.
+    const string publicKey = "src/game/LuaFramework/updates/release-key.pem";
+
+    /// Of this program and of the game: the version that an installed game begins with.
+    public static string OwnVersion =>
+        typeof(ReleaseCommand).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>()!.InformationalVersion;
+
+    public static int Run(string root, string[] arguments)
+    {
+        try
+        {
+            switch (arguments)
+            {
+                case ["new-key", var file]:
+                    MakeKey(file, Path.Combine(root, publicKey));
+                    Console.WriteLine($"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
+                    return 0;
+                case [var version, "--key", var file]:
+                    string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
+                        File.ReadAllText(file));
+                    Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder that your server hands out.");
+                    return 0;
+            }
+        }
+        catch (Exception fault) when (fault is IOException or ContentException or CryptographicException or ArgumentException or UnauthorizedAccessException)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return 1;
+        }
+        Console.Error.WriteLine("release VERSION --key FILE, or: release new-key FILE");
+        return 2;
+    }
+
+    /// Writes the folder of a version, and only then says that it is there.
+    public static string Release(string content, string www, string version, string privateKey)
+    {
+        string[] parts = version.Split('.');
+        if (parts.Length != 2 || !parts.All(part => int.TryParse(part, NumberStyles.None, CultureInfo.InvariantCulture, out _)))
+            throw new ContentException($"\"{version}\" is no version: write two numbers, like 1.13.");
+        using ECDsa key = ECDsa.Create();
+        key.ImportFromPem(privateKey);
+        string all = Path.Combine(www, address + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
+        if (Directory.Exists(to)) throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
+        if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+        foreach (string name in PackageList.Files(content))
+        {
+            // Servers hand out plain names only.
+            if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
+                throw new ContentException($"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
+            string copy = Path.Combine(fresh, name);
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(Path.Combine(content, name), copy);
+        }
+        PackageList.Write(fresh, version);
+        byte[] list = File.ReadAllBytes(Path.Combine(fresh, PackageList.Name));
+        File.WriteAllBytes(Path.Combine(fresh, signature),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        Directory.Move(fresh, to);
+        string current = Path.Combine(all, PackageList.VersionName);
+        File.WriteAllText(current + ".new", version + "\n");
+        File.Move(current + ".new", current, true);
+        return to;
+    }
+
+    public static void MakeKey(string privateFile, string publicFile)
+    {
+        using ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        FileStreamOptions own = new() { Mode = FileMode.CreateNew, Access = FileAccess.Write };
+        if (!OperatingSystem.IsWindows()) own.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using (StreamWriter file = new(privateFile, own)) file.WriteLine(key.ExportPkcs8PrivateKeyPem());
+        File.WriteAllText(publicFile, key.ExportSubjectPublicKeyInfoPem() + "\n");
+    }
+}

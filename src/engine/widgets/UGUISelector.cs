@@ -1,0 +1,97 @@
+namespace Engine;
+
+/// Gives a widget one of several looks by number.
+public class UGUISelector : Component
+{
+    public virtual int index { get => 0; set { } }
+    /// How many looks there are.
+    public virtual int Count => 0;
+
+    public void Toggle(int value) => index = value;
+
+    public void NextValue()
+    {
+        if (Count > 0) index = (index + 1) % Count;
+    }
+}
+
+/// Colours, and with them sizes of letters.
+public sealed class UGUIColorSelector : UGUISelector
+{
+    int _index;
+
+    public Color[] color { get; set; } = [];
+    public int[] fontSize { get; set; } = [];
+    /// Beside the own widget.
+    public Widget?[] graphics { get; set; } = [];
+
+    public override int Count => color.Length;
+
+    /// A number without a look changes nothing.
+    public override int index
+    {
+        get => _index;
+        set
+        {
+            if ((uint)value >= color.Length) return;
+            _index = value;
+            if (Find<Widget>() is { } own) own.Color = color[value];
+            if (Find<Text>() is { } text && value < fontSize.Length) text.FontSize = fontSize[value];
+            foreach (Widget? one in graphics)
+                if (one != null) one.Color = color[value];
+        }
+    }
+}
+
+/// Pictures.
+public sealed class UGUISpriteSelector : UGUISelector
+{
+    int _index;
+
+    public Texture?[] sprites { get; set; } = [];
+    public Image?[] images { get; set; } = [];
+    /// Each picture in its own size.
+    public bool setNativeSize { get; set; }
+
+    public override int Count => sprites.Length;
+
+    public override int index
+    {
+        get => _index;
+        set
+        {
+            if ((uint)value >= sprites.Length) return;
+            _index = value;
+            Show(Find<Image>());
+            foreach (Image? one in images) Show(one);
+
+            void Show(Image? image)
+            {
+                if (image == null) return;
+                image.Texture = sprites[value];
+                if (setNativeSize && sprites[value] is { } picture) image.Size = new(picture.Width, picture.Height);
+            }
+        }
+    }
+}
+
+/// Several of them at once. Each ignores numbers that it does not have.
+public sealed class UGUISelectorGroup : UGUISelector
+{
+    int _index;
+
+    public UGUISelector?[] selectors { get; set; } = [];
+
+    public override int Count => selectors is [{ } first, ..] ? first.Count : 0;
+
+    public override int index
+    {
+        get => _index;
+        set
+        {
+            _index = value;
+            foreach (UGUISelector? one in selectors)
+                if (one != null) one.index = value;
+        }
+    }
+}

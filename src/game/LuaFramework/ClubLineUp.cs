@@ -1,0 +1,101 @@
+using System.Globalization;
+using Simulation;
+
+namespace LuaFramework;
+
+/// Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
+///
+/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
+/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}.
+public static class ClubLineUp
+{
+    /// A man's number in a match is his id behind that of his side.
+    const int perSide = 10000;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    /// A man by himself, for the menus.
+    public static PlayerData Player(ScriptTable man) => Make(man, Slot(man.Get<int>("role"), 0, 0), 0, man.Get<int>("id"));
+
+    static FormationEntry Slot(int role, double x, double y) => new()
+    {
+        role = (PlayerRole)role, roleId = role, roleDefine = (PlayerRoleDefine)Tables.GetPlayerRoleByID(role)!.RoleDefine,
+        position = new SVector3(Fix(x), Fix(y), SFix.kZero),
+    };
+
+    static SFix Fix(double value) => SFix.Parse(value.ToString("0.####", CultureInfo.InvariantCulture));
+
+    static PlayerData Make(ScriptTable man, FormationEntry slot, int order, int id)
+    {
+        string Word(string key) => Convert.ToString(man[key], CultureInfo.InvariantCulture) ?? "";
+        ScriptTable? techs = man.Get<ScriptTable>("tech"), abilities = man.Get<ScriptTable>("a");
+        Dictionary<string, string> row = new()
+        {
+            ["No"] = Word("no"), ["Name"] = Word("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(), ["Height"] = Word("h"),
+            ["Build"] = Word("b"), ["Skin"] = Word("skin"), ["Head"] = Word("head"), ["Skill"] = Word("skill"),
+            ["Techs"] = techs is { Count: > 0 } ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
+        };
+        int place = 0;
+        foreach (string ability in SquadPlayer.Abilities) row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
+        return new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
+    }
+
+    public static TeamData Team(ScriptTable side, int index)
+    {
+        int ID(string task) => perSide * (index + 1) + side.Get<int>(task);
+        TeamData team = new(Tables, index + 1)
+        {
+            Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
+            LeaderDatabaseID = ID("captain"), PenaltyPlayerDatabaseID = ID("penalty"), FreeKickPlayerDatabaseID = ID("free"),
+            LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
+        };
+        team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
+        // Who runs with the ball keeps to his wing.
+        team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
+        int param = 0;
+        foreach (int value in Numbers(side.Get<ScriptTable>("style")))
+            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param++).ToString(), (value / 100.0).ToString(CultureInfo.InvariantCulture));
+        ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
+        if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
+        for (int i = 0; i < TeamData.SlotCount; i++)
+        {
+            ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
+            FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
+            team.SetFormationEntry(i, entry);
+            team.playerData.Add(Make(man, entry, i, perSide * (index + 1) + man.Get<int>("id")));
+        }
+        return team;
+    }
+
+    static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
+
+    /// The next match is between these two, with the rules of that row of "MatchDefine".
+    public static void Meet(TeamData home, TeamData away, int define)
+    {
+        MatchSetup.Next = new() { Teams = [home, away], Define = define };
+        GameSettings.Instance.SetMatchDefine(define);
+        AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
+    }
+
+    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals, cards and marks.
+    public static Dictionary<string, object>? Report(int side)
+    {
+        if (Launch.Instance?.Match is not { } match) return null;
+        MatchStatistics statistics = match.GetStatistics();
+        TeamData team = statistics.GetTeamData(side);
+        int percent = statistics.GetTeamPossessionPercent(0);
+        return new()
+        {
+            ["goals"] = statistics.GetGoalCount(side),
+            ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
+                .GroupBy(goal => goal.name).Select(goals => $"{goals.Key} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
+            ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
+            ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side), ["corners"] = statistics.GetCorners(side),
+            ["passes"] = statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side),
+            ["men"] = team.playerData.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
+            {
+                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards, ["rating"] = player.Socre,
+            }),
+        };
+    }
+}

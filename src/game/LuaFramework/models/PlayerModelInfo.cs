@@ -1,0 +1,38 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// A man in the menus with the camera that films him and the picture that it makes.
+public sealed class PlayerModelInfo : ResettableItem
+{
+    /// The whole scene, of a card show only.
+    public Node? root;
+    public Camera? renderCamera;
+    /// What turns and moves him.
+    public Node? rollGO;
+    public Node? oppPlayer;
+    public Model? oppShirtMesh;
+    public Node? light;
+    public PlayerHumanoidInfo? humanoidInfo;
+    public Node? headModel;
+    public Animator? headAnimator;
+    /// The trigger that was set last.
+    public string animTriggerName = "";
+    public Color skinColor;
+    /// What a panel shows, as long as he is handed out.
+    public Texture? image;
+    public Texture? renderTexture;
+    public Material? renderMaterial;
+    public Node? lvUpEffect;
+    public Node?[] cardEffects = new Node?[5];
+    public Node? playableDirector;
+
+    public override void Reset()
+    {
+        if (renderCamera.Alive() is { } camera) camera.Node.Active = false;
+        image = null;
+        base.Reset();
+    }
+
+    public void Destroy() => renderCamera.Alive()?.Node.Destroy();
+}

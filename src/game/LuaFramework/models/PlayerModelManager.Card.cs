@@ -1,0 +1,9 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// The show in which somebody new is met.
+public sealed partial class PlayerModelManager
+{
+    void DestoryOpenCardShowInfo() { }
+}

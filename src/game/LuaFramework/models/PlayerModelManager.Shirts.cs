@@ -1,0 +1,42 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// Small pictures of shirts from behind, for the line-up.
+public sealed partial class PlayerModelManager
+{
+    const int shirtSide = 192;
+    /// Metres: the shirt from the hem to the collar.
+    const float shirtMiddle = 1.225f, shirtHeight = 0.8f;
+
+    readonly Dictionary<(int, bool, string, string), Texture> shirts = [];
+
+    /// Drawn once for each man.
+    public Texture GetShirtPicture(int shirtID, bool isGK, string number, string name)
+    {
+        if (shirts.TryGetValue((shirtID, isGK, number, name), out Texture? known)) return known;
+        Config.TeamShirtDefine row = Tables.GetTeamShirtByID(shirtID) ?? Tables.GetTeamShirtByID(1)!;
+        Node place = Assets.Make("RenderTexture/Shirt", Node)!;
+        string kind = isGK ? "Keeper" : "Outfield";
+        Color print = PlayerKit.Colour(FloatColor.FromBytes(isGK ? row.KeeperNoColor : row.ShirtNoColor));
+        foreach (Model part in place.All<Model>()) part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
+        place.Need<Model>("shirt").Material.Texture = Assets.Load<Texture>("PlayerModel/Shirt/High_n/" + (isGK ? row.KeeperType : row.ShirtType));
+        Material back = place.Need<Model>("number").Material, writing = place.Need<Model>("name").Material;
+        (back.Texture, back.Color, writing.Color) = (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), print, print);
+        writing.Set("letters", PlayerKit.Letters(name, out int length));
+        writing.Set("length", length);
+        Camera camera = place.Need<Camera>("camera");
+        Texture picture = new(shirtSide, shirtSide) { Samples = 4, Repeats = false };
+        (camera.Only, camera.Height, camera.Target, camera.Node.Position) = (place, shirtHeight, picture, new(0, shirtMiddle, 3));
+        // It has been drawn by then.
+        camera.Run(Leave());
+        return shirts[(shirtID, isGK, number, name)] = picture;
+
+        IEnumerator<Wait> Leave()
+        {
+            yield return Wait.Frame;
+            yield return Wait.Frame;
+            place.Destroy();
+        }
+    }
+}

@@ -1,0 +1,265 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// The men in the menus. Each stands in a small scene of his own, whose camera films him into a picture that panels show.
+public sealed partial class PlayerModelManager : Manager
+{
+    const string template = "RenderTexture/RenderImageCamera_n";
+    const float fieldOfView = 20;
+    /// Of his picture, on a screen of the size that panels are drawn for.
+    const int pictureSide = 680;
+
+    static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0), rightPos = new(6, 0, 0);
+    static readonly Color defaultHeadColor = new(174 / 255f, 153 / 255f, 127 / 255f, 1);
+
+    const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
+        ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
+
+    readonly Queue<PlayerModelInfo> modelQueue = [];
+    readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
+    int made;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    /// 1 stands to the left of others, 2 to the right. Give him back with RecylePlayerModel.
+    public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
+    {
+        if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
+        Node place = model.renderCamera!.Node;
+        place.Active = true;
+        if (posType is 1 or 2) place.WorldPosition = posType == 1 ? leftPos : rightPos;
+        model.image ??= model.renderTexture;
+        model.rollGO!.Position = defaultPos;
+        LoadAnimatorController(model, animCtrlType);
+        return model;
+    }
+
+    void InitPlayerModel(PlayerModelInfo model)
+    {
+        Node place = Assets.Make(template, Node) ?? new Node("RenderImageCamera_n", Node);
+        Camera camera = model.renderCamera = place.Need<Camera>();
+        (camera.Fov, camera.Only) = (fieldOfView, place);
+        model.rollGO = place.Need<Node>("RollGO");
+        model.light = model.rollGO.Find("Light");
+        model.humanoidInfo = model.rollGO.Need<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
+        model.humanoidInfo.Init();
+        model.headModel = model.rollGO.Find("90070");
+        model.headAnimator = model.headModel?.Find<Animator>();
+        // Nobody breathes in step with his neighbour.
+        if (model.humanoidInfo.animator is { } body) body.Phase = made++ * 0.7f;
+        int side = (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
+        camera.Target = model.renderTexture = new(side, side) { Samples = 4, Repeats = false };
+        model.renderMaterial = new() { Shader = "Plain", Texture = model.renderTexture, Blend = Blend.Alpha };
+        model.image = model.renderTexture;
+    }
+
+    void LoadAnimatorController(PlayerModelInfo model, int animCtrlType)
+    {
+        Give(model.headAnimator, animCtrlType == 0 ? commonHeadCtrlName : ExHeadCtrlName);
+        Give(model.humanoidInfo?.animator, animCtrlType == 0 ? CommonBodyCtrlName : ExBodyCtrlName);
+
+        void Give(Animator? animator, string wanted)
+        {
+            if (animator == null || animator.Controller?.Name == wanted) return;
+            if (GetAnimCtrlGo(wanted) is { } found) animator.Controller = found;
+            else Log.Error("加在动画 ctrl 失败" + wanted);
+        }
+    }
+
+    /// Looked up once, also when there is none.
+    AnimatorController? GetAnimCtrlGo(string name)
+    {
+        if (!animCtrlGo.TryGetValue(name, out AnimatorController? known))
+            animCtrlGo[name] = known = Assets.Load<string>("UIAnimation/Player/" + name) is { } text ? AnimatorController.Parse(name, text) : null;
+        return known;
+    }
+
+    public void RecylePlayerModel(PlayerModelInfo playerModel)
+    {
+        foreach (Node? effect in playerModel.cardEffects)
+            if (effect.Alive() is { } shown) shown.Active = false;
+        if (playerModel.rollGO is { } roll) roll.Angles = default;
+        playerModel.Reset();
+        modelQueue.Enqueue(playerModel);
+    }
+
+    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
+    {
+        ShowHead(playerModel, playerData);
+        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, isLeader);
+        ShowShirt(playerModel, playerData.Currole, shirtID);
+        Finish(playerModel, playerData);
+        ShowTeamLogo(playerModel, teamLogoID);
+        PlayAnimator(playerModel, "start");
+    }
+
+    /// The strongest man of a line-up.
+    public void ShowPlayerModel(PlayerModelInfo playerModel, TeamData teamData)
+    {
+        ShowPlayerModel(playerModel, teamData.GetMaxPowerPlayer(0), teamData);
+        PlayAnimator(playerModel, "start");
+    }
+
+    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData, bool UpdateTeamLogo = true, bool PlayerAnimation = true)
+    {
+        bool keeper = playerData.Currole == (int)PlayerRole.GK;
+        ShowHead(playerModel, playerData);
+        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, playerData.DatabaseID == teamData.LeaderDatabaseID);
+        ShowShirt(playerModel, keeper ? teamData.KeeperShirt : teamData.Shirt, PlayerKit.Colour(keeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
+        Finish(playerModel, playerData);
+        if (UpdateTeamLogo) ShowTeamLogo(playerModel, teamData.Icon);
+        if (PlayerAnimation) PlayAnimator(playerModel, "start");
+    }
+
+    void Finish(PlayerModelInfo model, PlayerData data)
+    {
+        if (model.humanoidInfo?.shirtMesh is { } cloth) cloth.Material.Set("boots", PlayerKit.Boots(data));
+        ChangeScale(model, data);
+        ChangeLayer(model);
+    }
+
+    public void UpdateShirt(PlayerModelInfo playerModel, int roleID, int shirtID, int teamLogoID = -1)
+    {
+        ShowShirt(playerModel, roleID, shirtID);
+        if (teamLogoID != -1) ShowTeamLogo(playerModel, teamLogoID);
+    }
+
+    void ShowHead(PlayerModelInfo model, PlayerData data)
+    {
+        model.skinColor = PlayerKit.Colour(data.Skincolor);
+        string address = $"PlayerModel/Head/High/{data.HeadMesh}/{data.HeadMesh}";
+        if (!Assets.Has<Layout>(address))
+        {
+            MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh);
+            (model.skinColor, address) = (defaultHeadColor, "PlayerModel/Head/High/default/default");
+        }
+        if (Assets.Make(address, model.rollGO) is not { } head) return;
+        Animator animator = head.Find<Animator>() ?? head.Add<Animator>();
+        (animator.Stands, animator.Controller) = (false, model.headAnimator?.Controller);
+        if (model.headModel.Alive() is { } old)
+        {
+            (head.Position, head.Rotation) = (old.Position, old.Rotation);
+            old.Destroy();
+        }
+        if (model.humanoidInfo?.Node.Find<SHumanoidInfo>("rig") is { } rig)
+        {
+            rig.Bind(head);
+            animator.Rig = rig;
+        }
+        if (head.Find<Model>() is { } face)
+        {
+            face.Material.Color = model.skinColor;
+            face.Material.Set("hair", PlayerKit.Hair(data));
+        }
+        (model.headModel, model.headAnimator) = (head, animator);
+    }
+
+    static void ShowBody(PlayerModelInfo model, PlayerRole playerRole, string number, bool isLeader)
+    {
+        if (model.humanoidInfo is not { } body) return;
+        body.Show(playerRole == PlayerRole.GK);
+        if (body.leader != null) body.leader.Active = isLeader;
+        if (number != "" && body.numberMesh != null) body.numberMesh.Material.Texture = Assets.Load<Texture>("PlayerModel/Number/High/number_" + number);
+        if (body.bodyMesh != null) body.bodyMesh.Material.Color = model.skinColor;
+        if (body.handMesh != null) body.handMesh.Material.Color = model.skinColor;
+    }
+
+    void ShowShirt(PlayerModelInfo model, int roleID, int shirtID)
+    {
+        Config.TeamShirtDefine? row = Tables.GetTeamShirtByID(shirtID);
+        if (row == null)
+        {
+            MatchDebugLog.Log("TeamShirt can't find {0}", shirtID);
+            row = Tables.GetTeamShirtByID(1)!;
+        }
+        bool keeper = roleID == (int)PlayerRole.GK;
+        ShowShirt(model, keeper ? row.KeeperType : row.ShirtType, PlayerKit.Colour(FloatColor.FromBytes(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
+    }
+
+    void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
+    {
+        if (model.humanoidInfo is not { } body) return;
+        string folder = body.label01 != null ? "High" : "High_n";
+        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = GetTeamShirtorLogo($"PlayerModel/Shirt/{folder}/{shirtName}", shirtName + ".tga");
+        if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
+    }
+
+    /// Tall men are shown a little less tall than they are.
+    static void ChangeScale(PlayerModelInfo model, PlayerData data)
+    {
+        SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual, size = new SFix(11, 10) * height / usual;
+        Vector3 scale = new((float)(size + data.BodyType), (float)size, (float)(size + data.BodyType));
+        foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel, model.light])
+            if (part != null) part.Scale = scale;
+    }
+
+    static void ChangeLayer(PlayerModelInfo model)
+    {
+        foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel])
+            foreach (Node one in part?.All<Node>() ?? []) one.Layer = 0;
+    }
+
+    static void ShowTeamLogo(PlayerModelInfo model, int logoID)
+    {
+        if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
+        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = Assets.Load<Texture>("PlayerModel/Logo_n/" + row.Pic);
+    }
+
+    /// Is in that state at once.
+    public void PlayAnimator(PlayerModelInfo playerModel, string animName)
+    {
+        foreach (Animator? one in (ReadOnlySpan<Animator?>)[playerModel.humanoidInfo?.animator, playerModel.headAnimator])
+        {
+            if (one.Alive() == null) continue;
+            one!.Play(animName);
+            one.Evaluate(0);
+            if (playerModel.animTriggerName != "") one.ResetTrigger(playerModel.animTriggerName);
+        }
+        playerModel.animTriggerName = "";
+    }
+
+    /// Goes over to that state.
+    public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
+    {
+        playerModel.animTriggerName = triggerName;
+        playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
+        playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
+    }
+
+    public void ShowLevelUpEffect(PlayerModelInfo playerModel)
+    {
+        playerModel.lvUpEffect = playerModel.lvUpEffect.Alive() ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
+        foreach (Particles one in playerModel.lvUpEffect?.All<Particles>() ?? []) one.Play();
+    }
+
+    /// 0 to 4: the better a newcomer, the more there is to see.
+    public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
+    {
+        if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
+        ref Node? effect = ref playerModel.cardEffects[effectType];
+        effect = effect.Alive() ?? Assets.Make("Effect/Effect_UI_Card_P" + effectType, playerModel.humanoidInfo!.Node);
+        if (effect == null) return;
+        effect.Active = false;
+        effect.Active = true;
+    }
+
+    public void ChangeRollGoPos(PlayerModelInfo? playerModel, string panelName)
+    {
+        if (playerModel?.rollGO is { } roll) roll.Position = panelName == "MacthReady" ? matchReadyPos : defaultPos;
+    }
+
+    /// Forgets the men whom nobody shows.
+    public void ClearPool()
+    {
+        while (modelQueue.TryDequeue(out PlayerModelInfo? model)) model.Destroy();
+        DestoryOpenCardShowInfo();
+        animCtrlGo.Clear();
+    }
+
+    public void Clear()
+    {
+        ClearPool();
+        ReleaseTeamLogoAndShirtAB();
+    }
+}

@@ -1,0 +1,69 @@
+namespace LuaFramework;
+
+// For scripts: their own panels, and the way to the overlay.
+partial class PanelManager
+{
+    /// From a package that is loaded. It is hidden until the script shows it.
+    public void CreatePanel(string packagename, string panelName, string componentName, ScriptTable table, bool FitProfiledScreen,
+        Action<ScriptTable, Widget>? func = null, int updateType = 0)
+    {
+        if (IsOpen(panelName)) return;
+        if (Build(packagename, panelName, componentName, table, FitProfiledScreen) is not { } panel)
+        {
+            Log.Error("PanelManager CreatePanel Error : " + panelName);
+            return;
+        }
+        panel.Visible = false;
+        func?.Invoke(table, panel);
+    }
+
+    /// Loads the package first if need be; a panel that still stands is left as it is, and nobody is called.
+    public void CreatePanelAsyncEntry(string packagename, string assetbundleName, ScriptTable table, bool FitProfiledScreen,
+        Action<Widget>? func = null, int updateType = 0) =>
+        Run(CreatePanelAsync(packagename, assetbundleName, table, FitProfiledScreen, func));
+
+    IEnumerator<Wait> CreatePanelAsync(string packagename, string assetbundleName, ScriptTable table, bool fit, Action<Widget>? func)
+    {
+        if (IsOpen(packagename)) yield break;
+        if (ResManager is { } resources)
+        {
+            bool there = false;
+            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName), bundle => there = bundle != null));
+            if (!there)
+            {
+                Log.Error($"加载AssetBundle {assetbundleName} 失败!!!");
+                yield break;
+            }
+        }
+        // It may have been asked for twice meanwhile.
+        if (IsOpen(packagename) || Build(packagename, "", mainComponent, table, fit) is not { } panel) yield break;
+        panel.Visible = false;
+        func?.Invoke(panel);
+    }
+
+    static bool IsOpen(string panelName) => Parent.Find<Node>(panelName + suffix) != null;
+
+    Widget? Build(string packagename, string panelName, string componentName, ScriptTable table, bool fit)
+    {
+        if (onCreatPanel(packagename, fit, panelName, componentName) is not { } panel) return null;
+        LuaBehaviour behaviour = panel.Node.Add<LuaBehaviour>(one => one.UIPanel = panel);
+        behaviour.Init(table);
+        return panel;
+    }
+
+    public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
+
+    public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+    public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);
+
+    // A flag may be a text or the number of a message.
+    public void ShowWait(string flag) => UIManager?.ShowWait(flag);
+    public void ShowWait(int flag, int msgID) => UIManager?.ShowWait((ushort)flag, (ushort)msgID);
+    public void CloseWait(string flag) => UIManager?.CloseWait(flag);
+    public void ShowBlock(string flag, int blockState) => UIManager?.ShowBlock(flag, blockState);
+    public void CloseBlock(string flag) => UIManager?.CloseBlock(flag);
+    public bool IsBlock() => UIManager?.IsBlock() ?? false;
+    public void OpenWindow(string title, string content, Action? luaFunction = null) => UIManager?.OpenWindow(title, content, luaFunction);
+    public void OpenSpecWindow(int matchEndType, Action? luaFunction = null) => UIManager?.ShowSpecialTips((Simulation.MatchEndType)matchEndType, luaFunction);
+    public void SetClickEffect(bool isShow) => UIManager?.SetClickEffect(isShow);
+}

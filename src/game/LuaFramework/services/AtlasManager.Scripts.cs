@@ -1,0 +1,48 @@
+namespace LuaFramework;
+
+// As scripts call it: with tables of names.
+partial class AtlasManager
+{
+    /// The bundle of each package.
+    readonly Dictionary<string, string> bundleOfPackage = [];
+
+    /// Sets of packages by the names of the sets, and the bundle of each package.
+    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
+    {
+        foreach (string package in atlasABName.Keys.OfType<string>()) bundleOfPackage[package] = atlasABName.Get<string>(package) ?? package;
+        foreach (string set in sceneAtlas.Keys.OfType<string>())
+            if (sceneAtlas.Get<ScriptTable>(set) is { } names)
+                foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);
+    }
+
+    /// The portraits of those who are about to play.
+    public void AddEnterBattleHeadAtlas()
+    {
+        foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
+        {
+            EnterBattleLoad.Put(package, bundle);
+            EnterMainDel.Put(package, bundle);
+        }
+    }
+
+    static IEnumerable<(string Package, string Bundle)> Pairs(ScriptTable names, ScriptTable bundles)
+    {
+        for (int i = 1; i <= names.Count; i++)
+            if (names.Get<string>(i) is { } package) yield return (package, bundles.Get<string>(package) ?? package);
+    }
+
+    /// The scripts hear when all of them are there.
+    public void AddPackageAsync(ScriptTable packageNames, ScriptTable atlasABName, string panelName) =>
+        Run(OnAddPackagesAsync([.. Pairs(packageNames, atlasABName)], panelName));
+
+    IEnumerator<Wait> OnAddPackagesAsync((string Package, string Bundle)[] names, string panelName)
+    {
+        foreach (var (package, bundle) in names) yield return Run(OnAddPackageAsync(package, bundle, panelName, true));
+        Util.CallMethod("Game", "PanelAddPackageAsyncCallBack", panelName);
+    }
+
+    public void RemoveAltalsPackage(ScriptTable packageNames, ScriptTable atlasABName, string panelName)
+    {
+        foreach (var (package, bundle) in Pairs(packageNames, atlasABName)) RemoveAltalsPackage(package, bundle, panelName, true);
+    }
+}

@@ -1,0 +1,98 @@
+using System.Diagnostics;
+using System.Security.Cryptography;
+
+namespace LuaFramework;
+
+/// Who the player is. This computer signs in by itself, with a secret that it drew at the first start: no name, no password, and
+/// nobody but the server hears of him.
+public sealed class GameSDKManager : Manager
+{
+    string userID = "";
+    bool onGame, isSwitch;
+
+    public bool sdkInited { get; private set; }
+    public bool isSDKLogin { get; private set; }
+    /// Until he has signed in for the first time: then the news comes first.
+    public bool isFirstTimeShowLogin { get; private set; }
+    public string PhoneInfo => "";
+    public string deviceModel => "PC";
+    public string deviceType => "NONE";
+
+    protected override void OnCreate()
+    {
+        AppConst.Is_QUICK_SDK_Module = true;
+        isFirstTimeShowLogin = !Settings.Has(AppConst.Holdbox_Logined);
+        sdkInited = true;
+    }
+
+    public void Login()
+    {
+        isFirstTimeShowLogin = false;
+        if (onGame) return;
+        onGame = isSDKLogin = true;
+        isSwitch = false;
+        facade.SendMessageCommand(NotiConst.Login_SDK_Login_Success);
+    }
+
+    public void OnLogOut()
+    {
+        onGame = isSDKLogin = false;
+        if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
+        else if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
+    }
+
+    public void OnServerLogOutCallBack()
+    {
+        Util.CallMethod("Game", "PauseMatchLoading");
+        Util.CallMethod("Game", "DestroyConversation");
+        LevelManager?.ReLogin();
+    }
+
+    /// Tells accounts apart on this machine. No server hears it.
+    public string GetUid() => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(ServerTrust.SecretFor(""))))[..16];
+    public string GetUsername() => "";
+    /// What the server knows him by.
+    public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(AppConst.LoginServerIP));
+    public int GetChannelType() => 0;
+    public string GetChannelName() => "";
+    public bool GetIsSwitch() => isSwitch;
+    public string GetDeviceID() => GetUid();
+    public bool UseHighModel() => true;
+
+    public void OnEnterGame(ScriptTable info)
+    {
+        userID = info.Get<string>("userID") ?? "";
+        isSwitch = false;
+        onGame = true;
+    }
+
+    /// Nobody outside the game counts clubs or their levels.
+    public void OnCreateRole(ScriptTable info) { }
+    public void OnRoleLevelUp(ScriptTable info) { }
+
+    /// The key that goes back: the topmost thing closes; behind all of them the player is asked whether he leaves.
+    public void OnExit()
+    {
+        if (LoginPanelView.Instance?.TryCloseWindow() == true) return;
+        if (NoticePanelView.Instance is { } notice)
+        {
+            notice.CloseView();
+            return;
+        }
+        CmWaitView? overlay = CmWaitView.Instance;
+        if (overlay?.CloseTips() == true) return;
+        if (Util.CallMethod("Game", "OneKeyReturn") is [{ } handled, ..] && Convert.ToInt32(handled) != -1) return;
+        overlay?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("LoginTips"), QuickSDKExit);
+    }
+
+    public void QuickSDKExit() => App.Quit();
+
+    /// Begins the program anew, with the same wishes.
+    public void OnRestartAndroid()
+    {
+        string[] words = Environment.GetCommandLineArgs();
+        bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
+        Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);
+        App.Quit();
+    }
+}

@@ -1,0 +1,77 @@
+using System.Text;
+
+namespace LuaFramework;
+
+/// Short records for whoever runs the game and wants to hear how it goes: steps of guides, matches, errors. Nothing is sent
+/// until an address is configured, and then only over HTTPS.
+partial class MainManager
+{
+    /// "https://host" in the settings. Nobody has it unless he writes it there.
+    const string addressKey = AppConst.AppPrefix + "LogAddress", path = "/logstores/vornclient/track?APIVersion=0.6.0";
+
+    readonly StringBuilder logSB = new(10000);
+    string logUserName = "NoName";
+    int logUserLevel, logSBHeadLenght;
+    bool sendLog = true, logSBInited;
+
+    public void OnGameStart() => Send(("event", "gamestart"), ("device_id", GameSDKManager?.GetDeviceID()));
+
+    public void SendGuideLog(string guideID, string step)
+    {
+        if (sendLog) Send(("event", "guide"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("guide_id", guideID), ("guide_step", step));
+    }
+
+    public void SendMatchLog(string panelName)
+    {
+        if (!sendLog) return;
+        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("panel_name", panelName));
+    }
+
+    public void HandleLog(string logString, string stackTrace, LogKind kind) =>
+        Send(("Level", kind.ToString()), ("Message", logString), ("Stack_Trace", stackTrace));
+
+    public void SetSendLog(bool send) => sendLog = send;
+
+    public void SetLogUserInfo(LoginServerInfo server) => SetLogUser(server.userName, server.userLevel);
+    public void UpdateLogUserInfo(ScriptTable info) => SetLogUser(info.Get<string>("userName") ?? "", info.Get<int>("userLevel"));
+
+    void SetLogUser(string name, int level)
+    {
+        (logUserName, logUserLevel) = (name, level);
+        logSBInited = false;
+    }
+
+    void Send(params ReadOnlySpan<(string Name, string? Value)> fields)
+    {
+        string server = Settings.Get(addressKey, "").TrimEnd('/');
+        if (!server.StartsWith("https://", StringComparison.OrdinalIgnoreCase)) return;
+        if (logSBInited) logSB.Length = logSBHeadLenght;
+        else
+        {
+            logSB.Clear().Append(server).Append(path);
+            Add("user_name", logUserName);
+            Add("user_level", logUserLevel.ToString());
+            Add("server_name", ServerName);
+            Add("channel_Name", GameSDKManager?.GetChannelName());
+            Add("phone_Info", GameSDKManager?.PhoneInfo);
+            (logSBHeadLenght, logSBInited) = (logSB.Length, true);
+        }
+        foreach (var (name, value) in fields) Add(name, value);
+        Add("version", VersionManager?.Version);
+        Run(SendData(logSB.ToString()));
+
+        void Add(string name, string? value) =>
+            logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));
+    }
+
+    /// One that does not arrive is lost.
+    public IEnumerator<Wait> SendData(string url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address) || address.Scheme != Uri.UriSchemeHttps) yield break;
+        Task<HttpResponseMessage> answer = App.Web.GetAsync(address);
+        yield return answer;
+        if (answer.IsCompletedSuccessfully) answer.Result.Dispose();
+    }
+}

@@ -1,0 +1,168 @@
+using System.Globalization;
+using System.Text.RegularExpressions;
+using Simulation;
+
+namespace LuaFramework;
+
+/// Who is signed in, what time the server has, and the way from the menus into a match and back. Scripts lead, this follows.
+partial class MainManager
+{
+    const float heartBeat = 5;
+    const int noServer = -1;
+
+    Dictionary<int, ServerInfo>? serverinfo;
+    double timeDifferencems;
+
+    public bool LoginSuc { get; private set; }
+    public bool ConnectGameServerSuc { get; private set; }
+    public DateTime SyncClientTime { get; private set; }
+    public DateTime SyncServerTime { get; private set; }
+    /// There and back, in ms.
+    public int PingTime { get; private set; }
+
+    /// Nobody types a password here: the account is a secret of this computer, and the settings keep that.
+    public void LoginSuccess(bool suc, string userName, string passWord)
+    {
+        LoginSuc = suc;
+        Settings.Set(AppConst.Holdbox_Logined, 1);
+        if (userName != "") Settings.Set(AppConst.Holdbox_UserName, userName);
+        Settings.Save();
+    }
+
+    public void ConnectGameServerSuccess(bool suc)
+    {
+        ConnectGameServerSuc = suc;
+        if (!suc) return;
+        BeginSession();
+        if (LevelManager!.CurrentScene == EScene.SceneMain)
+        {
+            Util.CallMethod("Game", "SceneMainReconnect");
+            Util.CallMethod("Game", "EnterSceneMain");
+            facade.SendMessageCommand(NotiConst.Login_Close);
+        }
+        else EnterSceneMain();
+    }
+
+    public void ReconnectGameServerSuccess(bool suc)
+    {
+        ConnectGameServerSuc = suc;
+        if (!suc) return;
+        BeginSession();
+        if (LevelManager!.CurrentScene != EScene.SceneMain) EnterSceneMain();
+    }
+
+    static void BeginSession()
+    {
+        Util.CallMethod("MatchModule", "InitMatch", 0);
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+    }
+
+    void EnterSceneMain()
+    {
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
+        LevelManager!.waitLoginMsg = true;
+        LevelManager!.LoadScene(EScene.SceneMain);
+    }
+
+    public void OnDisconnected() => LoginSuc = ConnectGameServerSuc = false;
+    public void ReLogin() => LevelManager!.ReLogin();
+    public void SetWaitLoginMsg(bool wait) => LevelManager!.waitLoginMsg = wait;
+    public void SetSDKInited() => SDKInited = true;
+
+    // The server's time
+
+    public void StarHeartBeat() => Every(heartBeat, HeartBeat);
+    public void StopHeartBeat() => Cancel(HeartBeat);
+    static void HeartBeat() => Util.CallMethod("Network", "OnCSSyncTime");
+
+    public double GetClientTimeStampms() => (DateTime.UtcNow - DateTime.UnixEpoch).TotalMilliseconds;
+    public double GetServerTimeStampms() => GetClientTimeStampms() + timeDifferencems;
+
+    /// What the server's clock said, and what ours had said when it was asked. The answer took half of the way.
+    public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
+    {
+        double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
+            asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
+        double now = GetClientTimeStampms();
+        PingTime = (int)(now - asked);
+        server += PingTime / 2;
+        timeDifferencems = server - now;
+        SyncServerTime = DateTime.UnixEpoch.AddMilliseconds(server).ToLocalTime();
+        SyncClientTime = DateTime.Now;
+    }
+
+    // Servers
+
+    /// "Harbour（S12）" is S12 for short.
+    [GeneratedRegex("（(?<MYSTR>\\w+)）")]
+    private static partial Regex rex { get; }
+
+    public void AddServerInfo(LoginServerInfo server)
+    {
+        serverinfo ??= [];
+        if (server.Number is not { } id || serverinfo.ContainsKey(id)) return;
+        string name = rex.Match(server.name) is { Success: true } found ? found.Groups["MYSTR"].Value : "S0";
+        serverinfo[id] = new() { ID = id, SN = name, FullName = server.name.Replace('（', '(').Replace('）', ')') };
+    }
+
+    public ServerInfo GetServerInfo(int id)
+    {
+        serverinfo ??= [];
+        if (serverinfo.TryGetValue(id, out ServerInfo? known)) return known;
+        string name = LTLocalization.GetText("ServerFirst") + "(S1)";
+        serverinfo.TryAdd(noServer, new() { ID = noServer, SN = "S1", FullName = name });
+        return serverinfo[noServer];
+    }
+
+    // Matches
+
+    /// Seed 0: any.
+    public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
+    {
+        if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
+        EScene scene = EScene.SceneBattle_new;
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
+        LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
+    }
+
+    public void EnterSceneBattle() => Launch.Instance?.GameStart();
+
+    /// The scripts ask for the club, and bring it with DispatchTeamData.
+    public void BackToSceneMain()
+    {
+        SoundManager?.CloseBacksoundImmediately();
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.QuiteBattle);
+        Util.CallMethod("Network", "OnCSGetTeamData");
+    }
+
+    public void DispatchTeamData(ScriptTable table, bool ReInit)
+    {
+        GameFlowState state = GameSettings.Instance.MatchTag;
+        if (state == GameFlowState.Result)
+        {
+            Util.CallMethod("Game", "CalcTeamExpChange", table);
+            Util.CallMethod("Event", "Brocast", "MatchResultDataReady");
+        }
+        else if (state == GameFlowState.QuiteBattle) Run(Return(table));
+    }
+
+    IEnumerator<Wait> Return(ScriptTable table)
+    {
+        yield return Wait.Frame;
+        LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
+        yield return Wait.Frame;
+        LevelManager!.LoadScene(EScene.SceneMain);
+    }
+
+    public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchTimeMs() > 0;
+
+    // Small things that scripts ask for here
+
+    public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
+    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
+    public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
+    public void CheckHotFix() => LevelManager?.CheckHotFix();
+    public string GetBannerConfig() => "";
+    public int GetStatFromString(string key) => (int)GameDefines.GetStatFromString(key);
+    public int GetGreenStatFromString(string key) => (int)GameDefines.GetGreenStatFromString(key);
+}

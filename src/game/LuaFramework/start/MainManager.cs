@@ -1,0 +1,165 @@
+namespace LuaFramework;
+
+/// Starts the application and stays. This file: from the first picture to the login panel. Session: who is signed in, the
+/// server's time, the way into a match and back. CloudLog: what is told to whoever runs the game, if he wants to hear it.
+public sealed partial class MainManager : Manager
+{
+    /// How long the logo stands when nobody presses a key, in seconds.
+    const float logoTime = 4.4f;
+
+    /// Between two looks at something that takes its time.
+    static readonly Wait waitDotOneSec = 0.1;
+
+    public static MainManager Instance { get; private set; } = null!;
+
+    public string IP { get; set; } = AppConst.LoginServerIP;
+    public int port { get; set; } = AppConst.LoginServerPort;
+    public int ServerID { get; set; }
+    public string ServerName { get; set; } = "";
+    public bool dialogSkip { get; set; }
+    public bool tutorialDebug { get; set; }
+    public bool skipGuide { get; set; }
+    public int recorderDefine { get; set; }
+    public int practiceDifficulty { get; set; }
+    public int debugSideID { get; set; }
+    /// The login panel waits for the player.
+    public bool LoadEnd { get; private set; }
+    public Node DontDestoryRoot { get; private set; } = null!;
+    public bool IsSKIP_BATTLE { get; set; }
+    public bool IsApplicationQuit { get; private set; }
+    public bool SDKInited { get; private set; }
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        App.Quits += Quit;
+        App.Pauses += Pause;
+    }
+
+    protected override void OnDestroy()
+    {
+        App.Quits -= Quit;
+        App.Pauses -= Pause;
+        LTLocalization.Clear();
+    }
+
+    void Quit()
+    {
+        IsApplicationQuit = true;
+        OwnServer.Stop();
+    }
+
+    static void Pause(bool away) => Log.Info(away ? "Application is paused" : "Application is not paused");
+
+    protected override void OnStart()
+    {
+        DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
+        AppConst.InitConfig();
+        Node.Add<ScreenAdaptation>();
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
+        facade.AddManager<ConfigManager>("ConfigManager");
+        Run(Logo());
+        Run(Boot());
+    }
+
+    /// Everything is loaded behind it. Any key ends it, and so does a question that the player has to answer.
+    IEnumerator<Wait> Logo()
+    {
+        LoadResource? view = LoadResource.Instance;
+        view?.ShowLogo();
+        double end = App.Now + logoTime;
+        bool hurried = false;
+        yield return Wait.Until(() => App.Now >= end || (hurried |= Input.AnyHeld) || LoadTipsView.Instance is { IsShown: true });
+        // The first time there is more to do than the logo takes.
+        yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
+        view?.Hide();
+        if (hurried || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
+        else LoginVideo.Instance?.Play(false);
+        if (hurried) LoginPanelView.Instance!.Hurry();
+        LoginPanelView.Instance!.Show(true);
+    }
+
+    IEnumerator<Wait> Boot()
+    {
+        RegisterManagers();
+        yield return Wait.Frame;
+        // Not earlier: the player sees something first.
+        Task server = Task.Run(OwnServer.Start);
+        MakeLogin().Show(false);
+        yield return Wait.Frame;
+        yield return server;
+        if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
+        GameManager!.Init();
+        yield return Wait.Until(() => GameManager.Initialize);
+        yield return Run(LoadAll());
+        LoadEnd = true;
+        Util.CallMethod("Network", "OnSendConnectLogin");
+        UIManager!.Creat<CmWaitView>(PanelId.CmWait);
+        OnGameStart();
+    }
+
+    /// What lies between the files and the login panel. Signing in again after an update goes the same way.
+    internal IEnumerator<Wait> LoadAll()
+    {
+        Progress(45);
+        while (!ConfigMgr.Instance.Initdone)
+        {
+            bool again = false;
+            ConfigManager!.LoadAsset();
+            yield return Wait.Until(() => ConfigMgr.Instance.Initdone || ConfigMgr.Instance.Failed);
+            if (ConfigMgr.Instance.Initdone) break;
+            LoadTipsView.Tell("BootNoTables", () => again = true);
+            yield return Wait.Until(() => again);
+            GameManager!.Renew();
+            yield return Wait.Until(() => GameManager.Initialize);
+        }
+        Progress(80);
+        LTLocalization.Init();
+        Progress(95);
+        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
+        // The clips of a match take a moment: they are read while the player is in the menus.
+        _ = Task.Run(() => GameContent.Instance);
+        LuaManager!.InitStart();
+        yield return waitDotOneSec;
+        AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
+        yield return Wait.Until(() => AtlasManager.AtalsLoaded);
+        Progress(100);
+        yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
+    }
+
+    static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
+
+    /// In this order, under names that scripts and older parts know.
+    static void RegisterManagers()
+    {
+        facade.AddManager<GameSDKManager>("GameSDKManager");
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<VersionManager>("VersionManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<LevelManager>("LevelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<ResourceManager>("ResourceManager");
+        facade.AddManager<ThreadManager>("ThreadManager");
+        facade.AddManager<ObjectPoolManager>("ObjectPoolManager");
+        facade.AddManager<GameManager>("GameManager");
+        facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
+    }
+
+    /// The panel, and behind it the ground on the evening before.
+    internal static LoginPanelView MakeLogin()
+    {
+        Assets.Make("SceneLogin", App.Scene);
+        Widget panel = facade.GetManager<PanelManager>("PanelManager")!.onCreatPanel("Login", false, "", "Main")!;
+        LoginPanelView view = panel.Node.Add<LoginPanelView>(x => x.UIPanel = panel);
+        view.Init(PanelGroup.Login);
+        return view;
+    }
+}

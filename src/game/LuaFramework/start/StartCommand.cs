@@ -1,0 +1,111 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace LuaFramework;
+
+/// `./play`: opens the window and starts the application, from the logo to the login panel and on.
+static class StartCommand
+{
+    const string usage =
+        "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
+
+    static readonly string[] options = ["--server", "--report", "--keys", "--after", "--picture"];
+
+    public static int Run(params string[] arguments)
+    {
+        bool report = arguments.Contains("--report");
+        string? picture = Value("--picture"), server = Value("--server");
+        bool understood = double.TryParse(Value("--after") ?? "0", CultureInfo.InvariantCulture, out double after)
+            && arguments.All(word => !word.StartsWith('-') || options.Contains(word));
+        if (!understood || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
+        {
+            Console.Error.WriteLine(usage);
+            return 2;
+        }
+        Settings.File = GameSettings.File;
+        if (server != null) AppConst.UseServer(server);
+        App.Title = "Vela";
+        // The copy is what updates change. Until it is whole the files that came with the program serve.
+        Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
+        if (!App.Start(true)) return 1;
+        GameSettings.Instance.Init();
+        Begin();
+        if (report || picture != null) App.Root.Add<Witness>(x => 
+            (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, new(Value("--keys")?.Split(',') ?? [])));
+        App.Run();
+        return 0;
+
+        string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
+    }
+
+    /// With or without a window.
+    internal static void Begin()
+    {
+        LTLocalization.Init();
+        Node first = new("Boot", App.Root);
+        first.Add<Canvas>(x => x.Sorting = 1000);
+        Assets.Make("ui/Boot/Main", first)!.Add<LoadResource>();
+        Node tips = new("Tips", App.Root);
+        tips.Add<Canvas>(x => x.Sorting = 1100);
+        Assets.Make("ui/Boot/Tips", tips);
+        tips.Add<LoadTipsView>();
+        new Node("MainManager", App.Root).Add<MainManager>();
+    }
+
+    /// Presses a key at the first picture and says when the login panel stands; then presses one key after the other.
+    sealed class Witness : Component
+    {
+        const double pause = 1;
+
+        public bool Report { get; set; }
+        public string? Picture { get; set; }
+        public double Seconds { get; set; }
+        public Queue<string> Keys { get; set; } = [];
+
+        double first, last;
+        string held = "";
+
+        protected override void OnUpdate()
+        {
+            double now = (DateTime.Now - Process.GetCurrentProcess().StartTime).TotalSeconds;
+            if (first == 0)
+            {
+                if (App.PictureTime == 0) return;
+                first = now;
+                if (Report) Press("Enter");
+                return;
+            }
+            Press("");
+            if (MainManager.Instance is not { LoadEnd: true })
+            {
+                if (Seconds > 0 && Keys.Count == 0 && now >= first + Seconds) End();
+                return;
+            }
+            if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"first picture after {first:0.00} s, login panel {now - first:0.00} s later"));
+            Report = false;
+            if (last == 0) last = now;
+            if (Keys.Count > 0)
+            {
+                if (now < last + pause) return;
+                last = now;
+                Press(Keys.Dequeue());
+            }
+            else if (now >= Math.Max(first + Seconds, last)) End();
+        }
+
+        void Press(string key)
+        {
+            if (held != "") Input.Set("key:" + held, 0);
+            if (key != "") Input.Set("key:" + key, 1);
+            held = key;
+        }
+
+        void End()
+        {
+            if (Picture != null) App.SavePicture(Picture, _ => App.Quit());
+            else App.Quit();
+            Destroy();
+        }
+    }
+}

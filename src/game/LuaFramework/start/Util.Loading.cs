@@ -1,0 +1,60 @@
+using System.Globalization;
+
+namespace LuaFramework;
+
+/// What the login panel shows while the game starts.
+public enum ResLoadStage { CheckVersion, Download, Init, None }
+
+/// How a bar follows what it shows: never back, never in jumps. All in percent.
+public sealed class LoadProgressState
+{
+    /// A second, at the beginning and at the end.
+    public float speed { get; set; } = 20;
+    public float value { get; set; }
+    public float lastRealProgress { get; set; }
+    /// The seconds after which it would take a big step in one tick.
+    public float lerpDivisor { get; set; } = 1000;
+    /// By the game's clock: when the work began.
+    public double startTime { get; set; } = App.Now;
+}
+
+public static partial class Util
+{
+    /// "LoadResTip0" to "9": what the players do meanwhile.
+    const int loadResTips = 10;
+    static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
+
+    /// How far the bar is now, when the work is at real.
+    public static float SetValue(LoadProgressState state, float real)
+    {
+        if (state.value < 10) return state.value += state.speed * App.Delta;
+        float rate = real > 99 ? state.speed : (real - state.lastRealProgress) / App.Delta;
+        state.lastRealProgress = real;
+        if (real - state.value > 5)
+            return state.value = Maths.Lerp(state.value, real, (int)(App.Now - state.startTime) / state.lerpDivisor);
+        return state.value += rate * 0.5f * App.Delta;
+    }
+
+    public static void SetProgressValue(Slider bar, LoadProgressState state, float real) =>
+        bar.Value = SetValue(state, real) / 100 * bar.Max;
+
+    /// One word after another while a bar fills. Value: 0 to 1.
+    public static void SetProgressText(Text text, float value)
+    {
+        if (value is >= 0 and < 1) text.Value = LTLocalization.GetText($"LoadResTip{(int)(value * loadResTips)}");
+    }
+
+    /// What is being done, in the words of a match day. Value: 0 to 100.
+    public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
+        text.Value = LTLocalization.GetText(loadStageTxt[stage switch
+    {
+        ResLoadStage.CheckVersion => 0,
+        ResLoadStage.Download => 1,
+        ResLoadStage.None => 3,
+        _ => value < 33 ? 2 : value < 66 ? 3 : 4,
+    }]);
+
+    public static string GetSize(float kilobytes) => kilobytes < 1 << 20
+        ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB"
+        : (kilobytes / (1 << 20)).ToString("0.00", CultureInfo.InvariantCulture) + "GB";
+}

@@ -1,0 +1,62 @@
+namespace LuaFramework;
+
+/// Has the tables read beside the game.
+public sealed class ConfigManager : Manager
+{
+    string path = "";
+
+    public void LoadAsset()
+    {
+        path = Path.Combine(AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data, "ConfigData.bin");
+        ConfigMgr.Instance.Begin();
+        ThreadManager!.AddEvent(new() { key = NotiConst.READ_CONFIG_BIN, url = path }, OnThreadCompleted);
+    }
+
+    static void OnThreadCompleted(ThreadNotifyData data)
+    {
+        if (data.eventName == NotiConst.READ_CONFIG_BIN) ConfigMgr.Instance.ReadBinDone(data.table);
+    }
+
+    public Config.Table? GetTable() => ConfigMgr.Instance.Table;
+}
+
+/// The tables that everybody reads, once they are whole.
+public sealed class ConfigMgr
+{
+    volatile bool initDone, failed;
+    Config.Table? configTable;
+
+    public static ConfigMgr Instance { get; } = new();
+
+    /// Set last: whoever sees it sees all tables.
+    public bool Initdone => initDone;
+    /// The file is missing or damaged, so nobody need wait for it.
+    public bool Failed => failed;
+    public Config.Table? Table => configTable;
+
+    internal void Begin() => failed = false;
+
+    internal void ReadBinDone(Config.Table? table)
+    {
+        if (table == null)
+        {
+            Log.Error("加载config bin 文件失败！"); // the tables could not be loaded
+            failed = true;
+            return;
+        }
+        configTable = table;
+        initDone = true;
+    }
+
+    /// What a skill, a technique or a strategy does.
+    public static string? LoadConfigXML(string name) => Assets.Load<string>("configxml/" + name);
+
+    public void Clear()
+    {
+        initDone = failed = false;
+        configTable = null;
+    }
+
+    /// "^" begins a line in texts of the tables.
+    public static string NewLineHandle(string? text) => text?.Replace('^', '\n') ?? "";
+}

@@ -1,0 +1,85 @@
+using System.Diagnostics;
+using System.Security.Cryptography;
+
+namespace LuaFramework;
+
+/// The first start, and the first after a newer program was installed: the game's files are copied to the player's folder.
+partial class GameManager
+{
+    /// How long copying may hold up a tick, in seconds.
+    const double copyTime = 0.02;
+
+    /// The copy is whole, and the program has brought nothing newer. Its marker names the list that it was made from.
+    internal static bool CopyIsCurrent()
+    {
+        string marker = Path.Combine(GameFolders.Data, extractFinish);
+        return File.Exists(marker) && File.Exists(Path.Combine(GameFolders.Data, PackageList.Name))
+            && File.ReadAllText(marker) == Marker(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name)));
+    }
+
+    static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";
+
+    IEnumerator<Wait> Extract()
+    {
+        LoadResource? view = LoadResource.Instance;
+        view?.StartExtractResource();
+        string fresh = GameFolders.Data + ".new";
+        byte[] list = [];
+        IReadOnlyList<PackageFile> files = [];
+        string? fault = Try(() =>
+        {
+            if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
+            Directory.CreateDirectory(fresh);
+            list = File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
+            files = PackageList.Parse(list).Files;
+        });
+        long since = Stopwatch.GetTimestamp();
+        for (int i = 0; i < files.Count && fault == null; i++)
+        {
+            fault = Try(() => Copy(files[i], fresh));
+            if (Stopwatch.GetElapsedTime(since).TotalSeconds < copyTime) continue;
+            view?.ExtractResource(i * 100 / files.Count);
+            yield return Wait.Frame;
+            since = Stopwatch.GetTimestamp();
+        }
+        // The old copy stays until the new one is whole.
+        fault ??= Try(() =>
+        {
+            File.WriteAllBytes(Path.Combine(fresh, PackageList.Name), list);
+            File.WriteAllText(Path.Combine(fresh, extractFinish), Marker(list));
+            if (Directory.Exists(GameFolders.Data)) Directory.Delete(GameFolders.Data, true);
+            Directory.Move(fresh, GameFolders.Data);
+        });
+        if (fault != null)
+        {
+            Log.Error($"The game's files could not be copied to {GameFolders.Data}: {fault}");
+            LoadTipsView.Tell("BootNoCopy", CheckExtractResource, fault);
+            yield break;
+        }
+        view?.ExtractResource(100);
+        VersionManager!.ReadLocalVersion();
+        CheckUpdate();
+    }
+
+    static void Copy(PackageFile file, string to)
+    {
+        string copy = Path.Combine(to, file.Name);
+        Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+        File.Copy(Path.Combine(GameFolders.Packaged, file.Name), copy);
+        if (!file.IsAt(copy)) throw new InvalidDataException($"{file.Name} is damaged");
+    }
+
+    /// What went wrong, in words.
+    static string? Try(Action work)
+    {
+        try
+        {
+            work();
+            return null;
+        }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            return fault.Message;
+        }
+    }
+}

@@ -1,0 +1,45 @@
+namespace LuaFramework;
+
+/// What an evening of the story needs is loaded behind the loading panel, and let go when the menus are left.
+partial class GameManager
+{
+    /// The bar keeps so much for the moment when all are there.
+    const int lastStep = 5;
+
+    static readonly List<string> storyAssetList = [];
+    int storyResLoadededCount, storyResLoadedProgress, storyProgressPer;
+
+    /// Percent of the loading bar.
+    public void LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
+        Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
+
+    IEnumerator<Wait> OnLoadStoryAsset(int start, int end, bool notice)
+    {
+        storyAssetList.Clear();
+        if (Util.CallMethod("Game", "GetStoryAssetList") is [ScriptTable names, ..])
+            for (int i = 1; i <= names.Count; i++) storyAssetList.Add(names.Get<string>(i) ?? "");
+        (storyResLoadededCount, storyResLoadedProgress) = (0, start);
+        storyProgressPer = storyAssetList.Count == 0 ? 0 : (end - start - lastStep) / storyAssetList.Count;
+        for (int i = 0; i < storyAssetList.Count; i++)
+        {
+            ResManager!.LoadAssetBundleASync(storyAssetList[i], LoadStoryAssetCallBack, true, true);
+            yield return Wait.Until(() => storyResLoadededCount > i);
+            storyResLoadedProgress = Math.Min(storyResLoadedProgress + storyProgressPer, end - lastStep);
+            if (notice) LevelManager?.ExLoadResourceValue(storyResLoadedProgress);
+        }
+        yield return Wait.Frame;
+        if (notice) LevelManager?.ExLoadResourceValue(end);
+    }
+
+    public void LoadStoryAssetCallBack(float loadPercent)
+    {
+        if (loadPercent < 1) LevelManager?.ExLoadResourceValue(storyProgressPer * loadPercent + storyResLoadedProgress);
+        else storyResLoadededCount++;
+    }
+
+    public void UnloadStoryAsset()
+    {
+        foreach (string name in storyAssetList) ResManager?.UnloadAssetBundle(name);
+        storyAssetList.Clear();
+    }
+}

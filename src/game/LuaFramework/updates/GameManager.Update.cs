@@ -1,0 +1,168 @@
+using System.Security.Cryptography;
+
+namespace LuaFramework;
+
+/// Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives beside
+/// its place, and all of them change places once the last one is there.
+partial class GameManager
+{
+    sealed record Download(string Url, string Path, PackageFile File)
+    {
+        public string Arrival => Path + ".new";
+        public float SizeKB => File.Size / 1024f;
+    }
+
+    readonly Lock arrivals = new();
+    readonly List<Download> missing = [];
+    readonly HashSet<string> downloadFiles = [], failedFiles = [];
+    PackageList? newList;
+    byte[] newListText = [];
+    float needHotUpdateFileSize, loadedFileSize, updateLoadSize, updayeLoadSpeed;
+
+    public void GetUpdateResInfo() => Run(FindMissing());
+
+    IEnumerator<Wait> FindMissing()
+    {
+        string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
+        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
+            signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
+        yield return Task.WhenAll(text, signature);
+        string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message
+            ?? Accept(text.Result, signature.Result);
+        if (fault != null)
+        {
+            Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
+            OnUpdateFailed("", GetUpdateResInfo);
+            yield break;
+        }
+        missing.Clear();
+        int shown = 0;
+        IReadOnlyList<PackageFile> files = newList!.Files;
+        for (int i = 0; i < files.Count; i++)
+        {
+            if (files[i].Name == PackageList.VersionName) continue;
+            string path = Path.Combine(GameFolders.Data, files[i].Name);
+            if (!files[i].IsAt(path))
+            {
+                string name = string.Join('/', files[i].Name.Split('/').Select(Uri.EscapeDataString));
+                missing.Add(new(from + name + stamp, path, files[i]));
+            }
+            if (i * 100 / files.Count <= shown) continue;
+            LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, shown = i * 100 / files.Count);
+            yield return Wait.Frame;
+        }
+        needHotUpdateFileSize = missing.Sum(one => one.SizeKB);
+        LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
+        if (missing.Count > 0) LoadTipsView.Tell("BootUpdate", UpdateResource, Util.GetSize(needHotUpdateFileSize));
+        else UpdateResource();
+    }
+
+    string? Accept(byte[] text, byte[] signature)
+    {
+        if (!PackageList.IsSigned(text, signature, ReleaseKey)) return "it is not signed by those who make the game";
+        try { newList = PackageList.Parse(text); }
+        catch (InvalidDataException damage) { return damage.Message; }
+        newListText = text;
+        return newList.IsOf(VersionManager!.RemoteVersion) ? null : "it belongs to another version";
+    }
+
+    public void UpdateResource() => Run(Fetch());
+
+    IEnumerator<Wait> Fetch()
+    {
+        LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, 100);
+        loadedFileSize = updateLoadSize = updayeLoadSpeed = 0;
+        foreach (Download one in missing)
+        {
+            // One that an earlier try has brought whole is not fetched twice.
+            if (!one.File.IsAt(one.Arrival))
+            {
+                BeginDownload(one.Url, one.Arrival);
+                while (!IsDownOK(one.Arrival) && !HasFailed(one.Arrival))
+                {
+                    LoginPanelView.Instance?.UpdateResource(updateLoadSize, needHotUpdateFileSize, updayeLoadSpeed);
+                    yield return Wait.Frame;
+                }
+                if (!one.File.IsAt(one.Arrival))
+                {
+                    Try(() => File.Delete(one.Arrival));
+                    OnUpdateFailed(one.File.Name, UpdateResource);
+                    yield break;
+                }
+            }
+            loadedFileSize += one.SizeKB;
+            LoginPanelView.Instance?.UpdateResource(loadedFileSize, needHotUpdateFileSize, updayeLoadSpeed);
+        }
+        if (Try(Install) is { } fault)
+        {
+            Log.Error($"Version {VersionManager!.RemoteVersion} could not be put in place: {fault}");
+            OnUpdateFailed(fault, UpdateResource);
+            yield break;
+        }
+        LoginPanelView.Instance?.UpdateResource(needHotUpdateFileSize + 1, needHotUpdateFileSize, updayeLoadSpeed);
+        ResourceInited(true);
+    }
+
+    /// All at once. If the power fails in the middle, the next start finds the old version and what is still missing.
+    void Install()
+    {
+        if (newList == null) return;
+        foreach (Download one in missing) File.Move(one.Arrival, one.Path, true);
+        missing.Clear();
+        // What the new version has no more must go: both sides of a match need the same files.
+        string list = Path.Combine(GameFolders.Data, PackageList.Name);
+        if (File.Exists(list))
+            foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
+                File.Delete(Path.Combine(GameFolders.Data, old.Name));
+        File.WriteAllBytes(list + ".new", newListText);
+        File.Move(list + ".new", list, true);
+    }
+
+    sealed class ByName : IEqualityComparer<PackageFile>
+    {
+        public static readonly ByName Instance = new();
+        public bool Equals(PackageFile a, PackageFile b) => a.Name == b.Name;
+        public int GetHashCode(PackageFile file) => file.Name.GetHashCode(StringComparison.Ordinal);
+    }
+
+    void BeginDownload(string url, string file)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
+        lock (arrivals)
+        {
+            downloadFiles.Remove(file);
+            failedFiles.Remove(file);
+        }
+        ThreadManager!.AddEvent(new() { key = NotiConst.UPDATE_DOWNLOAD, url = url, file = file }, OnThreadCompleted);
+    }
+
+    /// On the thread of the download.
+    void OnThreadCompleted(ThreadNotifyData data)
+    {
+        lock (arrivals)
+            switch (data.eventName)
+            {
+                case NotiConst.UPDATE_DOWNLOAD: downloadFiles.Add(data.param!); break;
+                case ThreadManager.DownloadFailed: failedFiles.Add(data.param!); break;
+                case NotiConst.UPDATE_DOWNLOAD_Speed:
+                    (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
+                    break;
+            }
+    }
+
+    bool IsDownOK(string file)
+    {
+        lock (arrivals) return downloadFiles.Contains(file);
+    }
+
+    bool HasFailed(string file)
+    {
+        lock (arrivals) return failedFiles.Contains(file);
+    }
+
+    static void OnUpdateFailed(string file, Action again)
+    {
+        Log.Error($"更新失败!>{file}"); // the update has failed
+        LoadTipsView.Tell("BootUpdateFailed", again, file);
+    }
+}

@@ -1,0 +1,120 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace LuaFramework;
+
+/// Sees to it that the player has the files that he plays with: copies them at the first start, and fetches what is newer.
+public sealed partial class GameManager : Manager
+{
+    public const string extractFinish = "ExtractFinish.txt";
+
+    /// The files are ready.
+    public static bool Initialize { get; private set; }
+    public static bool FontInitialize { get; private set; }
+
+    /// Whose signature counts.
+    internal static string ReleaseKey { get; set; } = ShippedKey();
+
+    static string ShippedKey()
+    {
+        using Stream key = typeof(GameManager).Assembly.GetManifestResourceStream("release-key.pem")!;
+        return new StreamReader(key).ReadToEnd();
+    }
+
+    protected override void OnCreate() => Initialize = FontInitialize = false;
+
+    public void Init()
+    {
+        if (AppConst.DebugMode)
+        {
+            Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
+            ResourceInited(false);
+        }
+        else VersionManager!.CompareVersion(CheckVersionCallBack);
+    }
+
+    public void CheckVersionCallBack() => CheckExtractResource();
+
+    public void CheckExtractResource()
+    {
+        if (CopyIsCurrent()) CheckUpdate();
+        else Run(Extract());
+    }
+
+    public void CheckUpdate()
+    {
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion) GetUpdateResInfo();
+        else
+        {
+            Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
+            ResourceInited(false);
+        }
+    }
+
+    void ResourceInited(bool isHotUpdate) => Run(Complete(isHotUpdate));
+
+    IEnumerator<Wait> Complete(bool isHotUpdate)
+    {
+        ResManager?.Initialize();
+        Progress(3);
+        if (!FontInitialize) InitFont();
+        yield return Wait.Until(() => FontInitialize);
+        if (isHotUpdate) VersionManager!.UpdateVersion();
+        string folder = AppConst.DebugMode ? GameFolders.Packaged : GameFolders.Data;
+        GameContent.Use(folder);
+        if (isHotUpdate) Assets.RemoveFolder(folder);
+        Assets.AddFolder(folder);
+        Progress(40);
+        Initialize = true;
+    }
+
+    /// Something in the copy is damaged: it is made anew.
+    internal void Renew()
+    {
+        Initialize = false;
+        Try(() => File.Delete(Path.Combine(GameFolders.Data, extractFinish)));
+        CheckExtractResource();
+    }
+
+    public void InitFont()
+    {
+        Progress(33);
+        FontInitialize = true;
+    }
+
+    public void LoadFontCallBack(float loadPercent)
+    {
+        if (loadPercent < 1) Progress(3 + loadPercent * 30);
+        else InitFont();
+    }
+
+    /// Begins anew, when the player signs in again because of an update.
+    public void Clear()
+    {
+        StopAll();
+        UnloadStoryAsset();
+        Initialize = FontInitialize = false;
+        missing.Clear();
+        needHotUpdateFileSize = 0;
+    }
+
+    /// A newer program: where it can be had. It installs itself nowhere.
+    public void DownLoadApk() => LoadTipsView.Tell("BootNewGame", () =>
+        Process.Start(new ProcessStartInfo(VersionManager!.GetHotUpdateAPKUrl()) { UseShellExecute = true }));
+
+    /// Nothing has to be allowed on a desktop.
+    public bool CheckApkInstallPermission() => true;
+    public void SetInstallPermission() { }
+
+    protected override void OnDestroy() => Util.CallMethod("Game", "OnDestroy");
+
+    /// Makes an address differ from those before, so that nobody on the way answers from memory.
+    internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
+
+    static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
+
+    static void Skip(params ReadOnlySpan<ResLoadStage> stages)
+    {
+        foreach (ResLoadStage stage in stages) LoginPanelView.Instance?.SetLoadStageSkip((int)stage);
+    }
+}

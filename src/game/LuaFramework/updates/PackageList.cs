@@ -1,0 +1,61 @@
+using System.Globalization;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace LuaFramework;
+
+/// A line of "files.txt": what a file is called, how long it is and what it must contain.
+readonly record struct PackageFile(string Name, long Size, string MD5)
+{
+    /// Whether it lies there as it should.
+    public bool IsAt(string path)
+    {
+        FileInfo file = new(path);
+        if (!file.Exists || file.Length != Size) return false;
+        using FileStream stream = file.OpenRead();
+        return Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(stream)) == MD5;
+    }
+}
+
+/// The files of one version.
+sealed class PackageList
+{
+    public const string Name = "files.txt", SignatureName = "files.txt.sig", VersionName = "Version.txt";
+
+    readonly List<PackageFile> files = [];
+
+    public IReadOnlyList<PackageFile> Files => files;
+
+    /// Refuses a list that is damaged, and names that would lead out of the folder.
+    public static PackageList Parse(byte[] text)
+    {
+        PackageList list = new();
+        HashSet<string> names = new(StringComparer.OrdinalIgnoreCase);
+        const StringSplitOptions tidy = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+        foreach (string line in Encoding.UTF8.GetString(text).Split('\n', tidy))
+        {
+            if (line.Split('|') is not [var name, var size, var md5]
+                || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
+                throw new InvalidDataException($"\"{line}\" is no line of a list of files");
+            if (!StaysInside(name)) throw new InvalidDataException($"\"{name}\" does not name a file of the game");
+            if (names.Add(name)) list.files.Add(new(name, bytes, md5));
+        }
+        return list;
+    }
+
+    static bool StaysInside(string name) =>
+        name.Length > 0 && name.IndexOfAny(['\\', ':', '\0']) < 0
+            && name.Split('/').All(part => part.Trim() is not ("" or "." or ".."));
+
+    /// Whether the holder of the private key has signed exactly these bytes.
+    public static bool IsSigned(byte[] text, byte[] signature, string publicKey)
+    {
+        using ECDsa key = ECDsa.Create();
+        key.ImportFromPem(publicKey);
+        return key.VerifyData(text, signature, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence);
+    }
+
+    /// An old list, signed in its day, is no new version.
+    public bool IsOf(string version) => files.Exists(file =>
+        file.Name == VersionName && file.MD5 == Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(version + "\n"))));
+}

@@ -1,0 +1,45 @@
+using System.Collections.Concurrent;
+
+namespace LuaFramework;
+
+/// Files and texts from the server. It is known by its key, as on the line of the game: nobody else has to vouch for it.
+static class ServerWeb
+{
+    static readonly ConcurrentDictionary<string, string> keys = [];
+    static readonly HttpClient client = new(new HttpClientHandler
+    {
+        // Nobody is sent elsewhere, and nobody hears who the player is on this machine.
+        AllowAutoRedirect = false, UseDefaultCredentials = false,
+        ServerCertificateCustomValidationCallback = (request, certificate, _, faults) =>
+        {
+            string host = request.RequestUri!.Host;
+            if (faults == System.Net.Security.SslPolicyErrors.None) return true;
+            bool taken = ServerTrust.Accepts(host, keys.GetValueOrDefault(host, ""), certificate, out string key);
+            if (taken) keys[host] = key;
+            return taken;
+        },
+    }) { Timeout = TimeSpan.FromSeconds(20) };
+
+    /// From the main thread: what is known of the server stands in the settings.
+    public static Task<byte[]> Bytes(string address)
+    {
+        Know(address);
+        return client.GetByteArrayAsync(address);
+    }
+
+    public static Task<string> Text(string address, CancellationToken end = default)
+    {
+        Know(address);
+        return client.GetStringAsync(address, end);
+    }
+
+    /// From any thread.
+    public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
+        client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);
+
+    static void Know(string address)
+    {
+        if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri)) return;
+        if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys.TryAdd(uri.Host, key);
+    }
+}

@@ -1,0 +1,150 @@
+using System.Diagnostics;
+using System.Net;
+
+namespace LuaFramework;
+
+/// Something slow that is to be done beside the game: "UpdateDownload", "UpdateExtract", "UpdateFileSize" or "ReadConfigBin".
+public sealed class ThreadEvent
+{
+    public string? key { get; set; }
+    /// An address, or the file of the tables.
+    public string url { get; set; } = "";
+    public string file { get; set; } = "";
+}
+
+/// What became of it.
+public sealed class ThreadNotifyData(string eventName, string? param, float sizeKB = 0)
+{
+    public string eventName { get; } = eventName;
+    public string? param { get; } = param;
+    public float sizeKB { get; internal set; } = sizeKB;
+    public float speedKBps { get; internal set; }
+    public Config.Table? table { get; internal init; }
+}
+
+/// One thread for what would hold up the game. Each job keeps who waits for it, and he is told on the thread that did it.
+public sealed class ThreadManager : Manager
+{
+    /// Tells that a download has ended without its file.
+    public const string DownloadFailed = "UpdateDownloadFailed";
+
+    /// A server that says nothing for so long says nothing more.
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(20);
+
+    readonly Lock m_lockObject = new();
+    readonly Queue<(ThreadEvent Job, Action<ThreadNotifyData>? Tell)> events = [];
+    readonly SemaphoreSlim waiting = new(0);
+    readonly CancellationTokenSource end = new();
+
+    public void AddEvent(ThreadEvent ev, Action<ThreadNotifyData>? func)
+    {
+        lock (m_lockObject) events.Enqueue((ev, func));
+        waiting.Release();
+    }
+
+    protected override void OnCreate() => new Thread(Work) { IsBackground = true, Name = "jobs" }.Start();
+
+    /// What runs is finished or given up; what waits is forgotten.
+    protected override void OnDestroy() => end.Cancel();
+
+    void Work()
+    {
+        while (true)
+        {
+            try { waiting.Wait(end.Token); }
+            catch (OperationCanceledException) { return; }
+            (ThreadEvent job, Action<ThreadNotifyData>? tell) next;
+            lock (m_lockObject) next = events.Dequeue();
+            // Nobody who adds a job waits for one that runs.
+            try { Do(next.job, next.tell); }
+            catch (Exception fault) { Log.Error($"{next.job.key} {next.job.url}: {fault.Message}"); }
+        }
+    }
+
+    void Do(ThreadEvent job, Action<ThreadNotifyData>? tell)
+    {
+        switch (job.key)
+        {
+            case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
+            // The next job may run while the file still arrives.
+            case NotiConst.UPDATE_DOWNLOAD: _ = Download(job.url, job.file, tell); break;
+            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, SizeOf(job.url) / 1024f)); break;
+            case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
+        }
+    }
+
+    async Task Download(string url, string file, Action<ThreadNotifyData>? tell)
+    {
+        try
+        {
+            // Scripts ask for files, too: they get them into the player's folder and nowhere else.
+            if (!Path.GetFullPath(file).StartsWith(GameFolders.Data + Path.DirectorySeparatorChar, StringComparison.Ordinal))
+                throw new UnauthorizedAccessException($"{file} is outside the game's folder");
+            Stopwatch clock = Stopwatch.StartNew();
+            using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
+            silence.CancelAfter(patience);
+            using HttpRequestMessage request = new(HttpMethod.Get, url);
+            using HttpResponseMessage answer = await ServerWeb.Send(request, silence.Token).ConfigureAwait(false);
+            answer.EnsureSuccessStatusCode();
+            long received = 0;
+            ThreadNotifyData speed = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");
+            await using (Stream from = await answer.Content.ReadAsStreamAsync(silence.Token).ConfigureAwait(false))
+            await using (FileStream to = File.Create(file))
+            {
+                byte[] part = new byte[1 << 16];
+                for (int count; (count = await from.ReadAsync(part, silence.Token).ConfigureAwait(false)) > 0;)
+                {
+                    await to.WriteAsync(part.AsMemory(0, count), silence.Token).ConfigureAwait(false);
+                    silence.CancelAfter(patience);
+                    received += count;
+                    speed.sizeKB = received / 1024f;
+                    speed.speedKBps = speed.sizeKB / (float)Math.Max(0.001, clock.Elapsed.TotalSeconds);
+                    tell?.Invoke(speed);
+                }
+            }
+            if (answer.Content.Headers.ContentLength is { } whole && whole != received)
+                throw new HttpIOException(HttpRequestError.ResponseEnded, $"{received} of {whole} bytes came");
+            tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, file));
+        }
+        catch (Exception fault)
+        {
+            if (end.IsCancellationRequested) return;
+            Log.Error($"{url} could not be downloaded: {fault.Message}");
+            tell?.Invoke(new(DownloadFailed, file));
+        }
+    }
+
+    /// 0 when nobody says it.
+    static long SizeOf(string url)
+    {
+        if (!Uri.TryCreate(url, UriKind.Absolute, out Uri? address)) return 0;
+        if (address.Scheme == Uri.UriSchemeFtp)
+        {
+#pragma warning disable SYSLIB0014 // .NET has nothing else that speaks it.
+            var ask = (FtpWebRequest)WebRequest.Create(address);
+#pragma warning restore SYSLIB0014
+            (ask.Method, ask.UseBinary, ask.Timeout) = (WebRequestMethods.Ftp.GetFileSize, true, (int)patience.TotalMilliseconds);
+            using WebResponse answer = ask.GetResponse();
+            return answer.ContentLength;
+        }
+        if (address.Scheme != Uri.UriSchemeHttp && address.Scheme != Uri.UriSchemeHttps) return 0;
+        using CancellationTokenSource silence = new(patience);
+        using HttpResponseMessage found = ServerWeb.Send(new(HttpMethod.Head, address), silence.Token).GetAwaiter().GetResult();
+        return found.EnsureSuccessStatusCode().Content.Headers.ContentLength ?? 0;
+    }
+
+    /// None when the file is missing or damaged: whoever waits for the tables must hear of it.
+    static Config.Table? ReadTables(string path)
+    {
+        try
+        {
+            using FileStream file = File.OpenRead(path);
+            return Config.Table.Read(file);
+        }
+        catch (Exception fault)
+        {
+            Log.Error($"{path}: {fault.Message}");
+            return null;
+        }
+    }
+}

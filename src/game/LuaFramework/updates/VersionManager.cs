@@ -1,0 +1,121 @@
+using System.Globalization;
+using System.Reflection;
+
+namespace LuaFramework;
+
+public enum VersionDiffType { None, Same, HotVersion, BigVersion }
+
+/// Knows three versions, "1.12": the program's, that of the files it plays with, and the newest that the server has.
+public sealed class VersionManager : Manager
+{
+    const string fileDirectory = "Version.txt", noVersion = "0.0";
+    /// Who says nothing for so long is not there.
+    static readonly TimeSpan patience = TimeSpan.FromSeconds(3);
+
+    /// That of the files, shown to the player.
+    public string Version { get; private set; } = "";
+    public int BigVersion { get; private set; }
+    public string ApplicationVersion { get; private set; } = "";
+    public string RemoteVersion { get; private set; } = "";
+    public VersionDiffType DiffVersionType { get; private set; }
+    /// Where the newest version was found.
+    public string Server { get; private set; } = AppConst.WebUrl;
+
+    string FileVersion = noVersion;
+    Action? CallBackAction;
+
+    protected override void OnCreate()
+    {
+        ReadLocalVersion();
+        BigVersion = Number(ApplicationVersion.Trim().Split('.')[0]);
+    }
+
+    public void ReadLocalVersion()
+    {
+        var built = typeof(VersionManager).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>();
+        string program = built?.InformationalVersion ?? noVersion;
+        ApplicationVersion = program;
+        if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged
+            && GetDiffVersionType(packaged, program) <= 1)
+            ApplicationVersion = packaged;
+        FileVersion = FirstLine(Path.Combine(GameFolders.Data, fileDirectory)) ?? noVersion;
+        Version = GetDiffVersionType(FileVersion, ApplicationVersion) < 2 ? FileVersion : ApplicationVersion;
+        facade.SendMessageCommand(NotiConst.Login_Show_Version);
+    }
+
+    public string GetFileVersion()
+    {
+        if (FileVersion == noVersion) FileVersion = FirstLine(Path.Combine(GameFolders.Data, fileDirectory)) ?? noVersion;
+        return FileVersion;
+    }
+
+    /// Calls back once the newest version is known.
+    public void CompareVersion(Action callback)
+    {
+        CallBackAction = callback;
+        Run(Compare());
+    }
+
+    IEnumerator<Wait> Compare()
+    {
+        string? remote = null;
+        foreach (string server in AppConst.WebUrls)
+        {
+            Server = server;
+            Task<string?> answer = Ask($"{server}{BigVersion}/{fileDirectory}?v={GameManager.TimeStamp()}");
+            yield return answer;
+            if ((remote = answer.Result) != null) break;
+        }
+        // Nobody to ask: then what is here is played.
+        RemoteVersion = remote?.Trim() ?? Version;
+        if (RemoteVersion is "0" or "0.0" or "0.0.0")
+        {
+            LoadTipsView.Tell("BootClosed", () => CompareVersion(CallBackAction!));
+            yield break;
+        }
+        DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
+            : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
+        Action? call = CallBackAction;
+        CallBackAction = null;
+        call?.Invoke();
+    }
+
+    static async Task<string?> Ask(string address)
+    {
+        using CancellationTokenSource silence = new(patience);
+        try { return await ServerWeb.Text(address, silence.Token); }
+        catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or InvalidOperationException)
+        {
+            Log.Info($"{address} does not answer: {fault.Message}");
+            return null;
+        }
+    }
+
+    /// 1 nothing to do, 2 newer files, 3 a newer program. Only two numbers with a point between them can be compared.
+    public static int GetDiffVersionType(string? local, string? remote)
+    {
+        if (string.IsNullOrEmpty(local)) return (int)VersionDiffType.BigVersion;
+        if (local == remote) return (int)VersionDiffType.Same;
+        string[] own = local.Trim().Split('.'), other = (remote ?? "").Trim().Split('.');
+        if (own.Length != 2 || other.Length != 2) return (int)VersionDiffType.Same;
+        int[] a = [.. own.Select(Number)], b = [.. other.Select(Number)];
+        return (int)(a[0] == b[0] ? a[1] < b[1] ? VersionDiffType.HotVersion : VersionDiffType.Same
+            : a[0] < b[0] ? VersionDiffType.BigVersion : VersionDiffType.Same);
+    }
+
+    static int Number(string text) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0;
+
+    /// The files are those of the newest version now.
+    public void UpdateVersion()
+    {
+        GameFolders.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
+        Version = RemoteVersion;
+        facade.SendMessageCommand(NotiConst.Login_Show_Version);
+    }
+
+    public string GetHotUpdateUrl() => $"{Server}{BigVersion}/{Uri.EscapeDataString(RemoteVersion)}/";
+    public string GetHotUpdateAPKUrl() => GetHotUpdateUrl();
+
+    internal static string? FirstLine(string file) => File.Exists(file) ? File.ReadLines(file).FirstOrDefault()?.Trim() : null;
+}

@@ -1,0 +1,138 @@
+using System.Globalization;
+using Simulation;
+
+namespace Game;
+
+/// Ways to hold oneself, by name: angles of joints on top of how people stand.
+public sealed class AnimatorController
+{
+    internal sealed record State(float Seconds, (int Bone, Quaternion Turn)[] Joints, string Shows);
+
+    const string show = "show=";
+
+    readonly Dictionary<string, State> states = [];
+
+    public string Name { get; }
+
+    AnimatorController(string name) => Name = name;
+
+    internal State? Find(string state) => states.GetValueOrDefault(state);
+
+    /// A line is a name, the seconds that it takes to get there, joints as left_elbow=pitch,yaw,roll, and show=THING.
+    public static AnimatorController Parse(string name, string text)
+    {
+        AnimatorController made = new(name);
+        foreach ((int number, string[] words) in WordLines.Read(text))
+        {
+            if (words.Length < 2 || !float.TryParse(words[1], CultureInfo.InvariantCulture, out float seconds))
+                throw new FormatException($"{name}, line {number}: seconds are missing.");
+            string shows = words.FirstOrDefault(word => word.StartsWith(show), show)[show.Length..];
+            made.states[words[0]] = new(seconds, [.. words[2..].Where(word => !word.StartsWith(show)).Select(Joint)], shows);
+        }
+        return made;
+    }
+
+    static (int, Quaternion) Joint(string word)
+    {
+        string[] parts = word.Split('=');
+        float[] angles = [.. parts[1].Split(',').Select(one => float.Parse(one, CultureInfo.InvariantCulture))];
+        return (SHumanoidInfo.IndexOf(parts[0]), Maths.FromAngles(new(angles[0], angles[1], angles[2])));
+    }
+}
+
+/// Lets somebody in the menus stand, breathe and hold himself. A head has one of its own, which turns only the neck.
+public sealed class Animator : Component
+{
+    const string standing = "000_idlelevel1";
+
+    readonly Quaternion[] from = new Quaternion[SHumanoidInfo.BoneCount], now = new Quaternion[SHumanoidInfo.BoneCount];
+    readonly BodyPose pose = new();
+    AnimatorController? controller;
+    AnimatorController.State? state;
+    AnimClip? clip;
+    string trigger = "";
+    float time, since;
+    bool attached;
+
+    public Animator()
+    {
+        Array.Fill(from, Quaternion.Identity);
+        Array.Fill(now, Quaternion.Identity);
+    }
+
+    /// Whose joints it turns.
+    public SHumanoidInfo? Rig { get; set; }
+    /// Stands under the poses; without it only joints are turned.
+    public bool Stands { get; set; } = true;
+    /// Seconds in front of the others, so that not all breathe at once.
+    public float Phase { get; set; }
+
+    public AnimatorController? Controller
+    {
+        get => controller;
+        set
+        {
+            if (controller == value) return;
+            controller = value;
+            state = null;
+        }
+    }
+
+    /// The body first, then the head upon it.
+    public override int Order => Stands ? 10 : 11;
+
+    /// Is in the state at once.
+    public void Play(string name)
+    {
+        Enter(name);
+        since = float.MaxValue;
+    }
+
+    /// Goes over to the state of this name with the next pose.
+    public void SetTrigger(string name) => trigger = name;
+
+    public void ResetTrigger(string name)
+    {
+        if (trigger == name) trigger = "";
+    }
+
+    void Enter(string name)
+    {
+        if (controller?.Find(name) is not { } found) return;
+        now.CopyTo(from, 0);
+        (state, since) = (found, 0);
+        foreach (Node thing in Node.Find("things")?.Children ?? []) thing.Active = thing.Name == found.Shows;
+    }
+
+    protected override void OnLateUpdate() => Evaluate(App.Delta);
+
+    /// Takes the pose that it has so much later.
+    public void Evaluate(float seconds)
+    {
+        if (Rig.Alive() is not { } rig || rig.Bones.Length == 0) return;
+        if (trigger != "") Enter(trigger);
+        trigger = "";
+        time += seconds;
+        since = MathF.Min(since + seconds, float.MaxValue / 2);
+        if (Stands) Stand(rig);
+        float part = state is not { Seconds: > 0 } ? 1 : Math.Clamp(since / state.Seconds, 0, 1);
+        part = part * part * (3 - 2 * part);
+        for (int bone = 1; bone < now.Length; bone++)
+        {
+            Quaternion wanted = Quaternion.Identity;
+            foreach (var (joint, turn) in state?.Joints ?? [])
+                if (joint == bone) wanted = turn;
+            now[bone] = Quaternion.Slerp(from[bone], wanted, part);
+            if (now[bone] != Quaternion.Identity) rig.Bones[bone].Rotation *= now[bone];
+        }
+    }
+
+    void Stand(SHumanoidInfo rig)
+    {
+        clip ??= GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == standing);
+        if (clip == null) return;
+        if (!attached) pose.Attach(rig);
+        attached = true;
+        pose.Apply(new(clip, (time + Phase) * 1000 % (clip.EffectiveFrameCount * 10), default, true));
+    }
+}

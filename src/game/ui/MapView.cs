@@ -1,0 +1,179 @@
+namespace Game;
+
+/// The map of the league: a marker that walks along ways from point to point or glides along them, and what moves beside them.
+public sealed class MapView : Component
+{
+    const float walkingSpeed = 200, glidingSpeed = 150, zoom = 1.5f;
+
+    Node[] wayPoint = [];
+    int index;
+    string finishType = "";
+    Action? onEnd;
+
+    public Node? map { get; set; }
+    /// Its child "Direction" shows where he goes, its child "Image" who he is.
+    public Node? player { get; set; }
+    public Node? npcView { get; set; }
+    /// Each child is a way, and has its points in walking order.
+    public Node? wayView { get; set; }
+    /// Covers the map at the end of a walk.
+    public Node? mask { get; set; }
+
+    public void Init(Node wayView)
+    {
+        this.wayView = wayView;
+        foreach (Node npc in npcView?.Children ?? [])
+        {
+            float from = npc.Position.Y;
+            Tween.Run(npc, 0.7f, t => npc.Position = npc.Position with { Y = from + 4 * t }, Ease.InOutQuad).Loop(-1, true);
+        }
+    }
+
+    /// At the end "1" shrinks the marker while the map comes nearer, "2" makes it pop and wiggle first.
+    public void Goto(string wayName, string finish_type, Action? callback = null)
+    {
+        if (wayView?.Find(wayName) is not { Children.Count: > 0 } way || player == null) return;
+        // A walk that still runs would advance the new one.
+        Tween.StopAll(player);
+        (wayPoint, finishType, onEnd, index) = ([.. way.Children], finish_type, callback, 0);
+        way.Active = true;
+        Move();
+    }
+
+    public void GoOutside(string way, string finish_type, Action? callback = null)
+    {
+        if (player?.Find("Direction") is { } direction) direction.Active = true;
+        Goto(way, finish_type, callback);
+    }
+
+    Tween Move()
+    {
+        Vector3 from = player!.Position, to = wayPoint[index].Position;
+        Tween tween = Tween.Run(player, Vector3.Distance(from, to) / walkingSpeed, t => player.Position = Vector3.Lerp(from, to, t), Ease.Linear);
+        tween.Ended = Next;
+        return tween;
+    }
+
+    /// A point has been reached.
+    public void Next()
+    {
+        if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
+        Node reached = wayPoint[index];
+        reached.Active = false;
+        if (++index >= wayPoint.Length) { Arrive(marker); return; }
+        if (reached.Find<MapWayPoint>() is { angle: not 0 } point && marker.Find("Direction") is { } direction)
+        {
+            Quaternion from = direction.Rotation, to = Maths.FromAngles(new(0, 0, point.angle));
+            Tween.Run(marker, 0.5f, t => direction.Rotation = Quaternion.Slerp(from, to, t)).Ended = () => Scale(Move());
+        }
+        else Scale(Move());
+    }
+
+    /// The marker grows or shrinks on its way to the next point.
+    public void Scale(Tween move)
+    {
+        if (player.Alive() is not { } marker || (uint)index >= wayPoint.Length) return;
+        Vector3 from = marker.Scale, to = wayPoint[index].Scale;
+        Tween.Run(marker, move.Seconds, t => marker.Scale = Vector3.Lerp(from, to, t), Ease.Linear);
+    }
+
+    void Arrive(Node marker)
+    {
+        Vector2 size = Find<Widget>()?.Size ?? Vector2.One, at = new(marker.Position.X, marker.Position.Y);
+        if (map?.Find<Widget>() is { } picture && size.X > 0 && size.Y > 0) picture.Pivot = (at + size / 2) / size;
+        if (finishType == "1")
+        {
+            Zoom();
+            Shrink(marker, Cover);
+        }
+        else if (finishType == "2") Pop(marker, () => Zoom().Ended = Cover);
+    }
+
+    Tween Zoom() => Grow(map, zoom, 0.5f);
+
+    void Shrink(Node marker, Action then) => Grow(marker, 0, 0.5f).Ended = then;
+
+    Tween Grow(Node? node, float to, float seconds, Ease ease = Ease.OutQuad)
+    {
+        Vector3 from = node?.Scale ?? Vector3.One;
+        return Tween.Run(node ?? Node, seconds, t => { if (node != null) node.Scale = Vector3.Lerp(from, new(to), t); }, ease);
+    }
+
+    void Pop(Node marker, Action then)
+    {
+        const float most = 18;
+        Node image = marker.Find("Image") ?? marker;
+        Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
+            Tween.Run(image, 0.3f, t => image.Angles = new(0, 0, most * MathF.Sin(t * 46 * 0.3f) * (1 - t))).Delay(0.1f).Ended = then;
+    }
+
+    void Cover()
+    {
+        if (mask?.Find<Widget>() is { } cover)
+        {
+            float from = cover.Alpha;
+            Tween.Run(cover, 0.3f, t => cover.Alpha = from + (1 - from) * t);
+        }
+        onEnd?.Invoke();
+    }
+
+    /// Along the whole way without a halt.
+    public void DOPath(string wayName, string finish_type, Action? callback = null)
+    {
+        if (finish_type is not ("1" or "2") || player.Alive() is not { } marker) return;
+        Vector3[] points = [marker.Position, .. (wayView?.Find(wayName)?.Children ?? []).Select(point => point.Position)];
+        if (points.Length < 2) return;
+        Tween.StopAll(marker);
+        float length = 0;
+        for (int i = 1; i < points.Length; i++) length += Vector3.Distance(points[i - 1], points[i]);
+        Tween.Run(marker, length / glidingSpeed, t => marker.Position = Along(points, length * t), Ease.InOutSine).Ended = () =>
+        {
+            if (finish_type == "1") Shrink(marker, () => callback?.Invoke());
+            else Pop(marker, () => callback?.Invoke());
+        };
+    }
+
+    static Vector3 Along(Vector3[] points, float way)
+    {
+        for (int i = 1; i < points.Length; i++)
+        {
+            float part = Vector3.Distance(points[i - 1], points[i]);
+            if (way <= part && part > 0) return Vector3.Lerp(points[i - 1], points[i], way / part);
+            way -= part;
+        }
+        return points[^1];
+    }
+
+    public void HideNpc(Node obj) => Grow(obj, 0, 0.2f).Ended = obj.Destroy;
+}
+
+/// How a marker turns when it has reached this point of a way; 0: not at all.
+public sealed class MapWayPoint : Component
+{
+    public float angle { get; set; }
+}
+
+/// Finds what of a map in the scene lies under a point of the screen.
+public sealed class LeagueMap : Component
+{
+    public Node? player { get; set; }
+    public Camera? mapCamera { get; set; }
+    /// The place in the scene, and what is there.
+    public Action<Vector3, Node>? onClick { get; set; }
+
+    /// In pixels of the picture that the camera makes.
+    public void MovePlayer(Vector3 screenPosition)
+    {
+        if (mapCamera.Alive() is not { } camera) return;
+        (Widget Widget, Vector3 At)? nearest = null;
+        foreach (Widget one in (camera.Only ?? Node).All<Widget>())
+        {
+            if (!one.Touchable || one.Data == null || !one.Node.ActiveInTree) continue;
+            Vector3 at = camera.ToScreen(one.Node.WorldPosition), low = camera.ToScreen(one.ToWorld(default)), high = camera.ToScreen(one.ToWorld(one.Size));
+            bool inside = screenPosition.X >= MathF.Min(low.X, high.X) && screenPosition.X <= MathF.Max(low.X, high.X)
+                && screenPosition.Y >= MathF.Min(low.Y, high.Y) && screenPosition.Y <= MathF.Max(low.Y, high.Y);
+            if (inside && at.Z is > 0 and < 100 && (nearest == null || at.Z < nearest.Value.At.Z)) nearest = (one, at);
+        }
+        if (nearest is { } found) onClick?.Invoke(found.Widget.Node.WorldPosition, found.Widget.Node);
+    }
+}

@@ -1,0 +1,38 @@
+namespace Game;
+
+/// Numbers and places that scripts let run from one value to another. They end with the scripts.
+public static class TweenUtils
+{
+    static Node? owner;
+
+    /// What the tweens hang at; destroyed before the scripts close.
+    static Node Owner => owner = owner.Alive() ?? new Node("script tweens", App.Root);
+
+    public static void Clear() => owner.Alive()?.Destroy();
+
+    public static Tween TweenFloat(float from, float to, float duration, Action<float> step) =>
+        Tween.Run(Owner, duration, t => step(from + (to - from) * t), Ease.Linear);
+
+    public static Tween TweenVector2(Vector2 from, Vector2 to, float duration, Action<Vector2> step) =>
+        Tween.Run(Owner, duration, t => step(from + (to - from) * t));
+
+    public static Tween TweenVector3(Vector3 from, Vector3 to, float duration, Action<Vector3> step) =>
+        Tween.Run(Owner, duration, t => step(from + (to - from) * t));
+
+    public static void SetEase(Tween tween, Ease ease) => tween.Ease = ease;
+
+    /// The step function is let go by the tween itself, however it ends.
+    public static void OnComplete(Tween tween, Action call) => tween.Ended = call;
+    public static void OnComplete(Tween tween, Action<object?> call, object? argument) => tween.Ended = () => call(argument);
+
+    public static void SetDelay(Tween tween, float seconds) => tween.Delay(seconds);
+    public static void SetLoops(Tween tween, float count) => SetLoops(tween, count, false);
+    /// Yoyo: every second time backwards.
+    public static void SetLoops(Tween tween, float count, bool yoyo) => tween.Loop((int)count, yoyo);
+
+    /// The tween ends with this node or component.
+    public static void SetTarget(Tween tween, object? target)
+    {
+        if (target is Node or Component) tween.Owner = target;
+    }
+}

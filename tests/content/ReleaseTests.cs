@@ -1,0 +1,41 @@
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Content.Tests;
+
+public sealed class ReleaseTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("release").FullName;
+
+    public void Dispose() => Directory.Delete(folder, true);
+
+    [Fact]
+    public void A_release_is_signed_whole_and_announced_last()
+    {
+        string content = Path.Combine(folder, "content"), www = Path.Combine(folder, "www"),
+            own = Path.Combine(folder, "own.pem"), shipped = Path.Combine(folder, "shipped.pem");
+        Directory.CreateDirectory(Path.Combine(content, "stamps"));
+        Directory.CreateDirectory(Path.Combine(content, "texts"));
+        File.WriteAllText(Path.Combine(content, "stamps", "ui"), "no business of players");
+        File.WriteAllText(Path.Combine(content, "texts", "english.csv"), "key,text\n");
+        PackageList.Write(content, "1.0");
+        ReleaseCommand.MakeKey(own, shipped);
+
+        string to = ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own));
+        Assert.Equal("1.13\n", File.ReadAllText(Path.Combine(www, "VORNUpdate/AndroidQD/Update1/Version.txt")));
+        byte[] list = File.ReadAllBytes(Path.Combine(to, "files.txt"));
+        Assert.Equal([Line("Version.txt", "1.13\n"), Line("texts/english.csv", "key,text\n")],
+            Encoding.UTF8.GetString(list).Split('\n', StringSplitOptions.RemoveEmptyEntries));
+        using ECDsa key = ECDsa.Create();
+        key.ImportFromPem(File.ReadAllText(shipped));
+        Assert.True(key.VerifyData(list, File.ReadAllBytes(Path.Combine(to, "files.txt.sig")), HashAlgorithmName.SHA256,
+            DSASignatureFormat.Rfc3279DerSequence));
+
+        // Players who have it would never fetch another one of that number.
+        Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own)));
+        Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "../2.0", File.ReadAllText(own)));
+
+        static string Line(string name, string text) =>
+            $"{name}|{text.Length}|{Convert.ToHexStringLower(MD5.HashData(Encoding.UTF8.GetBytes(text)))}";
+    }
+}

@@ -1,0 +1,70 @@
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// The club's rules through whole careers, and every screen with every odd club.
+public sealed class ClubTests : IDisposable
+{
+    readonly List<string> faults = [];
+
+    public ClubTests() => Log.Written += Note;
+
+    void Note(LogEntry entry)
+    {
+        if (entry.Kind != LogKind.Info) faults.Add(entry.Text);
+    }
+
+    public void Dispose()
+    {
+        Log.Written -= Note;
+        App.Stop();
+    }
+
+    /// The club's scripts and those of this folder.
+    static ScriptEngine Scripts(params string[] folders)
+    {
+        Dictionary<string, string> files = folders.Prepend(LuaLoader.Sources!).Append(Path.Combine(GameContent.FindFolder(), "scripts"))
+            .SelectMany(folder => Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)).ToDictionary(file => Path.GetFileNameWithoutExtension(file));
+        return new(name => files.TryGetValue(name, out string? file) ? (File.ReadAllText(file), Path.GetFileName(file)) : null) { Patience = 300 };
+    }
+
+    static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
+
+    [Fact]
+    public void Careers_of_ten_seasons_never_break_a_club() => Play(12);
+
+    [Fact, Trait("Speed", "slow")]
+    public void Nor_do_three_hundred_of_them() => Play(300);
+
+    static void Play(int careers)
+    {
+        App.Start(false);
+        using ScriptEngine scripts = Scripts(Tests);
+        object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
+        Assert.InRange((double)end[0]!, careers * 0.7, careers);
+        Assert.InRange((double)end[2]!, 76, 90);
+    }
+
+    public static TheoryData<string> Screens => ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
+        "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading"];
+
+    [Theory]
+    [MemberData(nameof(Screens))]
+    public void Every_screen_opens_with_every_odd_club(string screen)
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+        ScreenCommand.Open([]);
+        LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
+        {
+            scripts.CallFunction("Sample.Show", club, screen);
+            // Whatever moves has ended by then.
+            for (int i = 0; i < 70; i++) App.Tick();
+            Assert.True(faults.Count == 0, $"{screen}, {club}: {string.Join('\n', faults)}");
+        }
+    }
+}

@@ -1,0 +1,129 @@
+using System.Diagnostics;
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// Panels whose code is a script.
+public sealed class ScriptPanelTests : IDisposable
+{
+    const string screen = """
+        local Finish = { log = "" }
+        function Finish:Start() self.log = self.log .. "start " end
+        function Finish:Update() self.ticks = (self.ticks or 0) + 1 end
+        function Finish:OnDestroy() self.log = self.log .. "end" end
+        function Finish:Show(ui)
+            ui.Visible = true
+            ui.Node:Find(Widget, "list/PlayAgain").Clicked = function() self.log = self.log .. "click " end
+            ui.Node:Find(Widget, "list/Quit").Clicked = function() error("no way out") end
+        end
+        return Finish
+        """;
+
+    const string open = """
+        local Test = {}
+        function Test.Open(panels) panels:CreatePanelAsyncEntry("Finish", "main", Finish, false, function(ui) Finish:Show(ui) end) end
+        function Test.Close(panels) panels:ClosePanel("Finish", "Finish") end
+        function Test.Log() return Finish.log, Finish.ticks, alive(Finish.gameObject) end
+        return Test
+        """;
+
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+    readonly AppFacade facade = AppFacade.Instance;
+    readonly PanelManager panels;
+    readonly Scripts scripts;
+
+    sealed class Scripts : Manager, IScripts
+    {
+        internal readonly ScriptEngine Engine = new(name => name switch { "Finish" => (screen, "Finish.lua"), "Test" => (open, "Test.lua"), _ => null });
+        public object?[]? CallFunction(string name, params object?[] arguments) => Engine.CallFunction(name, arguments);
+        public void LuaGC() => Engine.Collect();
+        protected override void OnUpdate() => Engine.Tick();
+    }
+
+    public ScriptPanelTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        LTLocalization.Init();
+        panels = facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
+        facade.AddManager<UIManager>("UIManager");
+        scripts = facade.AddManager<Scripts>("LuaManager");
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        scripts.Engine.Dispose();
+        facade.RemoveManager("LuaManager");
+        Log.Written -= listen;
+    }
+
+    static void Tick(int times)
+    {
+        while (times-- > 0) App.Tick();
+    }
+
+    void Open()
+    {
+        Util.CallMethod("Test", "Open", panels);
+        for (int i = 0; i < 60 && PanelManager.Parent.Find("FinishPanel") == null; i++) App.Tick();
+    }
+
+    [Fact]
+    public void A_script_lives_as_long_as_its_panel()
+    {
+        // Asked for twice while its package is loaded, it once stood there twice.
+        Util.CallMethod("Test", "Open", panels);
+        Open();
+        Tick(5);
+        Assert.Single(PanelManager.Parent.Children, one => one.Name == "FinishPanel");
+        Widget panel = PanelManager.Parent.Need<Widget>("FinishPanel");
+        panel.Node.Need<Widget>("list/PlayAgain").Click();
+        // A fault names file and line, and the game goes on.
+        panel.Node.Need<Widget>("list/Quit").Focused = true;
+        Tick(1);
+        Input.Set("key:Enter", 1);
+        Tick(1);
+        Input.Set("key:Enter", 0);
+        Tick(1);
+        Assert.Contains(complaints, text => text.Contains("Finish.lua:8") && text.Contains("no way out"));
+        Util.CallMethod("Test", "Close", panels);
+        Assert.False(panel.IsAlive);
+        object?[] said = Util.CallMethod("Test", "Log")!;
+        Assert.Equal("start click end", said[0]);
+        Assert.True((double)said[1]! >= 5);
+        Assert.Equal(false, said[2]);
+    }
+
+    [Fact]
+    public void Two_hundred_script_panels_leave_neither_nodes_nor_handles_behind()
+    {
+        for (int i = 0; i < 3; i++) Round();
+        scripts.LuaGC();
+        Tick(3);
+        int nodes = App.Root.All<Node>().Count(), handles = scripts.Engine.Handles;
+        Stopwatch clock = Stopwatch.StartNew();
+        for (int i = 0; i < 200; i++) Round();
+        double each = clock.Elapsed.TotalSeconds / 200;
+        scripts.LuaGC();
+        GC.Collect();
+        GC.WaitForPendingFinalizers();
+        Tick(60);
+        Assert.Equal(nodes, App.Root.All<Node>().Count());
+        Assert.InRange(scripts.Engine.Handles, 0, handles + 5);
+        Assert.InRange(each, 0, 0.1);
+
+        void Round()
+        {
+            Open();
+            Tick(2);
+            Util.CallMethod("Test", "Close", panels);
+        }
+    }
+}

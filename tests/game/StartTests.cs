@@ -1,0 +1,244 @@
+using System.Diagnostics;
+using System.Net;
+using System.Net.Sockets;
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using LuaFramework;
+using Server;
+
+namespace Game.Tests;
+
+/// From an empty folder to the login panel, without a window, with all that can go wrong on the way.
+public sealed class StartTests : IDisposable
+{
+    const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
+
+    readonly string folder = Directory.CreateTempSubdirectory("start").FullName;
+    readonly string shippedKey = GameManager.ReleaseKey, shippedData = GameFolders.Data;
+    readonly ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+    readonly List<string> errors = [];
+    GameServer? server;
+
+    string Data => Path.Combine(folder, "data");
+
+    public StartTests()
+    {
+        Log.Written += Note;
+        Settings.File = Path.Combine(folder, "settings.txt");
+        GameFolders.Data = Data;
+        GameManager.ReleaseKey = key.ExportSubjectPublicKeyInfoPem();
+        Assets.AddFolder(GameFolders.Packaged);
+    }
+
+    void Note(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        server?.DisposeAsync().AsTask().Wait();
+        Log.Written -= Note;
+        Settings.File = null;
+        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) =
+            (shippedData, shippedKey, AppConst.LoginServerPort, true);
+        Assets.RemoveFolder(Data);
+        GameContent.Use(GameFolders.Packaged);
+        ConfigMgr.Instance.Clear();
+        key.Dispose();
+        Directory.Delete(folder, true);
+    }
+
+    async Task Serve()
+    {
+        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"),
+            Www = Path.Combine(folder, "www") });
+        AppConst.WebPort = server!.Port;
+    }
+
+    static void Begin()
+    {
+        App.Start(false);
+        StartCommand.Begin();
+    }
+
+    /// Ticks while the world outside takes its own time.
+    static void Until(Func<bool> test, string otherwise)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(1))
+        {
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 30, otherwise);
+            App.Tick();
+        }
+    }
+
+    void ReachLogin()
+    {
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        Assert.True(LoginPanelView.Instance!.Node.ActiveInTree);
+        Assert.Empty(errors);
+    }
+
+    /// A version whose words differ in one file, signed by whoever holds the key.
+    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n")
+    {
+        string to = Path.Combine(folder, "www", update, version);
+        Directory.CreateDirectory(Path.Combine(to, "texts"));
+        byte[] text = Encoding.UTF8.GetBytes(words);
+        File.WriteAllBytes(Path.Combine(to, changed), text);
+        IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
+            .Where(line => !line.StartsWith(changed, StringComparison.Ordinal)
+                && !line.StartsWith("Version.txt", StringComparison.Ordinal));
+        byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
+            [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
+        File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
+        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
+            signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllText(Path.Combine(folder, "www", update, "Version.txt"), version);
+
+        static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
+    }
+
+    /// The game has something to say: what, and the button pressed.
+    static string Answer()
+    {
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "The player is told nothing.");
+        Node window = LoadTipsView.Instance!.Node;
+        string text = window.Need<Text>("Tips/Win/Text").Value;
+        window.Need<Widget>("Tips/Win/BtnGroup/Btn_1").Click();
+        // The log tells in the next tick.
+        App.Tick();
+        return text;
+    }
+
+    [Fact]
+    public void The_first_start_copies_the_game_and_shows_the_login_panel_though_no_server_answers()
+    {
+        // Somebody has the port and says nothing.
+        using TcpListener silent = new(IPAddress.Loopback, 0);
+        silent.Start();
+        AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
+        Begin();
+        ReachLogin();
+        Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)),
+            File.ReadAllBytes(Path.Combine(Data, changed)));
+        Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+        Assert.True(GameManager.CopyIsCurrent());
+    }
+
+    [Fact]
+    public async Task An_update_is_offered_fetched_and_kept()
+    {
+        await Serve();
+        Publish("1.1", key);
+        Begin();
+        Assert.Contains("0.00MB", Answer());
+        ReachLogin();
+        Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
+        Assert.Equal("1.1", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
+        Assert.Empty(Directory.EnumerateFiles(Data, "*.new", SearchOption.AllDirectories));
+
+        // The next start has nothing to ask.
+        App.Stop();
+        Begin();
+        ReachLogin();
+        Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
+    }
+
+    [Fact]
+    public async Task A_damaged_update_is_refused_and_offered_again()
+    {
+        await Serve();
+        Publish("1.1", key);
+        string served = Path.Combine(folder, "www", update, "1.1", changed), good = File.ReadAllText(served);
+        File.WriteAllText(served, good.Replace("Fine", "Evil"));
+        Begin();
+        Answer();
+        Assert.Contains(changed, Answer());
+        Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
+        Assert.NotEqual(good.Length, new FileInfo(Path.Combine(Data, changed)).Length);
+        File.WriteAllText(served, good);
+        errors.Clear();
+        ReachLogin();
+        Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
+    }
+
+    [Theory]
+    [InlineData("another key")]
+    [InlineData("an old list")]
+    public async Task Only_the_makers_list_of_this_version_is_taken(string offered)
+    {
+        await Serve();
+        using ECDsa stranger = ECDsa.Create(ECCurve.NamedCurves.nistP256);
+        Publish("1.1", offered == "another key" ? stranger : key);
+        if (offered == "an old list")
+        {
+            Directory.Move(Path.Combine(folder, "www", update, "1.1"), Path.Combine(folder, "www", update, "1.2"));
+            File.WriteAllText(Path.Combine(folder, "www", update, "Version.txt"), "1.2");
+        }
+        Begin();
+        Answer();
+        Assert.Contains(errors, text => text.Contains("is refused"));
+        Assert.Equal("1.0", File.ReadAllText(Path.Combine(Data, "Version.txt")).Trim());
+    }
+
+    [Fact]
+    public void A_copy_that_fails_is_no_copy()
+    {
+        // A file stands where the folder should be.
+        File.WriteAllText(Data + ".new", "");
+        GameFolders.Data = Path.Combine(Data + ".new", "data");
+        Begin();
+        Answer();
+        Assert.False(GameManager.CopyIsCurrent());
+        GameFolders.Data = Data;
+        File.Delete(Data + ".new");
+        errors.Clear();
+        ReachLogin();
+    }
+
+    [Theory]
+    [InlineData("../settings.txt|1|x")]
+    [InlineData("texts/../../settings.txt|1|x")]
+    [InlineData("/etc/passwd|1|x")]
+    [InlineData(@"C:\game.dll|1|x")]
+    [InlineData(@"texts\..\..\x|1|x")]
+    [InlineData("texts//x|1|x")]
+    [InlineData("texts/x|-1|x")]
+    public void A_list_names_files_of_the_game_only(string line) =>
+        Assert.Throws<InvalidDataException>(() => PackageList.Parse(Encoding.UTF8.GetBytes(line)));
+
+    [Theory]
+    [InlineData("1.2", "1.3", 2)]
+    [InlineData("1.3", "1.2", 1)]
+    [InlineData("1.9", "2.0", 3)]
+    [InlineData("2.0", "1.9", 1)]
+    [InlineData("1.9", "1.10", 2)]
+    [InlineData("", "1.0", 3)]
+    [InlineData("1.2.0", "1.3.0", 1)]
+    [InlineData(" 1.2", "1.3", 2)]
+    [InlineData("1.x", "1.1", 2)]
+    public void Versions_are_compared_by_their_two_numbers(string local, string remote, int difference) =>
+        Assert.Equal(difference, VersionManager.GetDiffVersionType(local, remote));
+
+    [Fact]
+    public void Everybody_hears_of_his_own_job_and_of_a_failed_one()
+    {
+        ThreadManager jobs = new Node("jobs", App.Root).Add<ThreadManager>();
+        List<string> heard = [];
+        using CountdownEvent all = new(3);
+        void Add(string key, string url, string who) =>
+            jobs.AddEvent(new() { key = key, url = url, file = Path.Combine(folder, who) }, data =>
+        {
+            lock (heard) heard.Add($"{who} {data.eventName} {data.table != null}");
+            all.Signal();
+        });
+        Add("ReadConfigBin", Path.Combine(folder, "missing.bin"), "a");
+        Add("ReadConfigBin", Path.Combine(GameFolders.Packaged, "ConfigData.bin"), "b");
+        Add("UpdateDownload", "http://127.0.0.1:1/x", "c");
+        Assert.True(all.Wait(TimeSpan.FromSeconds(20)));
+        Assert.Equal(["a ReadConfigBin False", "b ReadConfigBin True", "c UpdateDownloadFailed False"], heard.Order());
+    }
+}
