@@ -65,6 +65,10 @@ end
 
 function Matches.Teams()
     local kind, other = MatchModule.Kind, nil
+    if kind == "friend" then
+        Matches.other = Friendly.Teams()
+        return
+    end
     if kind == "league" then other = LineUp.Other(Season.Fixture().other)
     elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
     elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
@@ -98,9 +102,12 @@ end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given)
-    local kind, own, other = MatchModule.Kind, ClubLineUp.Report(0), ClubLineUp.Report(1)
+    local kind = MatchModule.Kind
+    local side = kind == "friend" and Friendly.Side() or 0
+    local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
     if not own then return Matches.Leave("Home") end
-    if given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    if given and kind == "friend" then Friendly.Given(own, other)
+    elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
     Club.Save()
     local best = Club.Man(own.best)
