@@ -48,7 +48,7 @@ end
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
     line, alone = "login", false
-    Net():SendConnectLoginServer(AppConst.LoginServerIP, AppConst.LoginServerPort)
+    Net():SendConnectLoginServer(Main().IP, Main().port)
 end
 
 function Network.OnCSServerInfo()
@@ -151,9 +151,11 @@ function Network.OnSocket(id, buffer)
         end
         return
     end
+    local call = asked[id]
+    -- Not all that comes is for scripts, or a text.
+    if not call and not handlers[id] then return end
     buffer:ReadShort()
     local answer = cjson.decode(buffer:ReadString())
-    local call = asked[id]
     asked[id] = nil
     if call then call(answer) elseif handlers[id] then handlers[id](answer) end
 end

@@ -34,6 +34,10 @@ local function Mark(row, chosen)
     return title
 end
 
+function Screen.Name()
+    return now and now.name
+end
+
 function Screen.Panel()
     return now and now.ui
 end

@@ -6,14 +6,14 @@ namespace LuaFramework;
 /// `./play`: opens the window and starts the application, from the logo to the login panel and on.
 static class StartCommand
 {
-    const string usage = "./play [--server HOST], or: ./play start [--report] [--after SECONDS] [--picture FILE.png]";
+    const string usage = "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
 
     public static int Run(params string[] arguments)
     {
         bool report = arguments.Contains("--report");
         string? picture = Value("--picture"), server = Value("--server");
         if (!double.TryParse(Value("--after") ?? "0", NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double after)
-            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after" or "--server"))
+            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after" or "--server" or "--keys"))
             || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
         {
             Console.Error.WriteLine(usage);
@@ -27,7 +27,7 @@ static class StartCommand
         if (!App.Start(true)) return 1;
         GameSettings.Instance.Init();
         Begin();
-        if (report || picture != null) App.Root.Add<Witness>(x => (x.Report, x.Picture, x.Seconds) = (report, picture, after));
+        if (report || picture != null) App.Root.Add<Witness>(x => (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, Value("--keys")?.Split(',') ?? []));
         App.Run();
         return 0;
 
@@ -54,8 +54,11 @@ static class StartCommand
         public bool Report { get; set; }
         public string? Picture { get; set; }
         public double Seconds { get; set; }
+        /// Pressed one a second as soon as the login panel stands; a number waits so many seconds.
+        public string[] Keys { get; set; } = [];
 
-        double first;
+        double first, next;
+        int pressed;
 
         protected override void OnUpdate()
         {
@@ -68,6 +71,17 @@ static class StartCommand
                 return;
             }
             Input.Set("key:Enter", 0);
+            if (MainManager.Instance is { LoadEnd: true } && pressed < Keys.Length)
+            {
+                if (pressed > 0) Input.Set("key:" + Keys[pressed - 1], 0);
+                if (now < next) return;
+                string key = Keys[pressed++];
+                next = now + (double.TryParse(key, CultureInfo.InvariantCulture, out double wait) ? wait : 1);
+                if (wait == 0) Input.Set("key:" + key, 1);
+                if (pressed == Keys.Length) first = now;
+                return;
+            }
+            if (Keys.Length > 0 && pressed > 0) Input.Set("key:" + Keys[^1], 0);
             if (Seconds > 0 ? now < first + Seconds : MainManager.Instance is not { LoadEnd: true }) return;
             if (Report)
                 Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
