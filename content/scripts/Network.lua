@@ -154,7 +154,7 @@ function Network.OnSocket(id, buffer)
     local call = asked[id]
     -- Not all that comes is for scripts, or a text.
     if not call and not handlers[id] then return end
-    buffer:ReadShort()
+    -- The number has been read already.
     local answer = cjson.decode(buffer:ReadString())
     asked[id] = nil
     if call then call(answer) elseif handlers[id] then handlers[id](answer) end

@@ -70,14 +70,24 @@ function Matches.Teams()
     elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
     else other = LineUp.Other(Club.now.season.order[1], LineUp.Strength() - 4) end
     local define = kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
-    ClubLineUp.Meet(ClubLineUp.Team(LineUp.Own(kind == "league"), 0), ClubLineUp.Team(other, 1), define)
-    Matches.other = other
+    local own = LineUp.Own(kind == "league")
+    Matches.teams = { ClubLineUp.Team(own, 0), ClubLineUp.Team(other, 1) }
+    ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], define)
+    Matches.sides = { own, other }
 end
 
--- Both sides have come out.
+-- Both sides have come out: first those who lead them, then play.
 function Matches.Ready()
+    local shown = {}
+    for i, side in ipairs(Matches.sides) do
+        local team = Matches.teams[i]
+        shown[i] = { name = side.name, crest = Club.Crest(side.club), team = team, captain = team:GetPlayerDataByDatabaseID(team.LeaderDatabaseID) }
+    end
+    Screen.Open("MacthReady", shown, function()
+        Screen.Close()
+        LuaHelper.GetMainManager():EnterSceneBattle()
+    end)
     Screen.Uncover("MatchLoading")
-    LuaHelper.GetMainManager():EnterSceneBattle()
 end
 
 local function Sentence(kind, news)
@@ -104,7 +114,7 @@ function Matches.Ended(given)
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
     Club.Save()
     local best = Club.Man(own.best)
-    local team = Matches.other
+    local team = Matches.sides[2]
     Screen.Open("Result", {
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
