@@ -114,9 +114,12 @@ public static class App
     public static void Stop()
     {
         Call(Quits);
-        foreach (Node child in Root.Children.ToArray()) child.Destroy();
+        // Who came last needs those who were there before.
+        foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
         Scene = new("scene", Root, true);
         Settings.Save();
+        // The last news are for those who listened to this run.
+        Log.Deliver();
         Mixer.Close();
         if (HasWindow) Window.Close();
         HasWindow = false;

@@ -14,6 +14,9 @@ sealed class GameContent
     /// From now on. What a running match has stays as it is.
     internal static void Use(string folder) => instance = In(folder);
 
+    /// The next match has what stands in the files now.
+    public static void Reload() => Use(Instance.Folder);
+
     public string Folder { get; }
     public Config.Table Tables { get; }
     public Rig Rig { get; }

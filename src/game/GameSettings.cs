@@ -22,7 +22,8 @@ public sealed partial class GameSettings
     public static GameSettings Instance { get; } = new();
 
     /// Where they are kept on this machine.
-    public static string File => Path.Combine(Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData), "Vela", "settings.txt");
+    public static string File => Path.Combine(
+        Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela", "settings.txt");
 
     public GameFlowState MatchTag { get; private set; }
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;

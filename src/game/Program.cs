@@ -4,6 +4,7 @@ static class Program
 {
     static int Main(string[] arguments) => arguments switch
     {
+        ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
         [] => StartCommand.Run(),
         ["--server", ..] => StartCommand.Run(arguments),
         ["start", ..] => StartCommand.Run(arguments[1..]),

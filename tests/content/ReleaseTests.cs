@@ -12,7 +12,8 @@ public sealed class ReleaseTests : IDisposable
     [Fact]
     public void A_release_is_signed_whole_and_announced_last()
     {
-        string content = Path.Combine(folder, "content"), www = Path.Combine(folder, "www"), own = Path.Combine(folder, "own.pem"), shipped = Path.Combine(folder, "shipped.pem");
+        string content = Path.Combine(folder, "content"), www = Path.Combine(folder, "www"),
+            own = Path.Combine(folder, "own.pem"), shipped = Path.Combine(folder, "shipped.pem");
         Directory.CreateDirectory(Path.Combine(content, "stamps"));
         Directory.CreateDirectory(Path.Combine(content, "texts"));
         File.WriteAllText(Path.Combine(content, "stamps", "ui"), "no business of players");
@@ -23,10 +24,12 @@ public sealed class ReleaseTests : IDisposable
         string to = ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own));
         Assert.Equal("1.13\n", File.ReadAllText(Path.Combine(www, "VORNUpdate/AndroidQD/Update1/Version.txt")));
         byte[] list = File.ReadAllBytes(Path.Combine(to, "files.txt"));
-        Assert.Equal([Line("Version.txt", "1.13\n"), Line("texts/english.csv", "key,text\n")], Encoding.UTF8.GetString(list).Split('\n', StringSplitOptions.RemoveEmptyEntries));
+        Assert.Equal([Line("Version.txt", "1.13\n"), Line("texts/english.csv", "key,text\n")],
+            Encoding.UTF8.GetString(list).Split('\n', StringSplitOptions.RemoveEmptyEntries));
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(File.ReadAllText(shipped));
-        Assert.True(key.VerifyData(list, File.ReadAllBytes(Path.Combine(to, "files.txt.sig")), HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        Assert.True(key.VerifyData(list, File.ReadAllBytes(Path.Combine(to, "files.txt.sig")), HashAlgorithmName.SHA256,
+            DSASignatureFormat.Rfc3279DerSequence));
 
         // Players who have it would never fetch another one of that number.
         Assert.Throws<ContentException>(() => ReleaseCommand.Release(content, www, "1.13", File.ReadAllText(own)));

@@ -40,7 +40,7 @@ public sealed class FacadeTests : IDisposable
     {
         AppFacade facade = AppFacade.Instance;
         Listener first = Open("first", "outer", "inner"), second = Open("second", "outer");
-        first.Init(PanelGroup.Login);
+        second.Init(PanelGroup.Login);
         facade.SendMessageCommand("outer", 5);
         Assert.Equal(["first outer 5", "first inner ", "second outer 5", "first inner "], heard);
         heard.Clear();

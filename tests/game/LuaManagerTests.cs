@@ -75,6 +75,7 @@ public sealed class LuaManagerTests : IDisposable
     [Fact]
     public void EveryScriptOfTheGameLoads()
     {
+        AppFacade.Instance.AddManager<AtlasManager>("AtalsManager");
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
         scripts.InitStart();
         if (LuaLoader.Sources is not { } sources) return;

@@ -42,7 +42,8 @@ public sealed class StartTests : IDisposable
         server?.DisposeAsync().AsTask().Wait();
         Log.Written -= Note;
         Settings.File = null;
-        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) = (shippedData, shippedKey, AppConst.LoginServerPort, true);
+        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) =
+            (shippedData, shippedKey, AppConst.LoginServerPort, true);
         Assets.RemoveFolder(Data);
         GameContent.Use(GameFolders.Packaged);
         ConfigMgr.Instance.Clear();
@@ -52,7 +53,8 @@ public sealed class StartTests : IDisposable
 
     async Task Serve()
     {
-        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
+        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"),
+            Www = Path.Combine(folder, "www") });
         AppConst.WebPort = server!.Port;
     }
 
@@ -87,10 +89,13 @@ public sealed class StartTests : IDisposable
         byte[] text = Encoding.UTF8.GetBytes(words);
         File.WriteAllBytes(Path.Combine(to, changed), text);
         IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
-            .Where(line => !line.StartsWith(changed, StringComparison.Ordinal) && !line.StartsWith("Version.txt", StringComparison.Ordinal));
-        byte[] list = Encoding.UTF8.GetBytes(string.Join('\n', [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
+            .Where(line => !line.StartsWith(changed, StringComparison.Ordinal)
+                && !line.StartsWith("Version.txt", StringComparison.Ordinal));
+        byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
+            [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
-        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"), signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
+            signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
         File.WriteAllText(Path.Combine(folder, "www", update, "Version.txt"), version);
 
         static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
@@ -117,7 +122,8 @@ public sealed class StartTests : IDisposable
         AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
         Begin();
         ReachLogin();
-        Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)), File.ReadAllBytes(Path.Combine(Data, changed)));
+        Assert.Equal(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, changed)),
+            File.ReadAllBytes(Path.Combine(Data, changed)));
         Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
         Assert.True(GameManager.CopyIsCurrent());
     }
@@ -223,7 +229,8 @@ public sealed class StartTests : IDisposable
         ThreadManager jobs = new Node("jobs", App.Root).Add<ThreadManager>();
         List<string> heard = [];
         using CountdownEvent all = new(3);
-        void Add(string key, string url, string who) => jobs.AddEvent(new() { key = key, url = url, file = Path.Combine(folder, who) }, data =>
+        void Add(string key, string url, string who) =>
+            jobs.AddEvent(new() { key = key, url = url, file = Path.Combine(folder, who) }, data =>
         {
             lock (heard) heard.Add($"{who} {data.eventName} {data.table != null}");
             all.Signal();

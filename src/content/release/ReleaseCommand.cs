@@ -28,7 +28,8 @@ static class ReleaseCommand
                     Console.WriteLine($"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
                     return 0;
                 case [var version, "--key", var file]:
-                    string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version, File.ReadAllText(file));
+                    string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
+                        File.ReadAllText(file));
                     Console.WriteLine($"Version {version} is in {to}. Copy build/www to the folder that your server hands out.");
                     return 0;
             }
@@ -64,7 +65,8 @@ static class ReleaseCommand
         }
         PackageList.Write(fresh, version);
         byte[] list = File.ReadAllBytes(Path.Combine(fresh, PackageList.Name));
-        File.WriteAllBytes(Path.Combine(fresh, signature), key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
+        File.WriteAllBytes(Path.Combine(fresh, signature),
+            key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
         Directory.Move(fresh, to);
         string current = Path.Combine(all, PackageList.VersionName);
         File.WriteAllText(current + ".new", version + "\n");

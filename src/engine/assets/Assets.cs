@@ -46,6 +46,15 @@ public static class Assets
 
     public static IReadOnlyList<string> Folders => folders;
 
+    /// Takes in what has changed in the folders. Who holds something keeps it as it was.
+    public static void Reload()
+    {
+        string[] again = [.. folders];
+        folders.Clear();
+        files.Clear();
+        foreach (string folder in again) AddFolder(folder);
+    }
+
     public static bool Has<T>(string address) => FileOf(typeof(T), address) != null;
     internal static bool Find(string address) => files.ContainsKey(address);
 

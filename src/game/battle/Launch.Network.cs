@@ -24,9 +24,9 @@ public sealed partial class Launch : IView
         return setup with { Line = online ? network!.Line : null, ComesBack = online && network!.ComesBack };
     }
 
-    MatchRunner MakeRunner(MatchSimulation match, MatchSetup setup)
+    MatchRunner MakeRunner(MatchSimulation match, MatchSetup setup, IMatchInput input)
     {
-        if (setup.Line == null) return new(match, Controls, Signals);
+        if (setup.Line == null) return new(match, input, Signals);
         Online = new OnlineMatch(setup.Line, match, setup.ComesBack) { View = Signals, Own = Controls };
         Controller.Instance.RegisterViewCommand(this, NotiConst.Pause_Panel_Close);
         return Online.Runner;

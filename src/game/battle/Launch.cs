@@ -18,6 +18,7 @@ public sealed partial class Launch : Component
 
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
+    MatchRecorder? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -63,7 +64,8 @@ public sealed partial class Launch : Component
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
-        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup));
+        IMatchInput input = InputOf(setup);
+        Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;
         if (making.IsFaulted)
         {
@@ -83,7 +85,7 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        runner = MakeRunner(match, setup);
+        runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
@@ -95,7 +97,25 @@ public sealed partial class Launch : Component
         else if (mayBegin) GameStart();
     }
 
-    internal static MatchSimulation MakeMatch(MatchSetup setup)
+    /// The hands of whoever plays, and a record of what they do.
+    IMatchInput InputOf(MatchSetup setup)
+    {
+        IMatchInput input = Controls;
+        if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
+        // Clubs and other machines are not in the file.
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null) return input;
+        try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+        {
+            Log.Warn($"This match can't be played again later: {fault.Message}");
+            return input;
+        }
+    }
+
+    /// What was played up to now, in the file.
+    internal void KeepRecord() => recorder?.Flush();
+
+    internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
@@ -105,7 +125,12 @@ public sealed partial class Launch : Component
         };
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         MatchSimulation match = new(options, teams[0], teams[1]);
-        if (setup.StartAt > 0) new MatchRunner(match).RunUntil(setup.StartAt);
+        if (setup.StartAt > 0)
+        {
+            MatchRunner ahead = new(match, setup.Again == null ? null : input);
+            ahead.RunUntil(setup.StartAt);
+            while (!ahead.WantsInput && !match.IsGameOver()) ahead.Tick();
+        }
         return match;
     }
 
@@ -127,6 +152,7 @@ public sealed partial class Launch : Component
         App.Quits -= StopWorker;
         StopWorker();
         Controls.Detach();
+        recorder?.Dispose();
         IsPlaying = false;
         LeaveOnline();
         Match = null;

@@ -1,16 +1,17 @@
+using System.Text.Json.Serialization;
 using Simulation;
 
 namespace Game;
 
 /// Who plays whom in the next match, as the menus or the command line want it.
-public sealed record MatchSetup
+sealed record MatchSetup
 {
     public static MatchSetup Next { get; set; } = new();
 
     public string Home { get; init; } = "redmoor";
     public string Away { get; init; } = "bluehaven";
     /// Home and away as the menus have put them together, in place of the squads above.
-    public TeamData[]? Teams { get; init; }
+    [JsonIgnore] public TeamData[]? Teams { get; init; }
     /// The row of "MatchDefine": how long, how many a side.
     public int Define { get; init; } = 1;
     /// The side of the person in front of the screen; -1: the computer plays both.
@@ -20,7 +21,9 @@ public sealed record MatchSetup
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
     /// To the server through which the other side plays. Null: all play here.
-    public LuaFramework.ServerLine? Line { get; init; }
+    [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
     /// That match runs already.
     public bool ComesBack { get; init; }
+    /// A match that was played before is played again.
+    [JsonIgnore] public RecordedMatch? Again { get; init; }
 }

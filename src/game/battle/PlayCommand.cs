@@ -24,13 +24,16 @@ static class PlayCommand
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
         public CameraMoveType View { get; init; }
+        /// What each player wants, over his head.
+        public bool Notes { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
         /// Keys that are held, as if somebody played.
         public string[] Keys { get; init; } = [];
     }
 
     const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] [--hold KEY,KEY]";
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
+        + "[--hold KEY,KEY] [--again FILE] [--notes]";
 
     public static int Run(string[] arguments)
     {
@@ -40,12 +43,12 @@ static class PlayCommand
             return 2;
         }
         bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
-        MatchSetup setup = alone ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
+        MatchSetup setup = alone && wishes.Setup.Again == null ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
-        if (!alone) setup = setup with { AILevel = GameSettings.Instance.AILevel };
+        if (!alone && wishes.Setup.Again == null) setup = setup with { AILevel = GameSettings.Instance.AILevel };
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = (ulong)(wishes.Time * 1000);
         if (moment != 0 || wishes.Moment != MatchMoment.None)
@@ -58,6 +61,8 @@ static class PlayCommand
         }
         MatchSetup.Next = setup;
         BattleScene.Open();
+        if (!alone) App.Root.Add<DeveloperKeys>();
+        if (wishes.Notes) HeadNotes.Make();
         Errors errors = new();
         Session? session = null;
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
@@ -199,9 +204,10 @@ static class PlayCommand
         for (int i = 0; i < arguments.Length; i++)
         {
             string name = arguments[i];
-            if (name is "--report" or "--watch")
+            if (name is "--report" or "--watch" or "--notes")
             {
-                wishes = name == "--report" ? wishes with { Report = true } : wishes with { Watch = true };
+                wishes = name == "--report" ? wishes with { Report = true }
+                    : name == "--watch" ? wishes with { Watch = true } : wishes with { Notes = true };
                 continue;
             }
             string value = i + 1 < arguments.Length ? arguments[++i] : "";
@@ -221,6 +227,10 @@ static class PlayCommand
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
                 case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
+                case "--again" when File.Exists(value):
+                    RecordedMatch again = RecordedMatch.Read(value);
+                    wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
+                    break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;

@@ -15,11 +15,17 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     readonly FixVector3[] positions = new FixVector3[22];
     readonly double[] stillSince = new double[22];
     readonly ulong[] takenTimes = new ulong[22];
+    readonly bool[] sliding = new bool[22];
+    /// The last kick or header of each side: what a goal is told by.
+    readonly Strike[] strikes = new Strike[2];
+    readonly int[] goals = new int[2];
     ulong before;
     ulong untouchedSince;
     ulong restartSince;
     bool restartCounted;
     bool inPlayBefore;
+
+    readonly record struct Strike(MatchPlayer? By, SetPieceType SetPiece, bool Headed, bool FromFar);
 
     public double PlayerSeconds { get; private set; }
 
@@ -40,10 +46,12 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
             MatchPlayer player = players[i];
             if (!player.IsOnPitch()) continue;
             WatchTouches(player, i, now);
+            WatchSlides(player, i);
             FixVector3 position = player.GetPosition();
             if (inPlay) WatchBody(player, i, position, ball, seconds);
             positions[i] = position;
         }
+        for (int side = 0; side < 2; side++) WatchGoals(side);
         if (match.GetHolder() != null) untouchedSince = now;
         if (inPlay) report.LongestUntouched = Math.Max(report.LongestUntouched, (now - untouchedSince) / 1000.0);
     }
@@ -55,7 +63,41 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         untouchedSince = now;
         if (takenTimes[index] == 0) return;
         ClipPlayback playback = player.GetPlayback();
-        if (playback.anim.GetName().Contains("header")) report.Headers[player.GetTeamIndex()]++;
+        bool header = playback.anim.GetName().Contains("header");
+        int side = player.GetTeamIndex();
+        if (header) report.Headers[side]++;
+        SetPieceType kind = takenTimes[index] == match.GetHistoryBaseTime() ? match.GetSetPieceType() : SetPieceType.None;
+        if (kind == SetPieceType.Penalty) report.Penalties[side]++;
+        strikes[side] = new Strike(player, kind, header, IsOutsideBox(player));
+    }
+
+    bool IsOutsideBox(MatchPlayer player)
+    {
+        MatchOptions pitch = match.Options;
+        FixVector3 position = player.GetPosition();
+        return position.x * player.GetTeam().GetAttackDirection() < pitch.PitchWidth / 2 - pitch.PenaltyAreaWidth
+            || Math.Abs(position.y) > pitch.PenaltyAreaHeight / 2;
+    }
+
+    void WatchSlides(MatchPlayer player, int index)
+    {
+        bool now = player.GetCurrentActionType() == PlayerActionType.Sliding;
+        if (now && !sliding[index]) report.Slides[player.GetTeamIndex()]++;
+        sliding[index] = now;
+    }
+
+    void WatchGoals(int side)
+    {
+        int count = match.GetStatistics().GetGoalCount(side);
+        if (count == goals[side]) return;
+        goals[side] = count;
+        Strike strike = strikes[side];
+        // Own goals are nobody's.
+        if (strike.By == null || strike.By != match.Scorer) return;
+        if (strike.SetPiece == SetPieceType.Penalty) report.PenaltyGoals[side]++;
+        if (strike.SetPiece == SetPieceType.FreeKick) report.FreeKickGoals[side]++;
+        if (strike.Headed) report.HeadedGoals[side]++;
+        if (strike.FromFar) report.LongGoals[side]++;
     }
 
     void WatchBody(MatchPlayer player, int index, FixVector3 position, FixVector3 ball, double seconds)
@@ -131,6 +173,8 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
                 report.RedCards[side] += data.RedCards;
                 report.Saves[side] += data.Saves;
             }
+            report.StaminaAtEnd[side] = (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
+                .Select(p => 100.0 * (float)p.GetFatigueFactorInv() / (float)p.GetFatigueFactorInvMax()).DefaultIfEmpty().Average());
         }
     }
 }

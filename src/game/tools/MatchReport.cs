@@ -24,6 +24,16 @@ sealed record MatchReport
     public int[] FreeKicks { get; set; } = [0, 0];
     public int[] Offsides { get; set; } = [0, 0];
     public int[] Saves { get; set; } = [0, 0];
+    public int[] Penalties { get; set; } = [0, 0];
+    public int[] PenaltyGoals { get; set; } = [0, 0];
+    public int[] HeadedGoals { get; set; } = [0, 0];
+    /// From outside the box.
+    public int[] LongGoals { get; set; } = [0, 0];
+    /// With the free kick itself.
+    public int[] FreeKickGoals { get; set; } = [0, 0];
+    public int[] Slides { get; set; } = [0, 0];
+    /// In per cent, of the outfield players who are left.
+    public int[] StaminaAtEnd { get; set; } = [0, 0];
     public long Steps { get; set; }
     /// Share of the steps with the clock running.
     public double BallInPlay { get; set; }

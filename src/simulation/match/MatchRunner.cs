@@ -90,6 +90,9 @@ public sealed partial class MatchRunner
         RunSteps();
     }
 
+    /// The next step takes a new piece of input: only then may another runner go on with the match.
+    public bool WantsInput => frameStep == 0;
+
     /// Plays on without a picture until the match is over or its time has come.
     public void RunUntil(ulong matchTime)
     {

@@ -129,21 +129,28 @@ public class MatchRefereeTests
         ExpectRestart(game, 1000, 1000);
     }
 
-    /// Bodies that meet while somebody goes for the ball: the foul is his, not that of the man who has it.
+    /// Bodies that meet while somebody goes for the ball: the foul is his, not that of the man who has it, unless he got it.
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void WhoeverGoesForTheBallAndHitsTheManFoulsHim(bool opponentTackles)
+    [InlineData(PlayerActionType.Interfere, false, true)]
+    [InlineData(PlayerActionType.Movement, false, true)]
+    [InlineData(PlayerActionType.Interfere, true, false)]
+    public void WhoeverHitsTheManAndNotTheBallFoulsHim(PlayerActionType challenge, bool getsBall, bool isFoul)
     {
         Game game = new Game().Play();
         MatchPlayer dribbler = game.match.GetTeam(0)!.GetPlayerAt(8), opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
         game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
         dribbler.SetBodyPosition(game.match.GetBall().CurrentPos().FlattenZ());
-        dribbler.GetPlayback().actionType = opponentTackles ? PlayerActionType.BallControl : PlayerActionType.Interfere;
-        opponent.GetPlayback().actionType = opponentTackles ? PlayerActionType.Interfere : PlayerActionType.Movement;
-        game.Referee.JudgeContactFoul(dribbler, opponent, 2);
-        Assert.Equal(opponentTackles ? 1 : 0, game.Referee.GetFoulSeverity());
-        Assert.Same(opponentTackles ? opponent : null, game.Referee.GetFoulOffender());
+        dribbler.GetPlayback().actionType = PlayerActionType.BallControl;
+        opponent.GetPlayback().actionType = challenge;
+        if (getsBall) opponent.TakeBallTouch(null, BallTouchKind.Accidental);
+        // They touch for several steps.
+        for (int i = 0; i < 3; i++)
+        {
+            if (challenge == PlayerActionType.Interfere) game.Referee.JudgeContactFoul(opponent, dribbler, 2);
+            game.Referee.JudgeContactFoul(dribbler, opponent, 2);
+        }
+        Assert.Equal(isFoul ? 1 : 0, game.Referee.GetFoulSeverity());
+        Assert.Same(isFoul ? opponent : null, game.Referee.GetFoulOffender());
     }
 
     /// The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next whistle.

@@ -15,12 +15,13 @@ public abstract class Base : Component
     public AtlasManager? AtlasManager => field = Manager(field, "AtalsManager");
     public ObjectPoolManager? ObjPoolManager => field = Manager(field, "ObjectPoolManager");
     public SceneBattleResManager? SceneBattleResManager => field = Manager(field, "SceneBattleResManager");
-
     public ConfigManager? ConfigManager => field = Manager(field, "ConfigManager");
     public GameManager? GameManager => field = Manager(field, "GameManager");
     public GameSDKManager? GameSDKManager => field = Manager(field, "GameSDKManager");
     public ThreadManager? ThreadManager => field = Manager(field, "ThreadManager");
     public VersionManager? VersionManager => field = Manager(field, "VersionManager");
+    public LuaManager? LuaManager => field = Manager(field, "LuaManager");
+    public NetworkManager? NetManager => field = Manager(field, "NetworkManager");
 
     /// The one that was found last, as long as it lives.
     protected static T? Manager<T>(T? last, string name) where T : Component => last.Alive() ?? facade.GetManager<T>(name);

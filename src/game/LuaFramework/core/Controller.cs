@@ -18,7 +18,8 @@ public sealed class Controller : IController
 
     readonly Lock m_syncRoot = new();
     readonly Dictionary<string, Func<ICommand>> m_commandMap = [];
-    readonly Dictionary<IView, List<string>> m_viewCmdMap = [];
+    // In the order in which they came.
+    readonly OrderedDictionary<IView, List<string>> m_viewCmdMap = [];
 
     public static IController Instance => m_instance.Value;
 

@@ -17,7 +17,11 @@ public sealed class LuaBehaviour : View
     public void CallFunc(string name) => Tell(name);
 
     // As delegates they log a fault instead of throwing it, and the same one not sixty times a second.
-    void Tell(string name) => L_table?.Get<Action<ScriptTable>>(name)?.Invoke(L_table);
+    void Tell(string name)
+    {
+        // At the end of the game the scripts may be gone first.
+        if (L_table is { Engine.IsClosed: false }) L_table.Get<Action<ScriptTable>>(name)?.Invoke(L_table);
+    }
 
     protected override void OnStart()
     {
@@ -32,7 +36,7 @@ public sealed class LuaBehaviour : View
     {
         base.OnDestroy();
         Tell("OnDestroy");
-        if (L_table != null) L_table["gameObject"] = null;
+        if (L_table is { Engine.IsClosed: false }) L_table["gameObject"] = null;
         L_table = null;
     }
 }

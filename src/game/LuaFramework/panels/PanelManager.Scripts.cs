@@ -53,6 +53,7 @@ partial class PanelManager
 
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
+    public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
     public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);
 
     // A flag may be a text or the number of a message.

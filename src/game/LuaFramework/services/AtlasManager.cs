@@ -73,7 +73,8 @@ public sealed partial class AtlasManager : Manager
 
     static void Notice(float value, int target)
     {
-        if (target != 1) LevelManager.inst?.ExLoadResourceValue(value);
+        if (target == 1) LoginPanelView.Instance?.InitResProgress(value);
+        else LevelManager.inst?.ExLoadResourceValue(value);
     }
 
     /// One after another, so that no picture comes late.

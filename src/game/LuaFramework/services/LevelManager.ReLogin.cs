@@ -16,7 +16,8 @@ partial class LevelManager
     /// Nobody is disturbed in a match: the end of the match looks, too.
     public void CheckHotFix()
     {
-        if (GameSettings.Instance.MatchTag != GameFlowState.Gameing && !needHotFix) VersionManager?.CompareVersion(CheckVersionCallBack);
+        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || needHotFix) return;
+        VersionManager?.CompareVersion(CheckVersionCallBack);
     }
 
     public void CheckVersionCallBack()
@@ -60,6 +61,8 @@ partial class LevelManager
     {
         UIManager?.Close(PanelId.CmWait);
         Util.CallMethod("Game", "ClearAllPage");
+        facade.RemoveManager("LuaManager");
+        facade.RemoveManager("NetworkManager");
         AtlasManager?.Clear();
         ResManager?.Clear();
         ConfigMgr.Instance.Clear();
@@ -67,6 +70,8 @@ partial class LevelManager
         yield return Wait.Frame;
         GameManager.CheckUpdate();
         yield return Wait.Until(() => LuaFramework.GameManager.Initialize);
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());
         UIManager?.Creat<CmWaitView>(PanelId.CmWait);
     }

@@ -115,10 +115,19 @@ public sealed partial class LevelManager : Manager
         {
             yield return Wait.Frame;
             bar = bar.Alive() ?? (Util.CallMethod("Game", "GetLoadProgressBar") is [Slider found, ..] ? found : null);
+            if (bar == null) ShowOwnPanel();
+            LoadingPanelView.Instance?.ChangeProgressValue(pbValue);
             // The last percent would take for ever.
             curValue = MathF.Min(100, Maths.Lerp(curValue, pbValue, follow * App.Delta) + 0.1f);
             Util.CallMethod("Game", "EventBrocast", "ChangeLoadingValue", curValue);
         }
+        facade.SendMessageCommand(NotiConst.CLOSE_LOADING);
+    }
+
+    /// The scripts have no loading panel, or not yet.
+    void ShowOwnPanel()
+    {
+        if (LoadingPanelView.Instance == null) UIManager?.Creat<LoadingPanelView>(PanelId.Loading)?.Show();
     }
 
     /// Lets go of what a scene held. Called before the next one is loaded.

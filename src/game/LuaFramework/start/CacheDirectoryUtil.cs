@@ -22,11 +22,13 @@ public static class CacheDirectoryUtil
     });
 
     /// What was kept of this kind before is gone.
-    public static bool WriteCache(string kind, string path, string text) => ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
+    public static bool WriteCache(string kind, string path, string text) =>
+        ClearFolder(CacheFolder(kind)) && Try(() => File.WriteAllText(path, text));
 
     public static string ReadText(string path) => File.ReadAllText(path);
 
-    public static string[] ListFileNames(string folder) => [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileName(file))];
+    public static string[] ListFileNames(string folder) =>
+        [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileName(file))];
 
     static bool Try(Action work)
     {

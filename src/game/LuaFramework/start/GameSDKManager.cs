@@ -37,7 +37,8 @@ public sealed class GameSDKManager : Manager
     public void OnLogOut()
     {
         onGame = isSDKLogin = false;
-        if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
+        if (NetManager is { Logout: false }) Util.CallMethod("Network", "OnCSLogout");
+        else if (LevelManager is { CurrentScene: not (EScene.Empty or EScene.Loading) }) OnServerLogOutCallBack();
     }
 
     public void OnServerLogOutCallBack()

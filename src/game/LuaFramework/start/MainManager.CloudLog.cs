@@ -18,13 +18,15 @@ partial class MainManager
 
     public void SendGuideLog(string guideID, string step)
     {
-        if (sendLog) Send(("event", "guide"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("guide_id", guideID), ("guide_step", step));
+        if (sendLog) Send(("event", "guide"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("guide_id", guideID), ("guide_step", step));
     }
 
     public void SendMatchLog(string panelName)
     {
         if (!sendLog) return;
-        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId), ("panel_name", panelName));
+        Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
+            ("panel_name", panelName));
     }
 
     public void HandleLog(string logString, string stackTrace, LogKind kind) =>
@@ -60,7 +62,8 @@ partial class MainManager
         Add("version", VersionManager?.Version);
         Run(SendData(logSB.ToString()));
 
-        void Add(string name, string? value) => logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));
+        void Add(string name, string? value) =>
+            logSB.Append('&').Append(name).Append('=').Append(Uri.EscapeDataString(value ?? ""));
     }
 
     /// One that does not arrive is lost.

@@ -81,7 +81,8 @@ partial class MainManager
     /// What the server's clock said, and what ours had said when it was asked. The answer took half of the way.
     public void SyncTimeFunc(string serverTimeStampStr, string clientTimeStampStr)
     {
-        double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture), asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
+        double server = double.Parse(serverTimeStampStr, CultureInfo.InvariantCulture),
+            asked = double.Parse(clientTimeStampStr, CultureInfo.InvariantCulture);
         double now = GetClientTimeStampms();
         PingTime = (int)(now - asked);
         server += PingTime / 2;
@@ -108,7 +109,8 @@ partial class MainManager
     {
         serverinfo ??= [];
         if (serverinfo.TryGetValue(id, out ServerInfo? known)) return known;
-        serverinfo.TryAdd(noServer, new() { ID = noServer, SN = "S1", FullName = LTLocalization.GetText("ServerFirst") + "(S1)" });
+        string name = LTLocalization.GetText("ServerFirst") + "(S1)";
+        serverinfo.TryAdd(noServer, new() { ID = noServer, SN = "S1", FullName = name });
         return serverinfo[noServer];
     }
 
@@ -157,6 +159,7 @@ partial class MainManager
     // Small things that scripts ask for here
 
     public void SetAudio(bool enable) => GameSettings.Instance.SetBgMusic(enable);
+    public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName) => AtlasManager?.InitAtals(sceneAtlas, atlasABName);
     public void EnterGloryUnLoadAtals() => AtlasManager?.UnLoadAtlas(SceneAtlas.EnterGloryDel);
     public void CheckHotFix() => LevelManager?.CheckHotFix();
     public string GetBannerConfig() => "";

@@ -55,6 +55,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
         Run(Boot());
@@ -86,7 +87,7 @@ public sealed partial class MainManager : Manager
         MakeLogin().Show(false);
         yield return Wait.Frame;
         yield return server;
-        if (server.IsFaulted) Log.Error($"The server on this computer did not start: {server.Exception!.InnerException!.Message}");
+        if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());
@@ -117,6 +118,7 @@ public sealed partial class MainManager : Manager
         facade.GetManager<LuaManager>("LuaManager")!.InitStart();
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
+        LuaManager!.InitStart();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
         yield return Wait.Until(() => AtlasManager.AtalsLoaded);
@@ -132,6 +134,8 @@ public sealed partial class MainManager : Manager
         facade.AddManager<GameSDKManager>("GameSDKManager");
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<VersionManager>("VersionManager");
+        facade.AddManager<LuaManager>("LuaManager");
+        facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");

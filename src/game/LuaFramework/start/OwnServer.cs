@@ -5,19 +5,22 @@ namespace LuaFramework;
 /// The server that every game brings along: the player's club is on it, and a second window on this computer plays against him.
 static class OwnServer
 {
+    const string updates = "VORNUpdate/AndroidQD/Update";
+
     static GameServer? running;
 
     /// The port is taken when another copy of the game serves already: then that one is used.
     public static async Task Start()
     {
-        string web = Path.Combine(GameFolders.Packaged, "web"), data = Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "server.db");
+        string web = Path.Combine(GameFolders.Packaged, "web"),
+            data = Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "server.db");
         Directory.CreateDirectory(Path.GetDirectoryName(data)!);
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         running = await GameServer.Start(new()
         {
             DataFile = data, Port = AppConst.WebPort, Www = web, Log = Log.Info,
             // What is installed is the newest that it knows.
-            Texts = new Dictionary<string, string> { [$"VORNUpdate/AndroidQD/Update{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
+            Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });
     }
 

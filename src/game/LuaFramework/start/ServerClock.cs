@@ -20,7 +20,8 @@ public static class ServerClock
     public static long LocalNow => Now + localOffset;
     public static long SecondsSinceReset => Now - lastResetAt;
     public static DateTime NowAsDate => FromUnixSeconds(Now);
-    public static DateTimeOffset NowInServerZone => DateTimeOffset.FromUnixTimeSeconds(Now).ToOffset(TimeSpan.FromHours(zoneHours));
+    public static DateTimeOffset NowInServerZone =>
+        DateTimeOffset.FromUnixTimeSeconds(Now).ToOffset(TimeSpan.FromHours(zoneHours));
 
     public static DateTime FromUnixSeconds(long seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
 

@@ -6,15 +6,18 @@ namespace LuaFramework;
 /// `./play`: opens the window and starts the application, from the logo to the login panel and on.
 static class StartCommand
 {
-    const string usage = "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
+    const string usage =
+        "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
+
+    static readonly string[] options = ["--server", "--report", "--keys", "--after", "--picture"];
 
     public static int Run(params string[] arguments)
     {
         bool report = arguments.Contains("--report");
         string? picture = Value("--picture"), server = Value("--server");
-        if (!double.TryParse(Value("--after") ?? "0", NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double after)
-            || arguments.Any(word => word.StartsWith('-') && word is not ("--report" or "--picture" or "--after" or "--server" or "--keys"))
-            || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
+        bool understood = double.TryParse(Value("--after") ?? "0", CultureInfo.InvariantCulture, out double after)
+            && arguments.All(word => !word.StartsWith('-') || options.Contains(word));
+        if (!understood || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
         {
             Console.Error.WriteLine(usage);
             return 2;
@@ -27,11 +30,12 @@ static class StartCommand
         if (!App.Start(true)) return 1;
         GameSettings.Instance.Init();
         Begin();
-        if (report || picture != null) App.Root.Add<Witness>(x => (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, Value("--keys")?.Split(',') ?? []));
+        if (report || picture != null) App.Root.Add<Witness>(x => 
+            (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, new(Value("--keys")?.Split(',') ?? [])));
         App.Run();
         return 0;
 
-        string? Value(string name) => Array.IndexOf(arguments, name) is >= 0 and var at && at + 1 < arguments.Length ? arguments[at + 1] : null;
+        string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
     }
 
     /// With or without a window.
@@ -48,17 +52,18 @@ static class StartCommand
         new Node("MainManager", App.Root).Add<MainManager>();
     }
 
-    /// Presses a key at the first picture and says when the login panel stands; or takes a picture after some seconds.
+    /// Presses a key at the first picture and says when the login panel stands; then presses one key after the other.
     sealed class Witness : Component
     {
+        const double pause = 1;
+
         public bool Report { get; set; }
         public string? Picture { get; set; }
         public double Seconds { get; set; }
-        /// Pressed one a second as soon as the login panel stands; a number waits so many seconds.
-        public string[] Keys { get; set; } = [];
+        public Queue<string> Keys { get; set; } = [];
 
-        double first, next;
-        int pressed;
+        double first, last;
+        string held = "";
 
         protected override void OnUpdate()
         {
@@ -67,25 +72,37 @@ static class StartCommand
             {
                 if (App.PictureTime == 0) return;
                 first = now;
-                if (Report) Input.Set("key:Enter", 1);
+                if (Report) Press("Enter");
                 return;
             }
-            Input.Set("key:Enter", 0);
-            if (MainManager.Instance is { LoadEnd: true } && pressed < Keys.Length)
+            Press("");
+            if (MainManager.Instance is not { LoadEnd: true })
             {
-                if (pressed > 0) Input.Set("key:" + Keys[pressed - 1], 0);
-                if (now < next) return;
-                string key = Keys[pressed++];
-                next = now + (double.TryParse(key, CultureInfo.InvariantCulture, out double wait) ? wait : 1);
-                if (wait == 0) Input.Set("key:" + key, 1);
-                if (pressed == Keys.Length) first = now;
+                if (Seconds > 0 && Keys.Count == 0 && now >= first + Seconds) End();
                 return;
             }
-            if (Keys.Length > 0 && pressed > 0) Input.Set("key:" + Keys[^1], 0);
-            if (Seconds > 0 ? now < first + Seconds : MainManager.Instance is not { LoadEnd: true }) return;
-            if (Report)
-                Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-                    $"first picture after {first:0.00} s, login panel {(MainManager.Instance.LoadEnd ? "" : "not yet ")}{now - first:0.00} s later"));
+            if (Report) Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"first picture after {first:0.00} s, login panel {now - first:0.00} s later"));
+            Report = false;
+            if (last == 0) last = now;
+            if (Keys.Count > 0)
+            {
+                if (now < last + pause) return;
+                last = now;
+                Press(Keys.Dequeue());
+            }
+            else if (now >= Math.Max(first + Seconds, last)) End();
+        }
+
+        void Press(string key)
+        {
+            if (held != "") Input.Set("key:" + held, 0);
+            if (key != "") Input.Set("key:" + key, 1);
+            held = key;
+        }
+
+        void End()
+        {
             if (Picture != null) App.SavePicture(Picture, _ => App.Quit());
             else App.Quit();
             Destroy();

@@ -35,7 +35,8 @@ public static partial class Util
         return state.value += rate * 0.5f * App.Delta;
     }
 
-    public static void SetProgressValue(Slider bar, LoadProgressState state, float real) => bar.Value = SetValue(state, real) / 100 * bar.Max;
+    public static void SetProgressValue(Slider bar, LoadProgressState state, float real) =>
+        bar.Value = SetValue(state, real) / 100 * bar.Max;
 
     /// One word after another while a bar fills. Value: 0 to 1.
     public static void SetProgressText(Text text, float value)
@@ -44,7 +45,8 @@ public static partial class Util
     }
 
     /// What is being done, in the words of a match day. Value: 0 to 100.
-    public static void SetProgressText(Text text, ResLoadStage stage, float value) => text.Value = LTLocalization.GetText(loadStageTxt[stage switch
+    public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
+        text.Value = LTLocalization.GetText(loadStageTxt[stage switch
     {
         ResLoadStage.CheckVersion => 0,
         ResLoadStage.Download => 1,
@@ -53,5 +55,6 @@ public static partial class Util
     }]);
 
     public static string GetSize(float kilobytes) => kilobytes < 1 << 20
-        ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB" : (kilobytes / (1 << 20)).ToString("0.00", CultureInfo.InvariantCulture) + "GB";
+        ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB"
+        : (kilobytes / (1 << 20)).ToString("0.00", CultureInfo.InvariantCulture) + "GB";
 }

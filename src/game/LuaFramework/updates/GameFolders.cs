@@ -8,7 +8,8 @@ public static class GameFolders
 
     /// This player's, where his system keeps such things. Everything in it can be made anew.
     public static string Data { get; internal set; } = Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela", AppConst.AppName.ToLowerInvariant());
+        Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
+        "Vela", AppConst.AppName.ToLowerInvariant());
 
     /// Whole or not at all: whoever reads it meanwhile, or after a power cut, finds the old one.
     internal static void Write(string file, string text)

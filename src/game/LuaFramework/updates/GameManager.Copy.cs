@@ -77,6 +77,9 @@ partial class GameManager
             work();
             return null;
         }
-        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException) { return fault.Message; }
+        catch (Exception fault) when (fault is IOException or UnauthorizedAccessException or InvalidDataException)
+        {
+            return fault.Message;
+        }
     }
 }

@@ -24,9 +24,11 @@ partial class GameManager
     IEnumerator<Wait> FindMissing()
     {
         string from = VersionManager!.GetHotUpdateUrl(), stamp = "?v=" + TimeStamp();
-        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp), signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
+        Task<byte[]> text = ServerWeb.Bytes(from + PackageList.Name + stamp),
+            signature = ServerWeb.Bytes(from + PackageList.SignatureName + stamp);
         yield return Task.WhenAll(text, signature);
-        string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message ?? Accept(text.Result, signature.Result);
+        string? fault = text.Exception?.InnerException?.Message ?? signature.Exception?.InnerException?.Message
+            ?? Accept(text.Result, signature.Result);
         if (fault != null)
         {
             Log.Error($"The list of version {VersionManager!.RemoteVersion} is refused: {fault}");
@@ -41,7 +43,10 @@ partial class GameManager
             if (files[i].Name == PackageList.VersionName) continue;
             string path = Path.Combine(GameFolders.Data, files[i].Name);
             if (!files[i].IsAt(path))
-                missing.Add(new(from + string.Join('/', files[i].Name.Split('/').Select(Uri.EscapeDataString)) + stamp, path, files[i]));
+            {
+                string name = string.Join('/', files[i].Name.Split('/').Select(Uri.EscapeDataString));
+                missing.Add(new(from + name + stamp, path, files[i]));
+            }
             if (i * 100 / files.Count <= shown) continue;
             LoginPanelView.Instance?.SetResLoadPercent((int)ResLoadStage.CheckVersion, shown = i * 100 / files.Count);
             yield return Wait.Frame;
@@ -139,7 +144,9 @@ partial class GameManager
             {
                 case NotiConst.UPDATE_DOWNLOAD: downloadFiles.Add(data.param!); break;
                 case ThreadManager.DownloadFailed: failedFiles.Add(data.param!); break;
-                case NotiConst.UPDATE_DOWNLOAD_Speed: (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps); break;
+                case NotiConst.UPDATE_DOWNLOAD_Speed:
+                    (updateLoadSize, updayeLoadSpeed) = (loadedFileSize + data.sizeKB, data.speedKBps);
+                    break;
             }
     }
 

@@ -31,9 +31,11 @@ sealed class PackageList
     {
         PackageList list = new();
         HashSet<string> names = new(StringComparer.OrdinalIgnoreCase);
-        foreach (string line in Encoding.UTF8.GetString(text).Split('\n', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+        const StringSplitOptions tidy = StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries;
+        foreach (string line in Encoding.UTF8.GetString(text).Split('\n', tidy))
         {
-            if (line.Split('|') is not [var name, var size, var md5] || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
+            if (line.Split('|') is not [var name, var size, var md5]
+                || !long.TryParse(size, NumberStyles.None, CultureInfo.InvariantCulture, out long bytes))
                 throw new InvalidDataException($"\"{line}\" is no line of a list of files");
             if (!StaysInside(name)) throw new InvalidDataException($"\"{name}\" does not name a file of the game");
             if (names.Add(name)) list.files.Add(new(name, bytes, md5));
@@ -42,7 +44,8 @@ sealed class PackageList
     }
 
     static bool StaysInside(string name) =>
-        name.Length > 0 && name.IndexOfAny(['\\', ':', '\0']) < 0 && name.Split('/').All(part => part.Trim() is not ("" or "." or ".."));
+        name.Length > 0 && name.IndexOfAny(['\\', ':', '\0']) < 0
+            && name.Split('/').All(part => part.Trim() is not ("" or "." or ".."));
 
     /// Whether the holder of the private key has signed exactly these bytes.
     public static bool IsSigned(byte[] text, byte[] signature, string publicKey)

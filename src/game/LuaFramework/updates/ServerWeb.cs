@@ -39,6 +39,7 @@ static class ServerWeb
 
     static void Know(string address)
     {
-        if (Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) && ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys.TryAdd(uri.Host, key);
+        if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri)) return;
+        if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys.TryAdd(uri.Host, key);
     }
 }

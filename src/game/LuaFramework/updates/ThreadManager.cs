@@ -68,8 +68,8 @@ public sealed class ThreadManager : Manager
             case NotiConst.UPDATE_EXTRACT: tell?.Invoke(new(NotiConst.UPDATE_DOWNLOAD, null)); break;
             // The next job may run while the file still arrives.
             case NotiConst.UPDATE_DOWNLOAD: _ = Download(job.url, job.file, tell); break;
-            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(NotiConst.UPDATE_FileSize, job.file, SizeOf(job.url) / 1024f)); break;
-            case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(NotiConst.READ_CONFIG_BIN, null) { table = ReadTables(job.url) }); break;
+            case NotiConst.UPDATE_FileSize: tell?.Invoke(new(job.key, job.file, SizeOf(job.url) / 1024f)); break;
+            case NotiConst.READ_CONFIG_BIN: tell?.Invoke(new(job.key, null) { table = ReadTables(job.url) }); break;
         }
     }
 
@@ -77,10 +77,14 @@ public sealed class ThreadManager : Manager
     {
         try
         {
+            // Scripts ask for files, too: they get them into the player's folder and nowhere else.
+            if (!Path.GetFullPath(file).StartsWith(GameFolders.Data + Path.DirectorySeparatorChar, StringComparison.Ordinal))
+                throw new UnauthorizedAccessException($"{file} is outside the game's folder");
             Stopwatch clock = Stopwatch.StartNew();
             using var silence = CancellationTokenSource.CreateLinkedTokenSource(end.Token);
             silence.CancelAfter(patience);
-            using HttpResponseMessage answer = await ServerWeb.Send(new(HttpMethod.Get, url), silence.Token).ConfigureAwait(false);
+            using HttpRequestMessage request = new(HttpMethod.Get, url);
+            using HttpResponseMessage answer = await ServerWeb.Send(request, silence.Token).ConfigureAwait(false);
             answer.EnsureSuccessStatusCode();
             long received = 0;
             ThreadNotifyData speed = new(NotiConst.UPDATE_DOWNLOAD_Speed, "");

@@ -27,14 +27,16 @@ public sealed class VersionManager : Manager
     protected override void OnCreate()
     {
         ReadLocalVersion();
-        BigVersion = int.TryParse(ApplicationVersion.Trim().Split('.')[0], NumberStyles.None, CultureInfo.InvariantCulture, out int big) ? big : 0;
+        BigVersion = Number(ApplicationVersion.Trim().Split('.')[0]);
     }
 
     public void ReadLocalVersion()
     {
-        string program = typeof(VersionManager).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>()?.InformationalVersion ?? noVersion;
+        var built = typeof(VersionManager).Assembly.GetCustomAttribute<AssemblyInformationalVersionAttribute>();
+        string program = built?.InformationalVersion ?? noVersion;
         ApplicationVersion = program;
-        if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged && GetDiffVersionType(packaged, program) <= 1)
+        if (FirstLine(Path.Combine(GameFolders.Packaged, fileDirectory)) is { } packaged
+            && GetDiffVersionType(packaged, program) <= 1)
             ApplicationVersion = packaged;
         FileVersion = FirstLine(Path.Combine(GameFolders.Data, fileDirectory)) ?? noVersion;
         Version = GetDiffVersionType(FileVersion, ApplicationVersion) < 2 ? FileVersion : ApplicationVersion;
@@ -71,7 +73,8 @@ public sealed class VersionManager : Manager
             LoadTipsView.Tell("BootClosed", () => CompareVersion(CallBackAction!));
             yield break;
         }
-        DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
+        DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
+            : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
         Action? call = CallBackAction;
         CallBackAction = null;
         call?.Invoke();
@@ -81,7 +84,7 @@ public sealed class VersionManager : Manager
     {
         using CancellationTokenSource silence = new(patience);
         try { return await ServerWeb.Text(address, silence.Token); }
-        catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or UriFormatException or InvalidOperationException)
+        catch (Exception fault) when (fault is HttpRequestException or OperationCanceledException or InvalidOperationException)
         {
             Log.Info($"{address} does not answer: {fault.Message}");
             return null;
@@ -98,9 +101,10 @@ public sealed class VersionManager : Manager
         int[] a = [.. own.Select(Number)], b = [.. other.Select(Number)];
         return (int)(a[0] == b[0] ? a[1] < b[1] ? VersionDiffType.HotVersion : VersionDiffType.Same
             : a[0] < b[0] ? VersionDiffType.BigVersion : VersionDiffType.Same);
-
-        static int Number(string text) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0;
     }
+
+    static int Number(string text) =>
+        int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out int number) ? number : 0;
 
     /// The files are those of the newest version now.
     public void UpdateVersion()

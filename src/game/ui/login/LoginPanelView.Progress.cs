@@ -9,7 +9,7 @@ partial class LoginPanelView
 {
     const int stages = 3;
 
-    /// When the ball may begin each part of its way, and how long that takes, in seconds. Most of the work is done behind the logo.
+    /// When the ball may begin each part of its way, and how long that takes, in seconds.
     static readonly float[] animDelays = [0, 0.3f, 0.6f], animDurations = [0.3f, 0.3f, 0.3f];
 
     readonly float[] stagePercent = new float[stages], animStartTimes = new float[stages], animPercent = new float[stages];
@@ -76,7 +76,8 @@ partial class LoginPanelView
             Begin(0);
             return;
         }
-        if (loadStage != ResLoadStage.None && nextAnimIndex <= (int)loadStage && now - animStartTime >= animDelays[nextAnimIndex]) Begin(nextAnimIndex);
+        bool mayBegin = loadStage != ResLoadStage.None && nextAnimIndex <= (int)loadStage;
+        if (mayBegin && now - animStartTime >= animDelays[nextAnimIndex]) Begin(nextAnimIndex);
         for (int i = 0; i < stages; i++)
             if (animStartTimes[i] > 0) animPercent[i] = Math.Min(100, (now - animStartTimes[i]) * 100 / animDurations[i]);
 
@@ -129,9 +130,12 @@ partial class LoginPanelView
     void ShowDownload()
     {
         CultureInfo plain = CultureInfo.InvariantCulture;
-        sizeText.Value = sizeLine.Clear().Append(plain, $"{displayPercent * downloadTotal / 102400:0.00}MB/{downloadTotal / 1024:0.00}MB").ToString();
+        sizeText.Value = sizeLine.Clear().Append(plain,
+            $"{displayPercent * downloadTotal / 102400:0.00}MB/{downloadTotal / 1024:0.00}MB").ToString();
         speedLine.Clear().Append(LTLocalization.GetText("BootSpeed"));
-        speedText.Value = (downloadSpeed > 1024 ? speedLine.Append(plain, $"{downloadSpeed / 1024:0.00}MB/s") : speedLine.Append(plain, $"{downloadSpeed:0.00}KB/s")).ToString();
+        if (downloadSpeed > 1024) speedLine.Append(plain, $"{downloadSpeed / 1024:0.00}MB/s");
+        else speedLine.Append(plain, $"{downloadSpeed:0.00}KB/s");
+        speedText.Value = speedLine.ToString();
     }
 
     void EnterStage(ResLoadStage stage)

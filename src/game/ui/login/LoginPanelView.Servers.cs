@@ -60,7 +60,8 @@ partial class LoginPanelView
             {
                 LoginServerInfo server = new()
                 {
-                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "", state = one.Get<int>("state"), tag = one.Get<int>("tag"),
+                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "", 
+                    state = one.Get<int>("state"), tag = one.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;
                 if (server.tag == LoginServerInfo.Recommended)
@@ -119,7 +120,8 @@ partial class LoginPanelView
     /// He has played there: the next start begins with it.
     public void SetDefaultServer()
     {
-        if (MainManager.Instance.ConnectGameServerSuc && selectedServer != null) GameSettings.Instance.SetDefaultServerID(selectedServer.id);
+        if (selectedServer == null || !MainManager.Instance.ConnectGameServerSuc) return;
+        GameSettings.Instance.SetDefaultServerID(selectedServer.id);
     }
 
     void ShowSelectedServer()
@@ -145,8 +147,9 @@ partial class LoginPanelView
     {
         LoginServerInfo server = currentGroup.servers[index];
         item.Data = server;
-        item.Pages("c1").Index = currentGroupIndex == 0 && server.userName != "" ? 0 : server.tag == LoginServerInfo.Recommended ? 2 : 1;
-        if (item.Pages("c1").Index == 0)
+        bool hasClub = currentGroupIndex == 0 && server.userName != "";
+        item.Pages("c1").Index = hasClub ? 0 : server.tag == LoginServerInfo.Recommended ? 2 : 1;
+        if (hasClub)
         {
             item.Node.Need<Text>("name").Value = server.userName;
             item.Node.Need<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");

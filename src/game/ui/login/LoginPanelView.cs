@@ -134,6 +134,7 @@ public sealed partial class LoginPanelView : View
     {
         if (!agreed.Selected) OpenAgreementPrompt();
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
+        else if (NetManager?.IsConnected() == true) SendLogin(0);
         else Util.CallMethod("Network", "OnSendConnectLogin");
     }
 
@@ -144,8 +145,9 @@ public sealed partial class LoginPanelView : View
         {
             GameSDKManager account = GameSDKManager!;
             string version = VersionManager!.Version;
-            Util.CallMethod("Network", "Login", account.GetUid(), account.GetUsername(), account.GetToken(), version, account.GetChannelType(),
-                account.GetChannelType(), account.GetChannelName(), account.GetDeviceID(), account.deviceModel, selectedServer?.id ?? "");
+            int channel = account.GetChannelType();
+            Util.CallMethod("Network", "Login", account.GetUid(), account.GetUsername(), account.GetToken(), version,
+                channel, channel, account.GetChannelName(), account.GetDeviceID(), account.deviceModel, selectedServer?.id ?? "");
         }
     }
 

@@ -16,7 +16,8 @@ public sealed class LoginServerInfo : IComparable<LoginServerInfo>
     public int userIcon { get; init; }
 
     /// Servers are told apart by numbers. Null when this is none.
-    public int? Number => int.TryParse(id, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) ? number : null;
+    public int? Number =>
+        int.TryParse(id, NumberStyles.AllowLeadingSign, CultureInfo.InvariantCulture, out int number) ? number : null;
 
     /// The best club first.
     public int CompareTo(LoginServerInfo? other) => Math.Sign((other?.userLevel ?? int.MinValue).CompareTo(userLevel));

@@ -76,7 +76,8 @@ public sealed class NoticePanelView : View
 
     static string GetTagText(string text, string tag)
     {
-        int from = text.IndexOf($"<{tag}>", StringComparison.Ordinal) + tag.Length + 2, to = text.IndexOf($"</{tag}>", StringComparison.Ordinal);
+        int from = text.IndexOf($"<{tag}>", StringComparison.Ordinal) + tag.Length + 2,
+            to = text.IndexOf($"</{tag}>", StringComparison.Ordinal);
         return from < tag.Length + 2 || to < from ? "" : text[from..to];
     }
 

@@ -6,6 +6,8 @@ public sealed partial class AiPlayerController
     const int kThreeASide = 3;
     /// Higher than this a ball is not played along the ground.
     const long kHighBall = 15000;
+    /// From here a header goes at the goal.
+    const long headerRange = 120000;
 
     // Lists and lines to work with
     [Scratch] readonly List<PlayerImageSummary> opponentImages = new(22);
@@ -105,9 +107,22 @@ public sealed partial class AiPlayerController
                 SafeRelease(commands);
             }
         }
+        bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
+        if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
-        if (shotChance > SFix.kDotOne) ConsiderShot(commands, goal, speed, shotBias);
+        if (shotChance > SFix.kDotOne && !headsAtGoal) ConsiderShot(commands, goal, speed, shotBias);
+        else if (TriesFromFar(position, goal, situation)) IssueShot(commands, goal, 0, speed);
         DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed, Team.GetTeamData().GetTactics());
+    }
+
+    /// 20 to 30 m out, with room ahead, somebody has a go now and then.
+    bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
+    {
+        const long nearest = 200000, farthest = 300000;
+        SFix chance = new(6, 1000);
+        long distance = FixVector3.Distance(position, goal);
+        return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
+            && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
     }
 
     /// The team-mate who gains most by the ball and gets it most safely.
@@ -207,12 +222,24 @@ public sealed partial class AiPlayerController
         SFix needed = FixVector3.Distance(position, goal) > farOut ? SFix.kDotSix : SFix.kHalf;
         if (SFix.Sqrt(best) + courage <= needed) return;
 
+        IssueShot(commands, goal, y, speed);
+    }
+
+    /// y: where between the posts he aims.
+    void IssueShot(PlayerCommandList commands, FixVector3 goal, long y, long speed)
+    {
+        const long behindLine = 10000;
+        var position = Me.GetPosition();
+        long ahead = Team.GetAttackDirection(), goalX = goal.x + ahead * behindLine;
         SFix flaw = SFix.kOne - Me.GetStat(PlayerProperty.TechShot);
         if (flaw > SFix.kZero) y += (long)(match.Random.Random(-flaw, flaw) * 10000);
         var toGoal = (new FixVector3(goalX, y, 0) - (position + Me.GetVelocity() / 5)).NormalizedOr(new(ahead * 10000, 0, 0));
         // His own run carries the ball along; he aims against it.
         var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
-        SFix far = SFixMath.InverseLerpLong(FixVector3.Distance(goal, position), 0, 320000);
+        long distance = FixVector3.Distance(goal, position);
+        SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
+        // From further out many are hit too hard and fly over the bar.
+        SFix wild = 2 * SFixMath.InverseLerpLong(distance, 100000, 320000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();
@@ -223,7 +250,7 @@ public sealed partial class AiPlayerController
         kick.kickDirection = kick.aimDirection = (toGoal * 7 / 10 - run * 3 / 10).Normalized();
         kick.autoDirection = SFix.kOne;
         kick.kickPower = match.Options.GroundType == kThreeASide ? match.Random.Random(SFix.kDotOne, SFix.kDotThree)
-            : match.Random.Random(power * SFix.kDotEight, power);
+            : match.Random.Random(power * SFix.kDotEight, power * (SFix.kOne + wild));
         command.isFree = false;
     }
 

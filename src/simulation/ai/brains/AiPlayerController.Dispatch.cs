@@ -43,6 +43,14 @@ public sealed partial class AiPlayerController
 
     void DecideByRole(ref FixVector3 direction, ref long speed)
     {
+        if (Team.GetPositioning().TryGetCornerPlace(Me, out var place))
+        {
+            var way = place - Me.GetPosition();
+            speed = SFixMath.ClampLong((long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier), 0,
+                GameDefines.kSprintVelocityL);
+            direction = way.NormalizedOr(Me.GetRunDirection());
+            return;
+        }
         var brain = Me.GetFormationEntry().role switch
         {
             PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => defenderBrain,

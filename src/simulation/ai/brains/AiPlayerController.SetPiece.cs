@@ -8,7 +8,7 @@ public sealed partial class AiPlayerController
         FixVector3 kickDirection = default;
         var kind = Team.GetPositioning().GetSetPieceKind();
         if (kind == SetPieceType.Penalty) kickDirection = TakePenalty(commands);
-        else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, receiver);
+        else if (ChooseRestartKick(kind, out var receiver)) kickDirection = PlayRestartKick(commands, kind, receiver);
 
         var position = Me.GetPosition();
         var heading = Me.GetRunDirection();
@@ -22,24 +22,35 @@ public sealed partial class AiPlayerController
         AddMovement(commands, run, speed, lookAt);
     }
 
+    /// He picks his corner before he runs.
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The foot pulls the ball back towards the middle: into a corner he has to aim far beyond its post.
         const long beyond = 90000;
-        long side = Team.GetDefendedSide(), aside = DrawMetres(5);
-        var target = new FixVector3(match.Options.PitchWidth / 2 * -side, aside + beyond * SFixMath.SignLong(aside), 0);
+        if (lastActionType != PlayerActionType.Shot)
+        {
+            long aside = DrawMetres(5);
+            lastActionType = PlayerActionType.Shot;
+            lastActionTarget = new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), aside + beyond * SFixMath.SignLong(aside), 0);
+        }
+        return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
+    }
+
+    FixVector3 Shoot(PlayerCommandList commands, FixVector3 target, SFix power)
+    {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Shot;
         var kick = command.kickMotion;
         kick.Reset();
-        kick.kickDirection = kick.aimDirection = (target - Me.GetPosition()).NormalizedOr(new(-side * 10000, 0, 0));
-        kick.kickPower = match.Random.Random(SFix.kDotTwo, SFix.kDotSix);
+        kick.kickDirection = kick.aimDirection = (target - Me.GetPosition()).NormalizedOr(new(Team.GetAttackDirection() * 10000, 0, 0));
+        kick.kickPower = power;
         command.isFree = false;
         return kick.kickDirection;
     }
 
-    FixVector3 PlayRestartKick(PlayerCommandList commands, MatchPlayer? receiver)
+    FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind, MatchPlayer? receiver)
     {
+        if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, SFix.kHalf);
         receiver ??= DribbleEvaluator.FindNearestTeamPlayer(Team, lastActionTarget, false, Me);
         var command = commands.AcquireCommand();
         command.actionType = lastActionType;
@@ -49,9 +60,20 @@ public sealed partial class AiPlayerController
         kick.power = SFix.kHalf;
         kick.autoDirection = kick.autoPower = SFix.kOne;
         kick.requestedReceiver = receiver;
+        if (kind == SetPieceType.Corner && lastActionType == PlayerActionType.HighPass) AimAtPlace(kick);
         DribbleEvaluator.EvaluatePassTarget(Me, SpecialMoveCommand.None, lastActionType, kick, receiver, false);
         command.isFree = false;
         return kick.kickDirection;
+    }
+
+    /// Not to the man where he stands, but to where he will be.
+    void AimAtPlace(PlayerPairMotion kick)
+    {
+        const int fullPower = 60;
+        var way = lastActionTarget - match.GetBall().PredictL(0).FlattenZ();
+        kick.aimDirection = way.NormalizedOr(Me.GetRunDirection());
+        kick.power = SFix.FromInt(way.Magnitude()) / 10000 / fullPower;
+        kick.autoDirection = kick.autoPower = SFix.kZero;
     }
 
     /// Once chosen, a kick stays the same until it is taken; only a kick-off is always chosen anew. False: he waits.
@@ -74,8 +96,13 @@ public sealed partial class AiPlayerController
                 long x = DrawBetween(0, halfWidth / 3) * side;
                 Choose(PlayerActionType.ShortPass, x, side == 1 ? DrawBetween(0, height / 4) : DrawBetween(-height / 4, 0));
                 return true;
+            case SetPieceType.Corner:
+                ChooseCorner();
+                return true;
             case SetPieceType.FreeKick:
-                if (DrawShare() <= SFix.kHalf)
+                if (IsShootingDistance(position) && DrawShare() <= SFix.kDotSix)
+                    Choose(PlayerActionType.Shot, halfWidth * -side, DrawMetres(3));
+                else if (DrawShare() <= SFix.kHalf)
                     Choose(PlayerActionType.ShortPass, position.x - side * 100000, position.y + DrawMetres(10));
                 else
                     Choose(PlayerActionType.HighPass, halfWidth * -side, DrawMetres(10));
@@ -83,7 +110,7 @@ public sealed partial class AiPlayerController
             case SetPieceType.ThrowIn:
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
-            case not SetPieceType.Corner when match.GetHolder() == owner:
+            case var _ when match.GetHolder() == owner:
                 var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), DrawBetween(-height / 2, height / 2), 0);
                 receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
@@ -91,8 +118,7 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.HighPass, place.x, place.y);
                 return true;
         }
-        SFix depth = new SFix(99, 100) - match.Random.Random(SFix.kZero, new SFix(12, 100));
-        Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * depth), DrawMetres(10));
+        Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * SFix.kDotNine), DrawMetres(10));
         return true;
 
         void Choose(PlayerActionType type, long targetX, long targetY)
@@ -102,11 +128,31 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// A keeper keeps the ball until the way to his team-mate is clear, for 5 s at most, and twice as long while that one stands
+    /// Mostly to the posts, now and then to the middle or short.
+    void ChooseCorner()
+    {
+        SFix roll = DrawShare();
+        var aim = roll < SFix.kDotFour ? CornerTask.NearPost
+            : roll < new SFix(65, 100) ? CornerTask.FarPost
+            : roll < new SFix(82, 100) ? CornerTask.PenaltySpot
+            : CornerTask.Short;
+        Team.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
+        lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
+    }
+
+    /// Near enough and not too far to the side for a free kick at the goal.
+    bool IsShootingDistance(FixVector3 position)
+    {
+        const long farthest = 270000, widest = 130000;
+        var goal = new FixVector3(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), 0, 0);
+        return FixVector3.Distance(position, goal) < farthest && Math.Abs(position.y) < widest;
+    }
+
+    /// A keeper keeps the ball until the way to his team-mate is clear, for 2 s at most, and twice as long while that one stands
     /// close by.
     bool WaitsWithBall(MatchPlayer receiver)
     {
-        const int patience = 3000, longest = 5000;
+        const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
         int held = Me.GetFlagHeldTime();
         opponentImages.Clear();

@@ -3,8 +3,10 @@ namespace Simulation;
 /// Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.
 public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
-    /// Where he waits while the ball is in the other half, in front of his goal line.
+    /// Where he waits while the ball is in the other half, in front of his goal line: the further away, the further out.
     const long kWaitingPoint = 100000;
+    const long kFarthestPoint = 200000;
+    const long kBallAtOtherEnd = 400000;
     const long kGoalLineMargin = 2000;
     const long kShotRange = 319999;
     const long kBallFar = 350000;
@@ -57,7 +59,9 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
 
         if (ball.x * side < 1)
         {
-            target = new FixVector3((goalLine - kWaitingPoint) * side, 0, 0);
+            SFix away = SFixMath.InverseLerpLong(-ball.x * side, 0, kBallAtOtherEnd);
+            long ahead = kWaitingPoint + (long)((kFarthestPoint - kWaitingPoint) * away);
+            target = new FixVector3((goalLine - ahead) * side, 0, 0);
         }
         else if (shotOnGoal && IsShotBeyondReach(goalLine, side))
         {

@@ -219,15 +219,15 @@ public abstract partial class SkillSystem
             1 => action == PlayerActionType.ShortPass,
             2 => action == PlayerActionType.HighPass,
             3 => action == PlayerActionType.CrossPass,
-            4 => action != PlayerActionType.Shot && IsClip(other, "head"),
+            4 => action != PlayerActionType.Shot && IsClip(other, ClipWords.Head),
             5 => action == PlayerActionType.ThroughPass,
-            7 => action == PlayerActionType.Shot && !IsClip(other, "head"),
-            8 => action == PlayerActionType.Shot && IsClip(other, "head"),
+            7 => action == PlayerActionType.Shot && !IsClip(other, ClipWords.Head),
+            8 => action == PlayerActionType.Shot && IsClip(other, ClipWords.Head),
             11 => action is PlayerActionType.Movement or PlayerActionType.BallControl && hasBall,
-            12 => hasBall && IsClip(other, "sprint"),
+            12 => hasBall && IsClip(other, ClipWords.Sprint),
             13 => action == PlayerActionType.Movement && !hasBall,
-            14 => !hasBall && IsClip(other, "sprint"),
-            15 => IsClip(other, "sprint"),
+            14 => !hasBall && IsClip(other, ClipWords.Sprint),
+            15 => IsClip(other, ClipWords.Sprint),
             17 => action == PlayerActionType.Sliding,
             19 => action == PlayerActionType.Deflect,
             28 => action == PlayerActionType.SkillActive,
@@ -235,7 +235,7 @@ public abstract partial class SkillSystem
         };
     }
 
-    static bool IsClip(MatchPlayer player, string part) => player.GetPlayback().anim?.GetName().Contains(part, StringComparison.Ordinal) == true;
+    static bool IsClip(MatchPlayer player, ClipWords word) => player.GetPlayback().anim?.Is(word) == true;
 
     /// Pairs of whose side he is on and which of them he must be.
     bool CheckTouchBallRole(MatchPlayer? other, int[] values)

@@ -28,6 +28,7 @@ public sealed partial class TeamPositioning
 
         if (!awarded) setPieceTaker = null;
         else if (kind != SetPieceType.Recording) setPieceTaker = team.ChooseSetPieceTaker(kind);
+        if (kind == SetPieceType.Corner) ArrangeCorner(awarded, ball);
         if (setPieceTaker != null)
         {
             PlaceTaker(setPieceTaker, kind, ball);

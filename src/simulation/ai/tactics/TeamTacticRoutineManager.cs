@@ -68,7 +68,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         viewChanged |= level != availableLevel;
         availableLevel = level;
         if (hasDribbleRoutine && controlled == match.GetPossessionPlayer()
-            && controlled.GetPlayback().anim.GetName().Contains("sprint", StringComparison.Ordinal))
+            && controlled.GetPlayback().anim.Is(ClipWords.Sprint))
             evaluateRequested = true;
 
         if (!evaluateRequested) return;

@@ -76,7 +76,7 @@ public partial class HumanoidBase
     SFix GetClipYaw()
     {
         var clip = currentAnim.anim;
-        if (currentAnim.actionType == PlayerActionType.Deflect && KeepsFacingItsWay(clip.GetName()))
+        if (currentAnim.actionType == PlayerActionType.Deflect && clip.Is(ClipWords.KeepsFacing))
             return clip.GetEndMoveDirection();
         if (!currentAnim.timeScaled) return clip.GetBodyYaw(currentAnim.frame);
         var rotation = default(FixQuaternion);
@@ -85,11 +85,6 @@ public partial class HumanoidBase
         rotation.ToEulerAngles(out _, out _, out SFix yaw);
         return yaw;
     }
-
-    static bool KeepsFacingItsWay(string name) =>
-        name.Contains("holdball_front", StringComparison.Ordinal) ||
-        name.Contains("idle", StringComparison.Ordinal) && name.Contains("090", StringComparison.Ordinal) &&
-        !name.Contains("trunk_holdball_close", StringComparison.Ordinal);
 
     /// Of a body that lies face down.
     FixVector3 GetDirectionToNeck()

@@ -20,7 +20,7 @@ public partial class MatchHumanoid
         currentAnim.fitTarget = plan.fitTarget;
         currentAnim.fitOffset = plan.fitOffset;
         currentAnim.contactCorrectionTarget = plan.contactCorrection;
-        if (clip.GetName().Contains("header", StringComparison.Ordinal)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
+        if (clip.Is(ClipWords.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
         SFix limit = command.actionType == PlayerActionType.Movement ? headingCorrectionLimit : headingCorrectionLimit * SFix.kHalf;
         currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);

@@ -49,13 +49,12 @@ public partial class MatchHumanoid
         for (int i = 0; i < candidateClips.Count && !search.accepted; i++)
         {
             AnimClip clip = library.GetClip(candidateClips[i]);
-            string name = clip.GetName();
             if (IsSameFootRetouch(clip) && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs) continue;
-            if (!ballComesDown && (name.Contains("header") || name.Contains("chest"))) continue;
+            if (!ballComesDown && clip.Is(ClipWords.Header | ClipWords.Chest)) continue;
 
             AnimationExtensionTable table = clip.BallPoints;
             BuildSearchOrder(scratchClipIndices, table.GetCount());
-            bool heads = name.Contains("head");
+            bool heads = clip.Is(ClipWords.Head);
             int ballFrame = clip.Info.contactFrame;
             int endFrame = matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
             int startFrame = command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
@@ -361,11 +360,10 @@ public partial class MatchHumanoid
         FixVector3 contactVelocity, FixVector3 followVelocity, FixVector3 ballVelocity, FixVector3 ball, FixVector3 contact,
         FixVector3 ideal, SFix endHeading, SFix reach, SFix slack)
     {
-        string name = clip.GetName();
         SFix radius = (ScoreBallControl(reach, entryVelocity, contactVelocity, ballVelocity, ball, contact, ideal) + slack)
             * reachRadiusFactor + reachRadiusBase;
-        if (name.Contains("walk") && name.Contains("ballcontrol") && !name.Contains("000")) radius *= new SFix(23, 10);
-        if (action == PlayerActionType.BallControl && name.Contains("000_far")) radius *= SFix.kHalf;
+        if (clip.Is(ClipWords.Walk) && clip.Is(ClipWords.BallControl) && !clip.Is(ClipWords.Straight)) radius *= new SFix(23, 10);
+        if (action == PlayerActionType.BallControl && clip.Is(ClipWords.StraightFar)) radius *= SFix.kHalf;
 
         // A running body cannot outrun the ball but can wait for it: balls behind the limb count as nearer.
         FixVector3 way = -(entryVelocity / 10 + followVelocity / 5 + contactVelocity * 6999 / 10000);
@@ -377,9 +375,9 @@ public partial class MatchHumanoid
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk
-            && name.Contains("close") && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
+            && clip.Is(ClipWords.Close) && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
             return 1;
-        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || name.Contains("000")) return SFix.kZero;
+        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight)) return SFix.kZero;
         return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
     }
 
@@ -478,7 +476,7 @@ public partial class MatchHumanoid
 
     bool IsContactHeightOk(FixVector3 ball, FixVector3 contact, PlayerActionType action, AnimClip clip)
     {
-        if (clip.GetName().Contains("header") && contact.z - ball.z > 2000) return false;
+        if (clip.Is(ClipWords.Header) && contact.z - ball.z > 2000) return false;
         SFix ballHeight = (SFix)ball.z / 10000, contactHeight = (SFix)contact.z / 10000;
         SFix gap = SFix.Abs(ballHeight - contactHeight);
         gap *= 1 - SFix.Clamp((contactHeight - new SFix(11, 100)) * SFix.kDotThree, 0, SFix.kDotTwo);

@@ -82,7 +82,7 @@ public partial class MatchHumanoid
             owner.OnAnimationEnd(ending);
 
         StartClip(command, chosen, reason, plan);
-        owner.SetInDragClip(currentAnim.anim.GetName().Contains("trip"));
+        owner.SetInDragClip(currentAnim.anim.Is(ClipWords.Trip));
         if (command.specialMoves != SpecialMoveCommand.None) owner.OnAnimationStart(command.specialMoves);
         if (match.GetPossessionPlayer() == owner)
             team.TacticRoutines.TryStartBehaviour(owner, (int)command.actionType, command.kickMotion.receiver);

@@ -125,7 +125,7 @@ public partial class MatchHumanoid
             SetPositionAndDirection(motion.position, match.GetBall().CurrentPos().FlattenZ());
             return;
         }
-        if (!currentAnim.anim.GetName().Contains("header", StringComparison.Ordinal)) footballer.SetAerialDuelFactor(-1);
+        if (!currentAnim.anim.Is(ClipWords.Header)) footballer.SetAerialDuelFactor(-1);
         clipStartPosition = motion.position;
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);

@@ -23,7 +23,7 @@ public partial class MatchHumanoid
         long limbHeight = (long)(owner.GetPlayerData().Height * limb.z / GameDefines.kDefaultPlayerHeight);
         FixVector3 ballNow = ball.PredictL(0);
         bool carried = clip.Info.incomingRetainState != "";
-        long tolerance = carried ? 10000 : clip.GetName().Contains("header") ? 3000 : 4000;
+        long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
 
@@ -149,14 +149,16 @@ public partial class MatchHumanoid
 
         if (match.GetHolder() != owner)
             match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotSeven)));
+        // Rated while it is known what was asked for.
+        SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
-        if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         if (kick.receiver != null && !isHigh) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == owner;
         NotifySkill();
         team.TakeBall(owner, currentAnim, IntentOfClip());
-        team.SetContestBias(BallBodyContact.GetPassQuality(match, owner, kick.receiver));
+        team.SetContestBias(quality);
         if (isHigh)
         {
             team.GetOpponent().RequestReselect();
@@ -194,12 +196,8 @@ public partial class MatchHumanoid
         static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
     }
 
-    bool IsCornerOfComputer()
-    {
-        TeamPositioning positioning = team.GetPositioning();
-        return positioning.GetSetPieceKind() == SetPieceType.Corner && positioning.GetSetPieceTaker() == GetPlayer()
-            && match.IsPlayStopped() && !team.IsPlayerControlled(GetPlayer().GetPlayerIndex());
-    }
+    bool IsCornerOfComputer() =>
+        match.IsTaking(SetPieceType.Corner) && !team.IsPlayerControlled(GetPlayer().GetPlayerIndex());
 
     void ShootBall(SFix miss)
     {
@@ -212,9 +210,8 @@ public partial class MatchHumanoid
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
-        if (currentAnim.anim.GetName().Contains("header")) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        TeamPositioning positioning = team.GetPositioning();
-        if (positioning.GetSetPieceKind() == SetPieceType.Penalty && positioning.GetSetPieceTaker() == owner)
+        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
 
@@ -234,7 +231,7 @@ public partial class MatchHumanoid
             + new FixVector3(0, 0, match.Random.RandomLong(5000, 15000));
         velocity = Blend(velocity, BallsOwnWay(ballNow), miss);
         if (!MayTouch()) return;
-        if (currentAnim.anim.GetName().Contains("header"))
+        if (currentAnim.anim.Is(ClipWords.Header))
             match.GetBall().CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         Touch(AddTouchPower(velocity), spinX, spinY, SFix.kZero, SFix.kDotThree * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);

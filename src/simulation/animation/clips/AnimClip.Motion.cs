@@ -194,10 +194,7 @@ public sealed partial class AnimClip
             : mostTurnedRaw * side;
     }
 
-    bool DeflectsOnTheSpot() =>
-        actionType == AnimActionType.deflect
-        && (name.Contains("idle") && name.Contains("090") && !name.Contains("trunk_holdball_close")
-            || name.Contains("holdball_front"));
+    bool DeflectsOnTheSpot() => actionType == AnimActionType.deflect && Is(ClipWords.KeepsFacing);
 
     /// From where the body looks at the start to where the root has gone.
     static SFix DisplacementDirection(Motion motion)

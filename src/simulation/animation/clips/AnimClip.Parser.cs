@@ -14,7 +14,7 @@ public sealed partial class AnimClip
     public void ParseFromTextAsset(string clipName, string text, List<string>? remarks = null)
     {
         if (string.IsNullOrEmpty(clipName)) throw new FormatException("Empty Animation Name");
-        name = clipName;
+        Rename(clipName);
         string[] lines = text.Split('\n');
         int next = 0;
         foreach (string line in CollectSectionLines(ClipSection.Animation, lines, ref next)) ParseKeyframeLine(line);

@@ -20,7 +20,7 @@ public sealed partial class AnimClip
 
     public AnimClip() { }
 
-    public AnimClip(string name) => this.name = name;
+    public AnimClip(string name) => Rename(name);
 
     /// A copy that shares nothing which could change.
     public AnimClip(AnimClip source)
@@ -35,7 +35,7 @@ public sealed partial class AnimClip
         ikClips.AddRange(source.ikClips);
         actionType = source.actionType;
         frameCount = source.frameCount;
-        name = source.name;
+        Rename(source.name);
         Foot = source.Foot;
         Info = source.Info.Copy();
         nearestEndDirection = source.nearestEndDirection;
@@ -74,7 +74,11 @@ public sealed partial class AnimClip
             if (track.keyFrames.Length > 0) frameCount = Math.Max(frameCount, track.keyFrames[^1] + 1);
     }
 
-    public void Rename(string newName) => name = newName;
+    public void Rename(string newName)
+    {
+        name = newName;
+        Words = ReadWords(name);
+    }
 
     /// To be called after keys or the name were changed.
     public void InvalidateCachedValues() => motion = null;

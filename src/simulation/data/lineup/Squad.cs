@@ -96,7 +96,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(40, 100);
     /// How far keepers reach: with all of it hardly a shot would go in.
-    static readonly SFix ReachShare = new(45, 100);
+    static readonly SFix ReachShare = new(35, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(115, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
@@ -104,7 +104,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// Nobody moves in slow motion: so much of the agility everybody has.
     static readonly SFix LeastAgility = new(60, 100);
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
-    static readonly SFix ShotHeight = new(160, 100), ShotHeightError = new(120, 100);
+    static readonly SFix ShotHeight = new(130, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
     static readonly SFix ShotBias = new(15, 100);
 

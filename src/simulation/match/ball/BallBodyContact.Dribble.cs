@@ -100,7 +100,7 @@ public static partial class BallBodyContact
             time *= new SFix(11, 10);
             push = SFix.Pow(distance / time, SFix.kDotSeven);
         }
-        push *= GaitFactor(clip.GetName());
+        push *= GaitFactor(clip);
 
         SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
         SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
@@ -118,14 +118,13 @@ public static partial class BallBodyContact
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
 
-    /// A clip's name says at which pace the ball is taken along.
-    static SFix GaitFactor(string name)
+    /// At which pace the clip takes the ball along.
+    static SFix GaitFactor(AnimClip clip)
     {
-        bool sprint = name.Contains("sprint"), walk = name.Contains("walk");
-        bool accelerates = name.Contains("accel"), brakes = name.Contains("decel") && !name.Contains("nondecel");
-        if (sprint && !brakes || walk && accelerates) return Ball.fdpFactor;
-        if (walk || sprint) return Ball.dpFactor;
-        return name.Contains("idle") ? Ball.idleFactor : SFix.kOne;
+        bool brakes = clip.Is(ClipWords.Brakes);
+        if (clip.Is(ClipWords.Sprint) && !brakes || clip.Is(ClipWords.Walk) && clip.Is(ClipWords.Accelerates)) return Ball.fdpFactor;
+        if (clip.Is(ClipWords.Walk | ClipWords.Sprint)) return Ball.dpFactor;
+        return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
     }
 
     /// How much faster than his clip a player may push on, if he goes where he wants to.

@@ -137,7 +137,7 @@ public static partial class BallBodyContact
         FixVector3 toPost = (post - ball).NormalizedOr(default);
         SFix skill = GetShotSkill(player);
 
-        if (match.GetSetPieceType() == SetPieceType.Penalty && match.GetHistoryBaseTime() == match.GetMatchTimeMs())
+        if (match.IsTaking(SetPieceType.Penalty))
         {
             SFix most = SFix.Max(SFix.kDotThree / skill, SFix.kDotOne + SFix.kEpsilon);
             // Straight to the side means the corner, not the crowd.
@@ -201,7 +201,7 @@ public static partial class BallBodyContact
         SFix pace = -SFixMath.InverseLerp(haste, 0, 4) * SFix.kDotOne;
         SFix cross = Skill(PlayerProperty.TechCrossing) * SFix.kDotTwo;
         SFix curve = Skill(PlayerProperty.TechCurve) * new SFix(16, 100);
-        SFix setPiece = match.IsPlayStopped() ? Skill(PlayerProperty.TechKick) * SFix.kDotTwo : default;
+        SFix setPiece = IsSetPieceIntoBox(match, passer, receiver) ? Skill(PlayerProperty.TechKick) * SFix.kDotTwo : default;
         return turn + pace + pressure + cross + curve + setPiece;
 
         SFix Skill(PlayerProperty property) => SFixMath.InverseLerp(passer.GetStat(property), SFix.kDotFour, new SFix(12, 10));
@@ -209,7 +209,7 @@ public static partial class BallBodyContact
 
     static bool IsSetPieceIntoBox(MatchSimulation match, MatchPlayer passer, MatchPlayer receiver)
     {
-        if (!match.IsPlayStopped() || match.GetSetPieceType() is not (SetPieceType.Corner or SetPieceType.FreeKick)) return false;
+        if (!match.IsTaking(SetPieceType.Corner) && !match.IsTaking(SetPieceType.FreeKick)) return false;
         FixVector3 position = receiver.GetPosition();
         int side = match.GetTeam(passer.GetTeamIndex())!.GetDefendedSide();
         return SFixMath.InRange(-position.x * side, 400000, 530000) && SFixMath.InRange(position.y, -100000, 100000);

@@ -186,7 +186,7 @@ public sealed partial class MatchPlayer
 
     public SFix GetAerialDuelFactor() => aerialDuelFactor;
     public void SetAerialDuelFactor(SFix value) => aerialDuelFactor = value;
-    public bool IsPlayingHeaderClip() => GetPlayback().anim?.GetName().Contains("header", StringComparison.Ordinal) == true;
+    public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
 
     MatchPlayer? FindNearestOpponent() => DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
 

@@ -3,8 +3,7 @@ namespace Simulation;
 // Fouls, advantage and cards.
 public sealed partial class MatchReferee
 {
-    /// What the match calls a contact between two players.
-    const int kCharge = 2;
+    /// What the match calls a contact between two players; below it are stumbles and charges.
     const int kSlidingTackle = 3;
 
     /// Inside the box means this far inside its lines.
@@ -15,6 +14,11 @@ public sealed partial class MatchReferee
     static readonly SFix kYellowTackle = new(16, 10);
     static readonly SFix kRedTackle = SFix.kTwo;
     static readonly SFix kChargeRatio = new(11, 10);
+    /// Whoever has just played the ball may bring somebody down, with a slide for longer.
+    const ulong kBallPlayed = 200;
+    const ulong kBallPlayedSliding = 600;
+    /// So long after his last touch a player still is the one who had the ball.
+    const ulong kHadBall = 1000;
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
 
@@ -26,15 +30,13 @@ public sealed partial class MatchReferee
     {
         if (restart.active) return;
         if (contactKind == kSlidingTackle) JudgeSlidingTackle(victim, offender);
-        else if (contactKind == kCharge) JudgeCharge(victim, offender);
+        else JudgeCharge(victim, offender);
         if (foul.severity > 0 && IsFoulInOwnBox()) foul.advantage = false;
     }
 
     void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
     {
-        if (offender == foul.offender && foul.severity > 0 ||
-            match.GetMatchTimeMs() - offender.GetBallTakenTime() <= 600 ||
-            offender.GetPlaybackActionKind() != PlayerActionType.Sliding ||
+        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayedSliding) || offender.GetPlaybackActionKind() != PlayerActionType.Sliding ||
             victim.GetTeamIndex() == offender.GetTeamIndex())
             return;
 
@@ -67,16 +69,26 @@ public sealed partial class MatchReferee
         return SFix.Pow(early, SFix.kDotSeven) / 2 + SFixMath.InverseLerpLong(distance, 0, 5000);
     }
 
-    /// A side that has the ball is fouled by whoever goes for it and hits the man.
+    /// Bodies touch for several steps: all of them are one foul.
+    bool IsJudged(MatchPlayer offender) => offender == foul.offender && foul.severity > 0;
+
+    bool HasPlayedBall(MatchPlayer player, ulong within) => match.GetMatchTimeMs() - player.GetBallTakenTime() <= within;
+
+    /// The man on the ball, or one of a side that has it, is fouled by whoever hits him and not the ball.
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
     {
-        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio || !IsTackling(offender)) return;
+        if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
+        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed) || GoesForBall(victim)) return;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
         Record(victim, offender);
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
     }
+
+    /// Who stumbles then has only himself to blame.
+    static bool GoesForBall(MatchPlayer player) =>
+        player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
     void Record(MatchPlayer victim, MatchPlayer offender)
     {
@@ -87,9 +99,6 @@ public sealed partial class MatchReferee
         foul.position = victim.GetPosition();
         foul.handled = false;
     }
-
-    static bool IsTackling(MatchPlayer player) =>
-        player.GetPlaybackActionKind() is PlayerActionType.Interfere or PlayerActionType.Sliding;
 
     bool IsFoulInAttackedBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetAttackDirection());
     bool IsFoulInOwnBox() => foul.victim != null && IsInBox(foul.position, foul.victim.GetTeam().GetDefendedSide());
@@ -144,7 +153,7 @@ public sealed partial class MatchReferee
         {
             FileFoul();
         }
-        else if (age > 600 && foul.victim != null && foul.victim.GetTeam().GetSmoothedControlRatio() < SFix.kOne)
+        else if (age > 600 && foul.victim != null && !HasClearLead(foul.victim.GetTeam()))
         {
             foul.advantage = false;
         }
@@ -152,6 +161,8 @@ public sealed partial class MatchReferee
         Notify("MatchAdvantageEvent", 3000);
         foul.advantageShown = true;
     }
+
+    static bool HasClearLead(MatchTeam team) => team.GetSmoothedControlRatio() >= kChargeRatio;
 
     /// The foul is forgotten, its card is not.
     void FileFoul()

@@ -152,7 +152,9 @@ public sealed partial class MatchReferee
 
     void MarkOffsidePlayers(int attackingSide)
     {
-        if (!match.IsBallInPlay() || restart.active && restart.kind == SetPieceType.ThrowIn) return;
+        // Nobody is offside who gets the ball from one of these.
+        if (!match.IsBallInPlay() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
+            || match.IsTaking(SetPieceType.Corner)) return;
         MatchTeam team = match.GetTeam(attackingSide)!;
         long line = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), Other(attackingSide), 0);
         int own = team.GetDefendedSide();

@@ -1,0 +1,81 @@
+namespace LuaFramework;
+
+/// A bar and a tip over the whole screen. It goes when it has been told to and the bar has arrived.
+public sealed class LoadingPanelView : View
+{
+    const int sorting = 700;
+    /// In seconds: before anything moves, and how long a tip stands.
+    const float startDelay = 0.75f, tipTime = 4;
+
+    Slider progressBar = null!;
+    Text tipText = null!;
+    Pages inOut = null!;
+    float targetProgress, elapsed;
+    bool closeRequested;
+    LoadProgressState progressState = null!;
+    int lastTip, tipRound = 1;
+
+    public static LoadingPanelView? Instance { get; private set; }
+
+    /// In percent.
+    public float progressValue { get; private set; }
+
+    public override void Init(PanelGroup group)
+    {
+        MessageList = [NotiConst.CLOSE_LOADING, NotiConst.LOAD_STORYASSET, NotiConst.LOADING_FINISH];
+        base.Init(group);
+        Instance = this;
+        progressBar = Node.Need<Slider>("UI/Slider");
+        tipText = Node.Need<Text>("UI/n11");
+        inOut = UIPanel!.Pages("InOut");
+        PanelManager.SetSorting(UIPanel, sorting);
+        // Waiting for the bar alone would be waiting for nothing.
+        progressState = new() { speed = 200, lerpDivisor = 50 };
+        UIPanel.Visible = false;
+    }
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        if (Instance == this) Instance = null;
+    }
+
+    public void Show()
+    {
+        UIPanel!.Visible = true;
+        targetProgress = 0;
+        ShowTips();
+        inOut.Index = 1;
+    }
+
+    /// It never goes back.
+    public void ChangeProgressValue(float value) => targetProgress = MathF.Max(targetProgress, value);
+
+    /// Never the same one twice in a row.
+    public void ShowTips()
+    {
+        int count = GameContent.Instance.Tables.GetCByVariable("loading_tips_num") is { } row ? int.Parse(row.Value) : 0;
+        if (count < 3) return;
+        lastTip = (lastTip + Random.Shared.Next(1, count - 1) - 1) % (count - 1) + 1;
+        tipText.Value = LTLocalization.GetText($"LoadTips{lastTip}");
+    }
+
+    protected override void OnUpdate()
+    {
+        elapsed += App.Delta;
+        if (elapsed < startDelay) return;
+        if (elapsed > tipTime * tipRound)
+        {
+            ShowTips();
+            tipRound++;
+        }
+        Util.SetProgressValue(progressBar, progressState, targetProgress);
+        progressValue = progressBar.Value;
+        if (closeRequested && progressValue >= progressBar.Max) UIManager?.Close(PanelId.Loading);
+    }
+
+    public override void OnMessage(IMessage message)
+    {
+        if (message.Name == NotiConst.CLOSE_LOADING) closeRequested = true;
+    }
+}

@@ -1,0 +1,130 @@
+using System.Globalization;
+using System.Text.Json;
+using Simulation;
+
+namespace Game;
+
+/// Keeps what a person did in a match, so that the same match can be played again: first what was played, then a line for
+/// each piece of 30 ms, or for several that are alike.
+sealed class MatchRecorder : IMatchInput, IDisposable
+{
+    /// Of the last match that somebody played on this computer.
+    public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
+
+    readonly IMatchInput source;
+    readonly StreamWriter file;
+    string line = "";
+    int times;
+
+    public MatchRecorder(IMatchInput source, MatchSetup setup, string path)
+    {
+        this.source = source;
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);
+        file = new StreamWriter(path);
+        file.WriteLine(JsonSerializer.Serialize(setup with { Again = null, StartAt = 0 }));
+    }
+
+    public int Ready => source.Ready;
+    public InputContext Context => source.Context;
+    public bool GoesOn() => source.GoesOn();
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        source.Take(side0, side1);
+        string now = string.Join(' ', RecordedMatch.Write(side0), RecordedMatch.Write(side1), RecordedMatch.Write(Context));
+        if (now == line) times++;
+        else
+        {
+            WriteLine();
+            (line, times) = (now, 1);
+        }
+    }
+
+    void WriteLine()
+    {
+        if (times > 0) file.WriteLine($"{times} {line}");
+    }
+
+    /// All that was played so far stands in the file.
+    public void Flush()
+    {
+        WriteLine();
+        times = 0;
+        line = "";
+        file.Flush();
+    }
+
+    public void Dispose()
+    {
+        Flush();
+        file.Dispose();
+    }
+}
+
+/// A match that was played before, with its person's hands. When it has no more to tell, `then` goes on.
+sealed class RecordedMatch : IMatchInput
+{
+    readonly List<int[]> pieces = [];
+    int place, left;
+
+    public MatchSetup Setup { get; }
+    public IMatchInput Then { get; set; } = new NoMatchInput();
+    public InputContext Context { get; private set; }
+
+    public static RecordedMatch Read(string path)
+    {
+        string[] lines = File.ReadAllLines(path);
+        try
+        {
+            if (lines.Length == 0) throw new FormatException("it is empty");
+            return new(JsonSerializer.Deserialize<MatchSetup>(lines[0])!, lines.Skip(1));
+        }
+        catch (Exception fault) when (fault is JsonException or FormatException or OverflowException)
+        {
+            throw new InvalidDataException($"{path} is no recorded match: {fault.Message}");
+        }
+    }
+
+    RecordedMatch(MatchSetup setup, IEnumerable<string> lines)
+    {
+        Setup = setup;
+        foreach (string line in lines)
+        {
+            int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
+            // The program may have ended in the middle of a line.
+            if (numbers.Length == kNumbers) pieces.Add(numbers);
+        }
+    }
+
+    const int kNumbers = 1 + 5 + 5 + 3;
+
+    public int Ready => place < pieces.Count ? 1 : Then.Ready;
+
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        if (place >= pieces.Count)
+        {
+            Then.Take(side0, side1);
+            Context = Then.Context;
+            return;
+        }
+        int[] piece = pieces[place];
+        if (left == 0) left = piece[0];
+        Read(piece.AsSpan(1), side0);
+        Read(piece.AsSpan(6), side1);
+        Context = new((CameraMoveType)piece[11], piece[12], piece[13] != 0);
+        if (--left == 0) place++;
+    }
+
+    internal static string Write(FrameInput input) =>
+        $"{input.buttons} {input.joystickX} {input.joystickY} {(int)input.swipe} {input.modeSwitch}";
+
+    internal static string Write(in InputContext context) =>
+        $"{(int)context.CameraMoveType} {context.CameraSide} {(context.IsPageOpen ? 1 : 0)}";
+
+    static void Read(ReadOnlySpan<int> numbers, FrameInput input)
+    {
+        (input.buttons, input.joystickX, input.joystickY) = (numbers[0], numbers[1], numbers[2]);
+        (input.swipe, input.modeSwitch) = ((SwipeDirection)numbers[3], numbers[4]);
+    }
+}

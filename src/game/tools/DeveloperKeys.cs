@@ -1,0 +1,61 @@
+using System.Diagnostics;
+
+namespace Game;
+
+/// Keys for whoever changes the game while it runs. F5 makes the content anew and goes on at the same minute; F4 shows over
+/// each head what its player wants, which clip he plays and when he reaches the ball.
+sealed class DeveloperKeys : Component
+{
+    /// Only where the game stands beside its sources.
+    static readonly string? tool = FindTool();
+
+    bool isMaking;
+    HeadNotes? notes;
+
+    static string? FindTool()
+    {
+        string game = Path.GetFullPath(Path.Combine(GameContent.FindFolder(), "..", ".."));
+        string file = Path.Combine(game, "src", "content", "bin", "Release", "net10.0", "Content.dll");
+        return File.Exists(file) ? file : null;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (Input.Pressed("key:F4"))
+        {
+            if (notes.Alive() is { } shown) shown.Node.Destroy();
+            else notes = HeadNotes.Make();
+        }
+        if (Input.Pressed("key:F5") && tool != null && !isMaking) Run(Reload());
+    }
+
+    IEnumerator<Wait> Reload()
+    {
+        isMaking = true;
+        Task<string> making = Task.Run(MakeContent);
+        yield return making;
+        isMaking = false;
+        if (making.Result != "")
+        {
+            Log.Error(making.Result);
+            yield break;
+        }
+        GameContent.Reload();
+        Assets.Reload();
+        if (Launch.Instance.Alive() is not { Match: { } match } launch) yield break;
+        launch.KeepRecord();
+        RecordedMatch? soFar = match.GetUserSide() < 0 ? MatchSetup.Next.Again : RecordedMatch.Read(MatchRecorder.LastFile);
+        MatchSetup.Next = MatchSetup.Next with { StartAt = match.GetMatchTimeMs(), Again = soFar };
+        BattleScene.Open();
+        Log.Info("The content is new.");
+    }
+
+    /// What is wrong with the content; nothing if it is good.
+    static string MakeContent()
+    {
+        using Process making = Process.Start(new ProcessStartInfo("dotnet", [tool!]) { RedirectStandardError = true })!;
+        string faults = making.StandardError.ReadToEnd();
+        making.WaitForExit();
+        return making.ExitCode == 0 ? "" : faults.Trim() == "" ? "The content could not be made." : faults.Trim();
+    }
+}

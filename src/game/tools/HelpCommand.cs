@@ -1,0 +1,33 @@
+namespace Game;
+
+/// `./play help`: everything that the game and its tools can do.
+static class HelpCommand
+{
+    static readonly (string Command, string Does)[] commands =
+    [
+        ("./play", "start the game"),
+        ("./play --server HOST", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
+        ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
+        ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
+        ("./play match --at corner --picture FILE.png", "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
+        ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
+        ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
+        ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
+        ("./play clip NAME", "one movement of the body, from all sides"),
+        ("./play screen NAME --picture FILE.png", "one panel of the menus"),
+        ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
+        ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
+        ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
+        ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
+        ("", ""),
+        ("F4 in a match", "over each head: wish, clip, time to the ball"),
+        ("F5 in a match", "make changed content anew and go on at the same minute"),
+    ];
+
+    public static int Run()
+    {
+        foreach (var (command, does) in commands)
+            Console.WriteLine(command.Length > 46 ? $"{command}\n{"",-48}{does}" : $"{command,-48}{does}");
+        return 0;
+    }
+}

@@ -1,0 +1,85 @@
+namespace Simulation;
+
+/// Where a corner may go. The tasks of those who attack it, too.
+public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
+
+// A corner. Everybody has a place and keeps it until somebody meets the ball.
+public sealed partial class TeamPositioning
+{
+    /// By then the ball has come down, touched or not.
+    const ulong kCornerFlight = 3000;
+
+    /// Where each player belongs while the ball flies, by his place in the line-up.
+    readonly FixVector3[] cornerPlaces = new FixVector3[GameDefines.kPlayerNum];
+    readonly MatchPlayer?[] cornerTasks = new MatchPlayer?[(int)CornerTask.Count];
+
+    static int Slot(MatchPlayer player) => player.GetPlayerIndex() % GameDefines.kPlayerNum;
+
+    /// A corner is in the air, and nobody has touched it yet.
+    bool IsCornerInFlight() => match.GetSetPieceType() == SetPieceType.Corner
+        && match.GetMatchTimeMs() - match.GetHistoryBaseTime() <= kCornerFlight
+        && match.GetPossessionTeam().GetBallHolderTime() == match.GetHistoryBaseTime();
+
+    /// Where he runs to while a corner is in the air.
+    public bool TryGetCornerPlace(MatchPlayer player, out FixVector3 place)
+    {
+        place = cornerPlaces[Slot(player)];
+        return player != setPieceTaker && IsCornerInFlight();
+    }
+
+    /// Whom a corner with this aim is for, and where he will be.
+    public MatchPlayer? GetCornerTarget(CornerTask task, out FixVector3 place)
+    {
+        var player = cornerTasks[(int)task];
+        place = player == null ? default : cornerPlaces[Slot(player)];
+        return player?.IsOnPitch() == true ? player : null;
+    }
+
+    void ArrangeCorner(bool awarded, FixVector3 ball)
+    {
+        Array.Clear(cornerTasks);
+        if (awarded) GiveCornerTasks(ball);
+        foreach (var player in scratchPlayers)
+            if (Array.IndexOf(cornerTasks, player) < 0) cornerPlaces[Slot(player)] = player.GetPosition();
+    }
+
+    /// The best in the air go where the ball comes down. They start from deeper and run in when it is kicked.
+    void GiveCornerTasks(FixVector3 ball)
+    {
+        const long metre = 10000;
+        runCandidates.Clear();
+        foreach (var player in scratchPlayers)
+            if (player != setPieceTaker && player.GetFormationEntry().role is not (PlayerRole.LB or PlayerRole.RB)) runCandidates.Add(player);
+        for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
+        {
+            if (TakeForCorner(task) is not { } player) return;
+            var (depth, aside, run) = task switch
+            {
+                CornerTask.NearPost => (5 * metre, 4 * metre, 7 * metre),
+                CornerTask.FarPost => (6 * metre, -4 * metre, 6 * metre),
+                CornerTask.PenaltySpot => (9 * metre, 0, 5 * metre),
+                CornerTask.Short => (5 * metre, HalfWidth - 9 * metre, 0),
+                _ => (19 * metre, 3 * metre, 0),
+            };
+            long end = -DefendedSide, near = SFixMath.SignLong(ball.y);
+            var place = new FixVector3(end * (HalfLength - depth), near * aside, 0);
+            cornerTasks[(int)task] = player;
+            cornerPlaces[Slot(player)] = place;
+            player.PlaceAndFace(place.WithX(place.x - end * run), ball);
+        }
+    }
+
+    /// The first three tasks are for heads, the others for feet.
+    MatchPlayer? TakeForCorner(CornerTask task)
+    {
+        MatchPlayer? best = null;
+        foreach (var player in runCandidates)
+            if (best == null || Rate(player) > Rate(best)) best = player;
+        if (best != null) runCandidates.Remove(best);
+        return best;
+
+        SFix Rate(MatchPlayer player) => task < CornerTask.Short
+            ? player.GetStat(PlayerProperty.TechHeader) + player.GetStat(PlayerProperty.PhyJump)
+            : player.GetStat(PlayerProperty.TechShortPass);
+    }
+}

@@ -1,0 +1,61 @@
+namespace Simulation;
+
+/// What the name of a clip says about it. Names are read once, when the clip is loaded: whoever adds a clip finds here which
+/// words in its name change how the match is played.
+[Flags]
+public enum ClipWords
+{
+    None = 0,
+    /// "head": the ball is met with the head.
+    Head = 1,
+    /// "header": as a kick, not to bring the ball down.
+    Header = 1 << 1,
+    /// "chest"
+    Chest = 1 << 2,
+    /// "idle", "walk", "sprint": the pace at which the ball is taken along.
+    Idle = 1 << 3,
+    Walk = 1 << 4,
+    Sprint = 1 << 5,
+    /// "accel" and "decel"
+    Accelerates = 1 << 6,
+    Brakes = 1 << 7,
+    /// "trip": he stumbles.
+    Trip = 1 << 8,
+    /// "000": straight on, without a turn.
+    Straight = 1 << 9,
+    /// "000_far": to a ball that lies far off.
+    StraightFar = 1 << 10,
+    /// "close": the ball stays at the foot.
+    Close = 1 << 11,
+    /// "ballcontrol"
+    BallControl = 1 << 12,
+    /// The keeper takes the ball on the spot and goes on looking where he looked.
+    KeepsFacing = 1 << 13,
+}
+
+public sealed partial class AnimClip
+{
+    public ClipWords Words { get; private set; }
+    public bool Is(ClipWords word) => (Words & word) != 0;
+
+    static ClipWords ReadWords(string name)
+    {
+        bool Says(string word) => name.Contains(word, StringComparison.Ordinal);
+        var words = ClipWords.None;
+        if (Says("head")) words |= ClipWords.Head;
+        if (Says("header")) words |= ClipWords.Header;
+        if (Says("chest")) words |= ClipWords.Chest;
+        if (Says("idle")) words |= ClipWords.Idle;
+        if (Says("walk")) words |= ClipWords.Walk;
+        if (Says("sprint")) words |= ClipWords.Sprint;
+        if (Says("accel")) words |= ClipWords.Accelerates;
+        if (Says("decel") && !Says("nondecel")) words |= ClipWords.Brakes;
+        if (Says("trip")) words |= ClipWords.Trip;
+        if (Says("000")) words |= ClipWords.Straight;
+        if (Says("000_far")) words |= ClipWords.StraightFar;
+        if (Says("close")) words |= ClipWords.Close;
+        if (Says("ballcontrol")) words |= ClipWords.BallControl;
+        if (Says("holdball_front") || Says("idle") && Says("090") && !Says("trunk_holdball_close")) words |= ClipWords.KeepsFacing;
+        return words;
+    }
+}

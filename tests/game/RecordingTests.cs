@@ -1,0 +1,59 @@
+using Simulation;
+
+namespace Game.Tests;
+
+/// A match that somebody played, played again.
+public sealed class RecordingTests
+{
+    /// Presses and runs this way and that.
+    sealed class RestlessHands : IMatchInput
+    {
+        readonly Random random = new(7);
+        public int Ready => 1;
+        public InputContext Context => new(CameraMoveType.TV);
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            side0.buttons = random.Next(4) == 0 ? 1 << random.Next(4, 13) : 0;
+            (side0.joystickX, side0.joystickY) = (random.Next(-10000, 10001), random.Next(-10000, 10001));
+        }
+    }
+
+    [Fact]
+    public void The_same_hands_play_the_same_match()
+    {
+        const ulong half = 20000, end = 40000;
+        string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
+        MatchSetup setup = new() { Seed = 5, Home = "redmoor", Away = "bluehaven" };
+        ulong played;
+        using (MatchRecorder recorder = new(new RestlessHands(), setup, file))
+        {
+            MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
+            runner.RunUntil(end);
+            played = runner.Match.Checksum();
+        }
+
+        MatchRunner again = new(Launch.MakeMatch(setup), RecordedMatch.Read(file));
+        again.RunUntil(end);
+        Assert.Equal(played, again.Match.Checksum());
+
+        // Played ahead without a picture, then on.
+        RecordedMatch record = RecordedMatch.Read(file);
+        MatchRunner later = new(Launch.MakeMatch(record.Setup with { StartAt = half, Again = record }, record), record);
+        later.RunUntil(end);
+        Assert.Equal(played, later.Match.Checksum());
+        File.Delete(file);
+    }
+
+    [Theory]
+    [InlineData("")]
+    [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14")]
+    [InlineData("no match")]
+    public void What_is_no_record_is_refused_by_name(string text)
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
+        File.WriteAllText(file, text);
+        Assert.Contains(file, Assert.Throws<InvalidDataException>(() => RecordedMatch.Read(file)).Message);
+        File.Delete(file);
+    }
+}
