@@ -55,6 +55,7 @@ public sealed partial class GameSettings
     /// Once, when the game has been loaded.
     public void Init()
     {
+        SetMatchDefine(0);
         MatchTag = GameFlowState.Normal;
         CursorModeEx = true;
         if (!Has("matchSetInited01")) BeginFirstTime();

@@ -21,6 +21,7 @@ public sealed class LuaManagerTests : IDisposable
     public void Dispose()
     {
         AppFacade.Instance.RemoveManager("LuaManager");
+        AppFacade.Instance.RemoveManager("AtalsManager");
         App.Stop();
         Log.Written -= listen;
         Directory.Delete(folder, true);
@@ -75,6 +76,7 @@ public sealed class LuaManagerTests : IDisposable
     [Fact]
     public void EveryScriptOfTheGameLoads()
     {
+        // The first of them tells it about the packages of panels.
         AppFacade.Instance.AddManager<AtlasManager>("AtalsManager");
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
         scripts.InitStart();

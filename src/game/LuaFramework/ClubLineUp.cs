@@ -70,7 +70,12 @@ public static class ClubLineUp
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
     /// The next match is between these two, with the rules of that row of "MatchDefine".
-    public static void Meet(TeamData home, TeamData away, int define) => MatchSetup.Next = new() { Teams = [home, away], Define = define };
+    public static void Meet(TeamData home, TeamData away, int define)
+    {
+        MatchSetup.Next = new() { Teams = [home, away], Define = define };
+        GameSettings.Instance.SetMatchDefine(define);
+        AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
+    }
 
     /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals, cards and marks.
     public static Dictionary<string, object>? Report(int side)

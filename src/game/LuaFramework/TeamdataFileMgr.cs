@@ -1,25 +1,44 @@
 namespace LuaFramework;
 
-/// Small texts that scripts keep on this machine, by name: the copy of the club.
+/// Small files of lines that scripts keep for the player. A name is only a name: it leads nowhere else.
 public static class TeamdataFileMgr
 {
+    const int longest = 100;
+    const string forbidden = "/\\:*?\"<>|";
+
+    /// Names that some systems take for a device.
+    static readonly HashSet<string> reserved = new(StringComparer.OrdinalIgnoreCase)
+    {
+        "CON", "PRN", "AUX", "NUL", "COM1", "COM2", "COM3", "COM4", "COM5", "COM6", "COM7", "COM8", "COM9",
+        "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
+    };
+
+    internal static string Folder { get; set; } = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata");
+
     static string FileOf(string name)
     {
-        if (name == "" || name != Path.GetFileName(name) || name.IndexOfAny(Path.GetInvalidFileNameChars()) >= 0)
-            throw new ArgumentException($"\"{name}\" is no name for a file.", nameof(name));
-        return Path.Combine(Directory.CreateDirectory(Path.Combine(GameFolders.Data, "teamdata")).FullName, name + ".txt");
+        if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' ' || name.Contains("..")
+            || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
+            throw new ArgumentException($"\"{name}\" is no name for a file.");
+        Directory.CreateDirectory(Folder);
+        return Path.Combine(Folder, name + ".txt");
     }
 
-    /// The old one stands until the new one is whole.
-    public static void WriteOnFile(string name, string[] lines)
+    /// The old one stays until the new one is whole.
+    public static void WriteOnFile(string name, IReadOnlyList<string> lines)
     {
         string file = FileOf(name), fresh = file + ".new";
-        File.WriteAllText(fresh, string.Concat(lines.Select(line => line + "\n")));
+        using (StreamWriter writer = new(fresh) { NewLine = "\n" })
+        {
+            foreach (string line in lines) writer.WriteLine(line);
+            writer.Flush();
+            ((FileStream)writer.BaseStream).Flush(true);
+        }
         File.Move(fresh, file, true);
     }
 
-    /// Null when nothing was ever kept under this name.
-    public static string[]? ReadFromFile(string name) => FileOf(name) is var file && File.Exists(file) ? File.ReadAllLines(file) : null;
+    /// Null when nothing was ever kept under that name.
+    public static List<string>? ReadFromFile(string name) => FileOf(name) is var file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 
     public static void DeleteFile(string name) => File.Delete(FileOf(name));
 }

@@ -58,6 +58,7 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
+        GameSettings.Instance.AskMatchTypes();
         Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
     }
 
@@ -123,6 +124,8 @@ public sealed partial class Launch : Component
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
             IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
+        // Two machines that play one match know nothing of each other's menus.
+        if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)

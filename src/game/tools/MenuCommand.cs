@@ -69,6 +69,7 @@ static class MenuCommand
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
         App.Open("SceneMain");
         App.Tick();

@@ -1,5 +1,6 @@
 using System.Numerics;
 using System.Reflection;
+using Simulation;
 
 namespace LuaFramework;
 
@@ -23,6 +24,12 @@ static class ScriptClasses
         // The frame of the game
         typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
 
+        // The next match and what is kept of line-ups
+        typeof(GameSettings), typeof(GameFlowState), typeof(MatchDataManager), typeof(TeamdataFileMgr), typeof(MatchStatistics), typeof(MatchEndType),
+        typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo), typeof(TechSlotInfo),
+        typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam), typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine),
+        typeof(SFix), typeof(SVector3),
+
         // Panels and what they need
         typeof(PanelManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
@@ -32,13 +39,15 @@ static class ScriptClasses
         typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
-        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp), typeof(TeamdataFileMgr),
-        typeof(MapView), typeof(LeagueMap), typeof(GameSettings), typeof(Simulation.PlayerData), typeof(Simulation.TeamData),
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
+        typeof(MapView), typeof(LeagueMap),
     ];
 
     /// Static operations that join a class for scripts only.
     static readonly Dictionary<Type, Type> more = new()
     {
+        [typeof(TeamData)] = typeof(LineUpScripts.ForTeamData), [typeof(PlayerData)] = typeof(LineUpScripts.ForPlayerData),
+        [typeof(CoachData)] = typeof(LineUpScripts.ForCoachData),
     };
 
     static readonly Dictionary<string, Type> names = all.ToDictionary(NameOf);

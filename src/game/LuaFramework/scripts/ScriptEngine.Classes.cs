@@ -69,7 +69,7 @@ public sealed partial class ScriptEngine
 
         MemberInfo[] members = [.. type.GetMember(name, Anything).OrderByDescending(one => Depth(one.DeclaringType!)).ThenBy(one => one.MetadataToken)];
         List<MethodBase> methods = [.. ScriptClasses.More(type).Where(one => one.Name == name), .. members.OfType<MethodInfo>().Where(Open)];
-        if (name == "New") methods.AddRange(type.GetConstructors());
+        if (name == "New" && methods.Count == 0) methods.AddRange(type.GetConstructors());
         if (methods.Count == 0 && Event(type, name) is { } listen) methods.Add(listen);
         if (methods.Count > 0)
         {

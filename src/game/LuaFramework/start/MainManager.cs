@@ -147,6 +147,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         facade.AddManager<LuaManager>("LuaManager");
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
     }

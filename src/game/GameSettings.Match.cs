@@ -1,0 +1,219 @@
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+// What the next match is like, as tables and scripts say it.
+partial class GameSettings
+{
+    /// Kinds of matches that scripts ask for by these numbers.
+    public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3, MatchDefine_RP3V3 = 4,
+        MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8, MatchDefine_Challenge = 9,
+        MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13, MatchDefine_Qualify = 14,
+        MatchDefine_Friend = 15, MatchDefine_QualifyWithRecord = 16, MatchDefine_ChampionShipPlayOff = 17, MatchDefine_Honor = 18,
+        MatchDefine_Match_Gamble = 19, MatchDefine_Elite = 20, MatchDefine_Union_PVE = 21, MatchDefine_Union_PVP = 22;
+
+    public const int MatchTag_Normal = 1, MatchTag_PreGameing = 2, MatchTag_Gameing = 3, MatchTag_Stats = 4, MatchTag_Result = 5, MatchTag_QuiteBattle = 6;
+
+    // Keys of what is kept, for scripts that count themselves.
+    public const string Holdbox_BgMusic = prefix + "BackSound", Holdbox_TouchPage = prefix + "TouchPage", Holdbox_ShootPage = prefix + "ShootPage",
+        Holdbox_Reserved = prefix + "Reserved", Holdbox_FatiguePage = prefix + "FatiguePage", Holdbox_CoachPage = prefix + "CoachPage",
+        Holdbox_RoutinePage = prefix + "RoutinePage", Holdbox_DirTip = prefix + "DirTip", Holdbox_DefTip = prefix + "DefTip",
+        Holdbox_ShootTip = prefix + "ShootTip", Holdbox_SprintTip = prefix + "SprintTip", Holdbox_Crossing = prefix + "Crossing",
+        Holdbox_CoachModeEnableTip = prefix + "CoachModeEnableTip", Holdbox_CoachModePassTip = prefix + "CoachModePassTip",
+        Holdbox_CoachModeShootTip = prefix + "CoachModeShootTip", Holdbox_CoachModeDisableTip = prefix + "CoachModeDisableTip";
+
+    /// Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in it.
+    MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null! };
+    readonly int[] teamShirtIds = new int[2];
+    int mainThread = Environment.CurrentManagedThreadId;
+    /// Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks nobody.
+    Dictionary<string, bool> matchTypes = [];
+
+    public static IReadOnlyList<string> CallLuaMethodName { get; } =
+    [
+        "IsTraining", "IsSkipShowFinish", "IsShowFinishOnRolePlayEnd", "IsRolePlay", "IsQualify", "IsOnline", "IsPractice", "IsGamble", "IsFriendMatch",
+        "IsFirstMatch", "IsChampionShip", "IsChallenge", "IfSendGoalEventToServer", "IfHaveMatchTask",
+    ];
+
+    public int MatchDefineID => options.MatchDefineID;
+    public string MatchTypeName => options.MatchTypeName;
+    public int GroundType => options.GroundType;
+    public bool IsShowReferee => options.IsShowReferee;
+    public long PitchWidth => options.PitchWidth;
+    public long PitchHeight => options.PitchHeight;
+    public long PenaltyAreaWidth => options.PenaltyAreaWidth;
+    public long PenaltyAreaHeight => options.PenaltyAreaHeight;
+    public long PenaltyPoint => options.PenaltyPoint;
+    public long GoalWidth => options.GoalWidth;
+    public long GoalHeight => options.GoalHeight;
+    public long GoalDepth => options.GoalDepth;
+    public long CriticalWidth => options.CriticalWidth;
+    public bool RecorderEnable => options.RecorderEnable;
+    public string RecorderProcess => options.RecorderProcess;
+    public bool TutorialEnable => options.TutorialEnable;
+    public IReadOnlyList<int> MatchPlayer1 => options.MatchPlayer1;
+    public IReadOnlyList<int> MatchPlayer2 => options.MatchPlayer2;
+    public int GetMatchPlayerNum() => MatchPlayer1.Count;
+    public int TimeType => options.TimeType;
+    public int MatchTime => options.MatchTime;
+    public int MatchTimeNormal => options.MatchTimeNormal;
+    public int MatchShowTime => options.MatchShowTime;
+    public int ScoreUI { get; private set; }
+    public int EndUI { get; private set; }
+    public bool ShowPlayerInfo => options.ShowPlayerInfo;
+    public bool SkillRule => options.SkillRule;
+    public bool IsStrategyEnabled => options.IsStrategyEnabled;
+    public static bool IsSkillEnabled => true;
+    /// It was the player's first match when the row was chosen.
+    public bool CheckGameSetting { get; private set; }
+
+    /// Rules are only added; another row begins anew.
+    public int MatchRule
+    {
+        get => (int)options.MatchRule;
+        set => options = options with { MatchRule = options.MatchRule | (MatchRuleFlags)value };
+    }
+
+    public int SetMatchRule(int flags)
+    {
+        MatchRule = flags;
+        return MatchRule;
+    }
+
+    /// False when there is no such row: then everything stays as it was. 0: no match in particular.
+    public bool SetMatchDefine(int id)
+    {
+        if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
+        {
+            Log.Error("MatchDefine not contain key : " + id);
+            return false;
+        }
+        mainThread = Environment.CurrentManagedThreadId;
+        matchTypes = [];
+        if (id == 0)
+        {
+            options = options.WithMatchDefine(0);
+            Callback = null;
+            return true;
+        }
+        Config.Table tables = GameContent.Instance.Tables;
+        Config.MatchDefineDefine row = tables.GetMatchDefineByID(id)!;
+        options = (options with { Tables = tables }).WithMatchDefine(id);
+        (ScoreUI, EndUI) = (row.ScoreUI, row.EndUI);
+        CheckGameSetting = IsFirstMatch();
+        return true;
+    }
+
+    /// What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.
+    internal MatchOptions Complete(MatchOptions match)
+    {
+        return match with
+        {
+            IsOnlineSync = IsOnlineSync, MatchBG = MatchBG, TeamBuffID = options.TeamBuffID, TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
+            IsTraining = IsTraining(), IsSkipShowFinish = IsSkipShowFinish(), IsShowFinishOnRolePlayEnd = IsShowFinishOnRolePlayEnd(),
+            IsRolePlay = IsRolePlay(), IsQualify = IsQualify(), IsPractice = IsPractice(), IsGamble = IsGamble(), IsFriendMatch = IsFriendMatch(),
+            IsFirstMatch = IsFirstMatch(), IsChampionShip = IsChampionShip(), IsChallenge = IsChallenge(),
+            IfSendGoalEventToServer = IfSendGoalEventToServer(), IfHaveMatchTask = IfHaveMatchTask(),
+        };
+    }
+
+    /// Asks the scripts everything once more, while a match is loaded.
+    public void AskMatchTypes()
+    {
+        matchTypes = [];
+        foreach (string name in CallLuaMethodName) GetMatchTypeFromLua(name);
+    }
+
+    /// Asked once of the scripts. While a match runs all answers are there: whoever misses one then gets no.
+    public bool GetMatchTypeFromLua(string name)
+    {
+        if (matchTypes.TryGetValue(name, out bool known)) return known;
+        if (Environment.CurrentManagedThreadId != mainThread)
+        {
+            Log.Error($"A match asks {name}, which was not asked before it.");
+            return false;
+        }
+        bool answer = false;
+        try { answer = Util.CallMethod("MatchModule", name) is [true, ..]; }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+        // Another thread may read meanwhile: it keeps the old ones.
+        matchTypes = new(matchTypes) { [name] = answer };
+        return answer;
+    }
+
+    public bool IsTraining() => GetMatchTypeFromLua("IsTraining");
+    public bool IsSkipShowFinish() => GetMatchTypeFromLua("IsSkipShowFinish");
+    public bool IsShowFinishOnRolePlayEnd() => GetMatchTypeFromLua("IsShowFinishOnRolePlayEnd");
+    public bool IsRolePlay() => GetMatchTypeFromLua("IsRolePlay");
+    public bool IsQualify() => GetMatchTypeFromLua("IsQualify");
+    public bool IsOnline() => GetMatchTypeFromLua("IsOnline");
+    public bool IsPractice() => GetMatchTypeFromLua("IsPractice");
+    public bool IsGamble() => GetMatchTypeFromLua("IsGamble");
+    public bool IsFriendMatch() => GetMatchTypeFromLua("IsFriendMatch");
+    public bool IsFirstMatch() => GetMatchTypeFromLua("IsFirstMatch");
+    public bool IsChampionShip() => GetMatchTypeFromLua("IsChampionShip");
+    public bool IsChallenge() => GetMatchTypeFromLua("IsChallenge");
+    public bool IfSendGoalEventToServer() => GetMatchTypeFromLua("IfSendGoalEventToServer");
+    public bool IfHaveMatchTask() => GetMatchTypeFromLua("IfHaveMatchTask");
+
+    // Where the player is
+
+    public int GetMatchTag() => (int)MatchTag;
+    public bool IsMatchTagNormal() => MatchTag == GameFlowState.Normal;
+    public bool IsPreGameing() => MatchTag == GameFlowState.PreGameing;
+    public bool IsGameing() => MatchTag == GameFlowState.Gameing;
+    public bool IsStatistics() => MatchTag == GameFlowState.Stats;
+
+    public MatchEndType MatchEndType { get; private set; }
+    public void SetMatchEndType(int type) => MatchEndType = (MatchEndType)type;
+
+    // What scripts hand over
+
+    /// The scene of a story.
+    public StoryMatchConfig? MatchBG => options.MatchBG;
+    public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
+    public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam => options.TacticRoutineGroupAddParam;
+    /// Called when the match is over.
+    public Action? Callback { get; private set; }
+    public void SetCallback(Action? callback) => Callback = callback;
+
+    public bool IsOnlineSync => options.IsOnlineSync;
+    public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };
+    public bool GuidePlayerSetting { get; private set; }
+    public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
+    public bool IsTimeEclipse { get; set; }
+    public void SetMatchSetting() => IsTimeEclipse = true;
+    public int team0StartScore { get; set; }
+    public int team1StartScore { get; set; }
+
+    public void InitMatchBG(ScriptTable table) =>
+        options = options with { IsStrategyEnabled = table.Get<bool>("TeamStrategy"), MatchBG = LineUpScripts.Story(table) };
+
+    public void InitTeamBuffID(int[] side0, int[] side1) => options = options with { TeamBuffID = [side0, side1] };
+
+    /// Group, hundredths, and two more numbers. What a group was given first stays.
+    public void InitTacticRoutineGroupAddParam(int[] values)
+    {
+        if (values.Length != 4)
+        {
+            MatchDebugLog.Log("InitTacticRoutineGroupAddParam Error");
+            return;
+        }
+        Dictionary<int, SFix[]> groups = new(TacticRoutineGroupAddParam ?? new Dictionary<int, SFix[]>());
+        groups.TryAdd(values[0], [new SFix(values[1], 100), values[2], values[3]]);
+        options = options with { TacticRoutineGroupAddParam = groups };
+    }
+
+    public void ClearTeamBuff() => options = options with { TeamBuffID = null, TacticRoutineGroupAddParam = null };
+
+    public void SetTeamShirtID(int side, int id) => teamShirtIds[side] = id;
+    public int GetTeamShirtID(int side) => teamShirtIds[side];
+
+    /// How high name, tag and bar hang over a player, of the own side and of the other.
+    public Vector3 NamePos { get; set; } = new(0, 2.9f, 0);
+    public Vector3 OppoNamePos { get; set; } = new(0, 2.4f, 0);
+    public Vector3 TagPos { get; set; } = new(0, 2.18f, 0);
+    public Vector3 BarPos { get; set; } = new(0, 2.55f, 0);
+    public Vector3 OppoBarPos { get; set; } = new(0, 2.05f, 0);
+}

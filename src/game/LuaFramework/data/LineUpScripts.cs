@@ -1,0 +1,102 @@
+using System.Globalization;
+using Simulation;
+
+namespace LuaFramework;
+
+/// Line-ups out of the tables that scripts describe them with. A list that has to be there and is not, or is too long, is an
+/// error of the script.
+static class LineUpScripts
+{
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    static int Number(ScriptTable table, string key) => table.Get<double?>(key) is { } value ? (int)Math.Round(value) : 0;
+
+    static string Word(ScriptTable table, string key) => Convert.ToString(table[key], CultureInfo.InvariantCulture) ?? "";
+
+    static T[] List<T>(ScriptTable table, string key, int most = int.MaxValue)
+    {
+        T[] list = table.Get<T[]>(key) ?? throw new ScriptException($"The list \"{key}\" is missing or holds something else.");
+        return list.Length <= most ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; it takes {most}.");
+    }
+
+    static T Value<T>(ScriptTable table, string key) where T : struct =>
+        table.Get<T?>(key) ?? throw new ScriptException($"\"{key}\" is missing or of another kind.");
+
+    public static class ForTeamData
+    {
+        public static TeamData New(int teamDatabaseID = 0) => new(Tables, teamDatabaseID);
+
+        public static TeamData New(ScriptTable data)
+        {
+            TeamData team = new(Tables);
+            team.coachData = [.. List<ScriptTable>(data, "CoachData").Select(ForCoachData.New)];
+            team.playerData.AddRange(List<ScriptTable>(data, "PlayerData", TeamData.SlotCount).Select(ForPlayerData.New));
+            FormationEntry[] formation = List<FormationEntry>(data, "Formation", TeamData.SlotCount);
+            for (int i = 0; i < formation.Length; i++) team.SetFormationEntry(i, formation[i]);
+            List<short>(data, "perks", team.perks.Length).CopyTo(team.perks, 0);
+            List<int>(data, "onlineCoach", team.onlineCoach.Length).CopyTo(team.onlineCoach, 0);
+            (team.Name, team.DatabaseID, team.Icon) = (Word(data, "Name"), Number(data, "DatabaseID"), Number(data, "Icon"));
+            team.LeaderDatabaseID = Number(data, "LeaderDatabaseID");
+            team.PenaltyPlayerDatabaseID = Number(data, "PenaltyPlayerDatabaseID");
+            team.FreeKickPlayerDatabaseID = Number(data, "FreeKickPlayerDatabaseID");
+            team.LeftCornerPlayerDatabaseID = Number(data, "LeftCornerPlayerDatabaseID");
+            team.RightCornerPlayerDatabaseID = Number(data, "RightCornerPlayerDatabaseID");
+            if (data["wings"] != null) team.Wings = Word(data, "wings");
+            team.SetTeamShirtPool(data.Get<List<int>>("ShirtIDPool"));
+            (team.TeamPower, team.TeamPowerServerInGame) = (Number(data, "TeamPower"), Number(data, "TeamPowerServerInGame"));
+            team.ActivateClubTitle.AddRange(List<int>(data, "ActivateClubTitle"));
+            foreach (var (id, routine) in data.Get<Dictionary<int, CoachTacticRoutineInfo>>("CoachTacticRoutine") ?? []) team.CoachTacticRoutine.Add(id, routine);
+            return team;
+        }
+    }
+
+    public static class ForPlayerData
+    {
+        public static PlayerData New(int id) => new(Tables, id);
+
+        public static PlayerData New(ScriptTable data)
+        {
+            PlayerData player = new(Tables, List<SFix>(data, "whiteStats", 62), List<SFix>(data, "greenStats", 34), List<SFix>(data, "teamBuffStats", 35))
+            {
+                DatabaseID = Number(data, "DatabaseID"), LastName = Word(data, "LastName"), ClubID = Number(data, "ClubID"),
+                PlayerGroup = Number(data, "PlayerGroup"), Height = Value<SFix>(data, "Height"), Headnum = Number(data, "Headnum"),
+                HeadMesh = Word(data, "Headnum"), BodyType = Value<SFix>(data, "BodyType"), FormationOrder = Number(data, "FormationOrder"),
+                HeadIcon = Word(data, "HeadIcon"), HeadIconAtlas = Word(data, "HeadIconAtlas"), RoleList = [.. List<int>(data, "RoleList")],
+                Level = Number(data, "Level"), Number = Word(data, "Number"), PlayerStyle = Number(data, "PlayerStyle"),
+                RPPlayerID = Number(data, "RPPlayerID"), AdaptValue = Number(data, "AdaptValue"), Power = Number(data, "Power"),
+                Currole = Number(data, "Currole"),
+            };
+            Color skin = Value<Color>(data, "SkinColor");
+            player.Skincolor = new(skin.X, skin.Y, skin.Z, skin.W);
+            player.SetSkillID(Number(data, "SkillID"));
+            player.PreYellowCards = Number(data, "PreYellowCards");
+            player.SetInjuryState(Number(data, "InjuryState"));
+            List<int>(data, "PlayerDSP", player.PlayerDSP.Length).CopyTo(player.PlayerDSP, 0);
+            List<TechSlotInfo>(data, "TechSlotInfos", player.TechSlotInfos.Length).CopyTo(player.TechSlotInfos, 0);
+            return player;
+        }
+    }
+
+    public static class ForCoachData
+    {
+        public static CoachData New(ScriptTable data) => new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
+    }
+
+    /// How a match of a story begins and ends.
+    internal static StoryMatchConfig Story(ScriptTable data)
+    {
+        int[] start = Ints("StartTime");
+        bool told = start.Length > 3;
+        return new()
+        {
+            Difficult = Number(data, "Difficult"), EndTime = Number(data, "EndTime"), InitScore = Ints("InitScore"),
+            PCGoalScorer = Ints("PCGoalScorer"), PCGoalTime = Ints("PCGoalTime"), NPCGoalScorer = Ints("NPCGoalScorer"), NPCGoalTime = Ints("NPCGoalTime"),
+            StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1, StartRestartType = told ? start[2] : 1,
+            StartTakerPosition = told ? start[3] : 0, FreeKickSpot = start.Length == 6 ? start[4..] : null,
+            SkipType = Number(data, "SkipType"), ReduceDifficulty = data.Get<bool>("ReduceDifficulty"),
+            BecomeEasy = data.Get<bool>("BecomeEasy"), BecomeHard = data.Get<bool>("BecomeHard"),
+        };
+
+        int[] Ints(string key) => Util.TryGetIntArrayValue(data, key, 2)!;
+    }
+}

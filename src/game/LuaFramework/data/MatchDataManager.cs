@@ -1,0 +1,199 @@
+using System.Globalization;
+using Simulation;
+
+namespace LuaFramework;
+
+/// The two sides of the coming match, or of the one that is played, for scripts and for what surrounds a match.
+public sealed class MatchDataManager : Manager
+{
+    const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
+
+    readonly int[] myShirtType = new int[2], oppoShirtType = new int[2];
+    MatchStatistics? matchData;
+    int mySideID;
+
+    static Config.Table Tables => GameContent.Instance.Tables;
+
+    /// While a match is played, what it counts.
+    public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
+
+    MatchStatistics Data => matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
+
+    static MatchStatistics Empty() => new(new TeamData(Tables), new TeamData(Tables));
+
+    public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
+    {
+        int mine = myTeam.Get<int>("Side"), other = oppoTeam.Get<int>("Side");
+        if (mine + other != 1 || mine is not (0 or 1)) throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
+        TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
+        Take(teams[mine], teams[other], mine);
+        MatchSetup.Next = MatchSetup.Next with { Teams = [teams[mine], teams[other]], UserSide = mine };
+    }
+
+    /// These two meet next.
+    internal void Take(TeamData home, TeamData away, int mySide) => (matchData, mySideID) = (new(home, away), mySide);
+
+    public void InitMatchData()
+    {
+        GameSettings.Instance.ClearTeamBuff();
+        UnloadData();
+    }
+
+    public void UnloadData() => (matchData, mySideID) = (null, 0);
+
+    public void ChangeTeamData(ScriptTable table)
+    {
+        Log.Info("队伍数据开始初始化！");
+        Util.CallMethod("Game", "ChangeTeamData", table);
+        Log.Info("队伍数据初始化成功！");
+    }
+
+    /// The script knows the eleven of any club. When it gives none, the side stays as it is.
+    public void ChangeTeamID(int tid, int side)
+    {
+        if (tid != GetTeamData(side).DatabaseID)
+        {
+            if (Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is not [ScriptTable table, ..])
+            {
+                Log.Error($"The scripts have no side {tid}; {GetTeamData(side).Name} stays.");
+                return;
+            }
+            Data.SetTeamData(side, LineUpScripts.ForTeamData.New(table));
+        }
+        GetTeamData(side).IsDirty = true;
+        if (side == 1) Settings.Set(AppConst.Holdbox_AITeamID, tid);
+        InitTeamColor();
+    }
+
+    public void CheckTeamData()
+    {
+        if (mySideID != 0 || GetTeamData(0).IsDirty) Util.CallMethod("Network", "OnCSGetTeamData");
+    }
+
+    /// The own side becomes the home side again, and its rival is gone.
+    public void ResetMatchData()
+    {
+        if (mySideID == 1) Data.SetTeamData(0, GetTeamData(1));
+        mySideID = 0;
+        Data.Reset(true);
+    }
+
+    /// Nothing but numbers and names of the teams stays.
+    public void ResetDefaultTeamData()
+    {
+        for (int side = 0; side < 2; side++)
+        {
+            TeamData old = GetTeamData(side), fresh = new(Tables, old.DatabaseID);
+            fresh.SetTeamName(old.Name);
+            Data.SetTeamData(side, fresh);
+        }
+    }
+
+    public TeamData GetTeamData(int side) => Data.GetTeamData(side);
+    public void GetMySideID(out int side) => side = mySideID;
+    public void GetTeamID(int side, out int id) => id = GetTeamData(side).DatabaseID;
+    public PlayerData GetPlayerData(int side, int index, int playerType = 0) => GetTeamData(side).GetPlayerData(index);
+    public List<PlayerData> GetAllLineUpPlayerData(int side, bool myTeam = false) => [.. GetTeamData(side).playerData];
+    public string GetUserTeamName() => matchData?.GetTeamData(mySideID)?.Name ?? "NoName";
+
+    public void SwitchPlayers(int side, int databaseID1, int databaseID2)
+    {
+        List<PlayerData> players = GetTeamData(side).playerData;
+        int first = players.FindLastIndex(player => player.DatabaseID == databaseID1), second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
+        if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
+        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
+    }
+
+    // Shirts
+
+    public void ChangeTeamShirt(List<int>? shirts, int side) => GetTeamData(side).SetTeamShirtPool(shirts);
+
+    /// Chooses shirts in which the two sides can be told apart.
+    public void InitTeamColor()
+    {
+        TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
+        if (mine.DatabaseID == 0 || other.DatabaseID == 0)
+        {
+            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID");
+            return;
+        }
+        var (my, oppo) = CalculateTeamShirtType(mine.ShirtIDPool, other.ShirtIDPool);
+        GameSettings.Instance.SetTeamShirtID(mySideID, my);
+        GameSettings.Instance.SetTeamShirtID(1 - mySideID, oppo);
+    }
+
+    /// The first of each, unless they look alike: then one side changes.
+    internal (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
+    {
+        if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
+        {
+            MatchDebugLog.Log("队伍队伍数据错误！");
+            return (1, 3);
+        }
+        for (int i = 0; i < 2; i++) (myShirtType[i], oppoShirtType[i]) = (Type(myPool[i]), Type(oppoPool[i]));
+        if (!Close(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
+        if (!Close(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
+        return Close(oppoShirtType[1]) ? (myPool[1], oppoPool[0]) : (myPool[0], oppoPool[1]);
+
+        static int Type(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
+        // These two can hardly be told apart from afar.
+        static bool Close(int type) => type is 2 or 3;
+    }
+
+    // For panels
+
+    /// Twelve texts: ball, shots, fouls, corners, free kicks and passes, home and away in turn.
+    public List<string> GetMatchEndTeamStatistical()
+    {
+        MatchStatistics match = Launch.Instance?.Match?.GetStatistics() ?? Data;
+        if (GameSettings.Instance.IsFirstMatch() && Tables.FirstMatchStatistics is [var home, var away, ..])
+            return [.. new object[]
+            {
+                home.Possession, away.Possession, home.Shot, away.Shot, home.Foul, away.Foul,
+                home.Corner, away.Corner, home.Freekick, away.Freekick, home.PassPercent, away.PassPercent,
+            }.Select(number => Convert.ToString(number, CultureInfo.InvariantCulture)!)];
+        int[] ball = match.FakeTeamPossessionPercent[0] != 0 ? match.FakeTeamPossessionPercent
+            : Shares(match.GetPossessionTime_ms(0), match.GetPossessionTime_ms(1));
+        int[] passes = match.FakeTeamPassPercent[0] != 0 ? match.FakeTeamPassPercent : [PassRate(0), PassRate(1)];
+        List<string> texts = [$"{ball[0]}%", $"{ball[1]}%"];
+        for (int side = 0; side < 2; side++) texts.Add($"{match.GetShots(side)}({match.GetShotForGoal(side)})");
+        for (int side = 0; side < 2; side++) texts.Add($"{match.GetFoul(side)}({match.GetOffSide(side)})");
+        for (int side = 0; side < 2; side++) texts.Add($"{match.GetCorners(side)}");
+        for (int side = 0; side < 2; side++) texts.Add($"{match.GetFreekicks(side)}");
+        texts.AddRange([$"{passes[0]}%", $"{passes[1]}%"]);
+        return texts;
+
+        int PassRate(int side) => match.GetPass(side) < 1 ? match.FakeTeamPassPercent[side]
+            : (int)MathF.Round(match.GetPassSuccess(side) * 100f / match.GetPass(side));
+    }
+
+    /// Half each when nobody had it.
+    internal static int[] Shares(ulong a, ulong b)
+    {
+        int first = a + b == 0 ? 50 : (int)Math.Round(100.0 * a / (a + b));
+        return [first, 100 - first];
+    }
+
+    public uint GetMatchActualTimeMs() => (uint)(Launch.Instance?.Match?.GetMatchTimeMs() ?? 0);
+
+    /// A match that somebody left counts as played to the end.
+    public string GetFormatMatchTimeMs() => GameSettings.Instance.MatchEndType >= MatchEndType.MatchForceEnd ? "90:00"
+        : Util.FormatMatchTime(Launch.Instance?.Match?.GetRunningClock() ?? 0);
+
+    public string GetTeamLogoUrl(int iconID)
+    {
+        string? picture = Tables.GetUserPicByID(iconID)?.Pic;
+        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID);
+        return crests + (picture ?? unknownCrest);
+    }
+
+    /// The packages that the portraits of both sides are in.
+    public Dictionary<string, string> GetBattleHeadAtlas(Dictionary<string, string> headAtlasAB)
+    {
+        Dictionary<string, string> found = [];
+        for (int side = 0; side < 2 && matchData != null; side++)
+            foreach (PlayerData player in matchData.GetTeamData(side)?.playerData ?? [])
+                if (headAtlasAB.TryGetValue(player.HeadIconAtlas, out string? bundle)) found.TryAdd(player.HeadIconAtlas, bundle);
+        return found;
+    }
+}

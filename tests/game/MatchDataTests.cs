@@ -1,0 +1,184 @@
+using Engine;
+using LuaFramework;
+using Simulation;
+using Vela;
+
+namespace Game.Tests;
+
+/// What scripts keep and what they tell the game about the next match.
+public sealed class MatchDataTests : IDisposable
+{
+    const string squad = """
+        local Sides = {}
+        local function Many(count, value) local list = {} for i = 1, count do list[i] = value end return list end
+
+        function Sides.Team(id, side)
+            local players, formation = {}, {}
+            for i = 1, 11 do
+                players[i] = {
+                    whiteStats = Many(62, 50), greenStats = Many(34, 5000), teamBuffStats = {}, DatabaseID = id * 100 + i, LastName = "Man " .. i,
+                    Height = 1.83, BodyType = 1.1, SkinColor = "#804020", RoleList = { 1 }, Number = i, PlayerDSP = { 1, 2, 3 }, TechSlotInfos = {}, Power = i,
+                }
+                formation[i] = FormationEntry()
+                formation[i].role, formation[i].position = i == 1 and "GK" or 5, SVector3(i, 0, 0)
+            end
+            return {
+                Side = side, CoachData = { { DatabaseID = 7, SPTactic = 3 } }, PlayerData = players, Formation = formation, perks = { 1 }, onlineCoach = {},
+                Name = "Club " .. id, DatabaseID = id, ShirtIDPool = { 1, 2, 3 }, ActivateClubTitle = {}, CoachTacticRoutine = {},
+            }
+        end
+
+        function Sides.Begin() LuaHelper.GetMatchDataManager():InitMatchTeamData(Sides.Team(1, 1), Sides.Team(2, 0)) end
+        function Sides.Short() local team = Sides.Team(1, 0) team.PlayerData[1].Height = nil TeamData.New(team) end
+        return Sides
+        """;
+
+
+    readonly string folder = Directory.CreateTempSubdirectory("data").FullName, oldFolder = TeamdataFileMgr.Folder;
+    readonly List<string> logged = [];
+    readonly Action<LogEntry> listen;
+    readonly Dictionary<string, string> files = new() { ["Sides"] = squad };
+    readonly ScriptEngine engine;
+    readonly MatchDataManager data;
+
+    sealed class Scripts(ScriptEngine engine) : IScripts
+    {
+        public object?[]? CallFunction(string name, params object?[] arguments) => engine.CallFunction(name, arguments);
+        public void LuaGC() => engine.Collect();
+    }
+
+    public MatchDataTests()
+    {
+        listen = entry => logged.Add(entry.Text);
+        Log.Written += listen;
+        App.Start(false);
+        TeamdataFileMgr.Folder = folder;
+        engine = new(name => files.TryGetValue(name, out string? text) ? (text, name + ".lua") : null);
+        AppFacade.Instance.AddManager("LuaManager", new Scripts(engine));
+        data = AppFacade.Instance.AddManager<MatchDataManager>("MatchDataManager");
+    }
+
+    public void Dispose()
+    {
+        AppFacade.Instance.RemoveManager("LuaManager");
+        AppFacade.Instance.RemoveManager("MatchDataManager");
+        GameSettings.Instance.SetMatchDefine(0);
+        engine.Dispose();
+        App.Stop();
+        TeamdataFileMgr.Folder = oldFolder;
+        Log.Written -= listen;
+        Directory.Delete(folder, true);
+    }
+
+    [Fact]
+    public void KeptLinesComeBackAndTheOldOnesStayUntilTheNewAreWhole()
+    {
+        Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
+        TeamdataFileMgr.WriteOnFile("eleven", ["first", "zweite Zeile"]);
+        TeamdataFileMgr.WriteOnFile("eleven", ["third"]);
+        Assert.Equal(["third"], TeamdataFileMgr.ReadFromFile("eleven"));
+        Assert.Throws<NullReferenceException>(() => TeamdataFileMgr.WriteOnFile("eleven", new Broken()));
+        Assert.Equal(["third"], TeamdataFileMgr.ReadFromFile("eleven"));
+        TeamdataFileMgr.WriteOnFile("eleven", []);
+        Assert.Empty(TeamdataFileMgr.ReadFromFile("eleven")!);
+        TeamdataFileMgr.DeleteFile("eleven");
+        Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
+    }
+
+    sealed class Broken : List<string>, IReadOnlyList<string>
+    {
+        IEnumerator<string> IEnumerable<string>.GetEnumerator()
+        {
+            yield return "half";
+            throw new NullReferenceException();
+        }
+    }
+
+    [Theory]
+    [InlineData("../settings")]
+    [InlineData("a/b")]
+    [InlineData("a\\b")]
+    [InlineData("/etc/passwd")]
+    [InlineData("c:x")]
+    [InlineData("..")]
+    [InlineData("nul")]
+    [InlineData("COM1.old")]
+    [InlineData("")]
+    public void ANameOfAFileLeadsNowhereElse(string name)
+    {
+        Assert.Throws<ArgumentException>(() => TeamdataFileMgr.WriteOnFile(name, ["x"]));
+        Assert.Throws<ArgumentException>(() => TeamdataFileMgr.ReadFromFile(name));
+        Assert.Throws<ArgumentException>(() => TeamdataFileMgr.DeleteFile(name));
+    }
+
+    [Fact]
+    public void ScriptsDescribeBothSides()
+    {
+        engine.CallFunction("Sides.Begin");
+        data.GetMySideID(out int side);
+        Assert.Equal((1, "Club 1", "Club 2"), (side, data.GetUserTeamName(), data.GetTeamData(0).Name));
+        TeamData team = data.GetTeamData(1);
+        PlayerData keeper = team.GetPlayerData(0);
+        Assert.Equal((101, "Man 1", "1", 183), (keeper.DatabaseID, keeper.LastName, keeper.Number, (int)(keeper.Height * 100 + SFix.kHalf)));
+        Assert.Equal((PlayerRole.GK, 11, 3), (team.GetFormationEntry(0).role, (int)team.GetFormationEntry(10).position.x, team.GetCoachData(7)!.SPTactic));
+        Assert.InRange(keeper.Skincolor.r, 0.5f, 0.51f);
+        Assert.Contains("\"Height\" is missing", Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
+    }
+
+    [Fact]
+    public void ASideThatTheScriptsDoNotKnowChangesNothing()
+    {
+        files["Game"] = "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
+        engine.CallFunction("Sides.Begin");
+        data.ChangeTeamID(9, 0);
+        Assert.Equal("Club 2", data.GetTeamData(0).Name);
+        data.ChangeTeamID(5, 0);
+        Assert.Equal("Club 5", data.GetTeamData(0).Name);
+    }
+
+    [Fact]
+    public void AMatchAsksScriptsNothing()
+    {
+        files["MatchModule"] = "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() return asked end }";
+        GameSettings settings = GameSettings.Instance;
+        settings.SetMatchDefine(0);
+        Assert.False(Beside(settings.IsQualify));
+        settings.AskMatchTypes();
+        Assert.True(Beside(settings.IsQualify));
+        Assert.True(settings.IsQualify());
+        Assert.False(settings.IsTraining());
+        Assert.Equal(1.0, engine.CallFunction("MatchModule.Asked")![0]);
+
+        // On the thread that a match is played on.
+        static bool Beside(Func<bool> ask)
+        {
+            bool answer = false;
+            Thread thread = new(() => answer = ask());
+            thread.Start();
+            thread.Join();
+            return answer;
+        }
+    }
+
+    [Fact]
+    public void AnUnknownKindOfMatchLeavesTheOldOne()
+    {
+        GameSettings settings = GameSettings.Instance;
+        Assert.True(settings.SetMatchDefine(1));
+        (int time, long width) = (settings.MatchTime, settings.PitchWidth);
+        Assert.False(settings.SetMatchDefine(987654));
+        Assert.Equal((1, time, width), (settings.MatchDefineID, settings.MatchTime, settings.PitchWidth));
+        int rules = settings.MatchRule;
+        Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
+        App.Tick();
+        Assert.Contains("MatchDefine not contain key : 987654", logged);
+    }
+
+    [Fact]
+    public void SharesOfTheBallAddUp()
+    {
+        Assert.Equal([50, 50], MatchDataManager.Shares(0, 0));
+        Assert.Equal([50, 50], MatchDataManager.Shares(30000, 30000));
+        Assert.Equal([33, 67], MatchDataManager.Shares(10000, 20000));
+    }
+}
