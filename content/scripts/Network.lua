@@ -59,7 +59,7 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    login = { secret = secret, version = version, content = "" }
+    login = { secret = secret, version = version, content = Util.md5file("files.txt") }
     if alone then return Network.Alone() end
     Network.Send(SignIn, login)
 end

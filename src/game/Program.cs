@@ -12,7 +12,6 @@ static class Program
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
-        ["menu", ..] => MenuCommand.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),
     };

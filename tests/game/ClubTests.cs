@@ -57,7 +57,7 @@ public sealed class ClubTests : IDisposable
         Assets.AddFolder(GameContent.FindFolder());
         GameSettings.Instance.Init();
         LTLocalization.Init();
-        MenuCommand.Open([]);
+        ScreenCommand.Open([]);
         LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
         {

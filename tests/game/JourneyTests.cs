@@ -56,6 +56,16 @@ public sealed class JourneyTests : IDisposable
         Assert.True(faults.Count == 0, $"{wanted}: {string.Join('\n', faults)}");
     }
 
+    static void Press(params string[] keys)
+    {
+        foreach (string key in keys)
+            for (int i = 0; i < 40; i++)
+            {
+                Input.Set("key:" + key, i == 0 ? 1 : 0);
+                App.Tick();
+            }
+    }
+
     [Fact]
     public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
     {
@@ -67,7 +77,8 @@ public sealed class JourneyTests : IDisposable
         Enter("Home");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
-        Launch.Instance!.Queue(match => match.GameOver(Simulation.MatchEndType.MatchEnd));
+        // Given up: the whole of it has its own tests.
+        Press("Escape", "Down", "Enter");
         Enter("Result");
         Enter("Home");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);

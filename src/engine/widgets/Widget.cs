@@ -64,6 +64,8 @@ public partial class Widget : Component
     /// Hides what reaches beyond its edges.
     public bool Clips { get; set; }
     public string ClickSound { get; set; } = "";
+    /// For all that have none of their own.
+    public static string UsualClickSound { get; set; } = "";
     public Action? Clicked { get; set; }
     public Action? Changed { get; set; }
     /// Something that was dragged has been let go over it.
@@ -111,7 +113,7 @@ public partial class Widget : Component
 
     public void Click()
     {
-        if (ClickSound != "") Mixer.PlayOnce(Assets.Load<Sound>(ClickSound));
+        if ((ClickSound != "" ? ClickSound : UsualClickSound) is not "" and var sound) Mixer.PlayOnce(Assets.Load<Sound>(sound));
         // A handler may clear all handlers; those behind it still run.
         Clicked?.Invoke();
     }

@@ -2,46 +2,54 @@ using System.Globalization;
 
 namespace Game;
 
-/// `./play screen NAME`: shows one panel by itself, to look at it or to take a picture.
+/// `./play screen NAME`: one panel by itself, to look at it or to take a picture. Those of the menus show a club in the middle
+/// of a season.
 static class ScreenCommand
 {
-    const string usage = "./play screen NAME [--picture FILE.png] [--page PAGES=NAME] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT]";
+    const string usage = "./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] "
+        + "[--pages PAGES=NAME] [--language chinese] [--report]";
 
     public static int Run(string[] arguments)
     {
-        string name = arguments.FirstOrDefault(""), picture = "";
-        string[] keys = [], page = [];
+        List<string> words = [];
+        string picture = "";
+        string[] keys = [], pages = [];
         double after = 1.5;
-        (int Width, int Height) size = (1280, 720);
-        bool understood = name != "" && name[0] != '-' && arguments.Length % 2 == 1;
-        for (int i = 1; i + 1 < arguments.Length && understood; i += 2)
+        bool report = false, understood = true;
+        (int, int) size = (1280, 720);
+        for (int i = 0; i < arguments.Length && understood; i++)
         {
-            string value = arguments[i + 1];
+            string value = i + 1 < arguments.Length ? arguments[i + 1] : "";
             switch (arguments[i])
             {
-                case "--picture": picture = value; break;
-                case "--page": page = value.Split('='); break;
-                case "--keys": keys = value.Split(','); break;
-                case "--after": understood = double.TryParse(value, CultureInfo.InvariantCulture, out after); break;
+                case "--picture": (picture, i) = (value, i + 1); break;
+                case "--keys": (keys, i) = (value.Split(','), i + 1); break;
+                case "--pages": (pages, i) = (value.Split('='), i + 1); break;
+                case "--language": (LTLocalization.languageName, i) = (value, i + 1); break;
+                case "--after": (understood, i) = (double.TryParse(value, CultureInfo.InvariantCulture, out after), i + 1); break;
                 case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width) && int.TryParse(y, out int height):
-                    size = (width, height);
+                    (size, i) = ((width, height), i + 1);
                     break;
+                case "--report": report = true; break;
+                case var word when word[0] != '-': words.Add(word); break;
                 default: understood = false; break;
             }
         }
-        if (!understood)
+        if (!understood || words.Count == 0)
         {
             Console.Error.WriteLine(usage);
             return 2;
         }
         if (!PlayCommand.OpenWindow(size)) return 1;
-        if (Show(name) is not { } panel) return 1;
-        if (page is [var pages, var shown]) panel.Pages(pages).Name = shown;
-        if (picture == "")
+        if (HasScript(words[0])) Open(words);
+        else if (Show(words[0]) is not { } panel) return 1;
+        else if (pages is [var switched, var page]) panel.Pages(switched).Name = page;
+        if (picture == "" && !report)
         {
             App.Run();
             return 0;
         }
+        if (picture != "" && !report) Quality.Best();
         // Tick by tick: a slow machine takes the same picture.
         foreach (string key in keys)
         {
@@ -50,12 +58,42 @@ static class ScreenCommand
             App.Tick();
             Input.Set("key:" + key, 0);
         }
-        Wait(after);
-        bool taken = false;
-        App.SavePicture(picture, _ => taken = true);
+        if (report) Measure(after);
+        else Wait(after);
+        bool taken = picture == "";
+        if (!taken) App.SavePicture(picture, _ => taken = true);
         while (!taken) App.Tick();
         App.Stop();
         return 0;
+    }
+
+    static bool HasScript(string name) => LuaLoader.Sources is { } sources && File.Exists(Path.Combine(sources, "screens", name + ".lua"));
+
+    /// With all that the menus need, but no server.
+    internal static void Open(IReadOnlyList<string> words)
+    {
+        AppFacade facade = AppFacade.Instance;
+        facade.AddManager<UIManager>("UIManager");
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<SoundManager>("SoundManager");
+        facade.AddManager<AtlasManager>("AtalsManager");
+        facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
+        App.Open("SceneMain");
+        App.Tick();
+        scripts.InitStart();
+        scripts.CallFunction("Sample.Open", [.. words]);
+    }
+
+    /// A panel that nobody fills shows at least what can be chosen on it.
+    static Widget? Show(string name)
+    {
+        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel) return null;
+        foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
+        foreach (Widget one in panel.Node.All<Widget>())
+            if (one.Size.Y <= 80 && one.Node.Find<Text>("title") != null) one.Clicked ??= () => { };
+        if (panel.Node.Motions?.Names.Contains("in") == true) panel.Node.Play("in");
+        return panel;
     }
 
     static void Wait(double seconds)
@@ -63,14 +101,16 @@ static class ScreenCommand
         for (double end = App.Now + seconds; App.Now < end;) App.Tick();
     }
 
-    static Widget? Show(string name)
+    static void Measure(double seconds)
     {
-        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel) return null;
-        // A panel that nobody fills shows at least what can be chosen on it.
-        foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
-        foreach (Widget one in panel.Node.All<Widget>())
-            if (one.Size.Y <= 80 && one.Node.Find<Text>("title") != null) one.Clicked ??= () => { };
-        if (panel.Node.Motions?.Names.Contains("in") == true) panel.Node.Play("in");
-        return panel;
+        Wait(1);
+        List<double> times = [];
+        for (double end = App.Now + seconds; App.Now < end;)
+        {
+            App.Tick();
+            times.Add((App.TickTime + App.PictureTime) * 1000);
+        }
+        times.Sort();
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}"));
     }
 }

@@ -42,7 +42,11 @@ public sealed class MenuStage : Component
     public static float Scale(Vector3 point) => Vector2.Distance(At(point), At(point + new Vector3(0, 0, 1)));
 
     /// Seats and banners in the colour of the club.
-    public static void Wear(Color color) => Material.Global.Set("home_color", color);
+    public static void Wear(Color color)
+    {
+        Material.Global.Set("home_color", color);
+        Focus.Mark = color;
+    }
 
     void Show(string view, bool atOnce)
     {

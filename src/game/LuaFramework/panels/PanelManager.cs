@@ -8,6 +8,8 @@ public sealed partial class PanelManager : Manager
 
     static Node? parent;
 
+    protected override void OnCreate() => Widget.UsualClickSound = "Audio/UI/click";
+
     public static Node Parent => parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
 
     /// The panel's canvas. Null when the package has no such component.

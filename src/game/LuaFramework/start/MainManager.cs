@@ -55,6 +55,7 @@ public sealed partial class MainManager : Manager
     {
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
+        Node.Add<ScreenAdaptation>();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
