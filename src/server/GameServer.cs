@@ -68,6 +68,10 @@ public sealed class GameServer : IAsyncDisposable
     public int Port { get; }
     public int Matches => link.Count;
 
+    /// For whoever measures it.
+    internal long PiecesMade => link.PiecesMade;
+    internal long PiecesLate => link.PiecesLate;
+
     /// No new matches; those that run are played to their end.
     public async Task Finish()
     {

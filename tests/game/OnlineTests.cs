@@ -6,7 +6,7 @@ namespace Game.Tests;
 /// Two programmed players in one match: the game's own lines, the real server and, between them, a bad day.
 public sealed class OnlineTests : IAsyncLifetime
 {
-    const int oneMinute = 99;
+    const int oneMinute = 90;
 
     readonly string folder = Directory.CreateTempSubdirectory("online").FullName;
     readonly List<string> log = [];
@@ -80,5 +80,30 @@ public sealed class OnlineTests : IAsyncLifetime
         }
         Assert.True(back);
         Assert.Empty(log);
+    }
+
+    /// Something in one of the machines goes its own way: once it is healed, twice each plays on alone.
+    [Theory, Trait("Speed", "slow")]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void MachinesThatDisagreePlayTheRecordAgain(int times)
+    {
+        int spoiled = 0;
+        OnlineMatch? match = null;
+        using OnlineGame game = new("127.0.0.1", server.Port, 6, 40, 0, 0)
+        {
+            Happens = (game, side) =>
+            {
+                if (side != 1 || game.Players[1].Match is not { } online || online == match || !online.Match.IsClockRunning() || spoiled == times) return;
+                // Also after the match has been loaded again.
+                (match, spoiled) = (online, spoiled + 1);
+                online.Match.Random.SetState(12345);
+            },
+        };
+        game.Play(times == 1 ? 200 : 60);
+        Assert.Equal(times, spoiled);
+        Assert.NotEmpty(log);
+        if (times == 1) Assert.True(game.Players.All(player => player.Result is { Counts: true }), string.Join("\n", log));
+        else Assert.All(game.Players, player => Assert.True(player.Match!.IsAlone));
     }
 }

@@ -90,7 +90,7 @@ sealed class Guest : IDisposable
     {
         byte[] ping = [200, 0, 1, 2, 3, 4];
         Send(ping);
-        Assert.Equal(ping, WaitFor(MessageId.Ping)[..6]);
+        if (!WaitFor(MessageId.Ping).AsSpan(0, 6).SequenceEqual(ping)) throw new InvalidDataException("That is another ping.");
     }
 
     public bool IsCutOff()

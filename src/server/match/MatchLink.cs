@@ -46,6 +46,9 @@ sealed class MatchLink : IDisposable
         get { lock (matches) return matches.Count; }
     }
 
+    /// Since the start; late are those that came more than 20 ms after their time.
+    public long PiecesMade, PiecesLate;
+
     public static long Now => Environment.TickCount64;
 
     public RunningMatch Begin(Player[] players, string[] lineUps, bool[] auto)
@@ -155,8 +158,8 @@ sealed class MatchLink : IDisposable
                 Ended?.Invoke(match);
             }
             over.Clear();
-            int rest = (int)(next - Time);
-            if (rest > 0) Thread.Sleep(Math.Min(rest, 50));
+            // A piece may come a millisecond late; waiting for the exact moment would cost half a core.
+            Thread.Sleep(Math.Clamp((int)Math.Ceiling(next - Time), 1, 50));
         }
     }
 

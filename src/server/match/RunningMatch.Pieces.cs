@@ -99,6 +99,8 @@ sealed partial class RunningMatch
             runs = true;
             if (time < nextPiece) return nextLook = nextPiece;
 
+            link.PiecesMade++;
+            if (time - nextPiece > 20) link.PiecesLate++;
             // After a hiccup of the machine nothing is made up for: the two would only have to run.
             nextPiece = time - nextPiece > 200 ? time + kPiece : nextPiece + kPiece;
             WatchSides();

@@ -1,0 +1,124 @@
+using System.Buffers.Binary;
+using System.Diagnostics;
+using System.Globalization;
+using System.Net.Sockets;
+using System.Text.Json.Nodes;
+using Server;
+using Server.Tests;
+
+namespace Benchmarks;
+
+/// How many matches one core carries: the server runs here, the players in a process of their own.
+///     dotnet run -c Release --project benchmarks/server [MATCHES] [SECONDS]
+static class Program
+{
+    static async Task<int> Main(string[] arguments)
+    {
+        if (arguments is ["players", var port, var count, var time])
+        {
+            Players.Play(int.Parse(port), int.Parse(count), double.Parse(time, CultureInfo.InvariantCulture));
+            return 0;
+        }
+        int matches = arguments.Length > 0 ? int.Parse(arguments[0]) : 200;
+        double seconds = arguments.Length > 1 ? double.Parse(arguments[1], CultureInfo.InvariantCulture) : 15;
+        string folder = Directory.CreateTempSubdirectory("server").FullName;
+        await using (GameServer server = (await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000, ConnectionsAnAddress = 10000, Log = Console.WriteLine,
+        }))!)
+        {
+            using Process players = Process.Start(Environment.ProcessPath!,
+                [.. Environment.ProcessPath!.EndsWith("dotnet") ? [typeof(Program).Assembly.Location] : Array.Empty<string>(),
+                "players", $"{server.Port}", $"{matches}", (seconds + 5).ToString(CultureInfo.InvariantCulture)]);
+            while (server.PiecesMade < matches * 30 && !players.HasExited) await Task.Delay(50);
+            await Task.Delay(2000);
+            Process own = Process.GetCurrentProcess();
+            TimeSpan before = own.TotalProcessorTime;
+            long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
+            await Task.Delay(TimeSpan.FromSeconds(seconds));
+            own.Refresh();
+            double passed = Stopwatch.GetElapsedTime(start).TotalSeconds, busy = (own.TotalProcessorTime - before).TotalMilliseconds;
+            double running = (server.PiecesMade - pieces) / 30.0 / passed, each = busy / running / passed;
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries {1000 / each:0}. "
+                + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. {own.WorkingSet64 >> 20} MB."));
+            players.Kill();
+        }
+        Directory.Delete(folder, true);
+        return 0;
+    }
+}
+
+/// They only send orders and take what comes.
+static class Players
+{
+    sealed class Seat(Socket socket, KcpSession kcp)
+    {
+        readonly byte[] order = new byte[12], datagram = new byte[2048];
+        int step;
+
+        public void Tick()
+        {
+            while (socket.Available > 0)
+            {
+                int length = socket.Receive(datagram);
+                if (length >= 16) kcp.Input(datagram, 0, length, true, false);
+            }
+            while (kcp.PeekSize() > 0) kcp.Recv(datagram);
+            BinaryPrimitives.WriteInt16LittleEndian(order, MessageId.Input);
+            BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(2), step += 3);
+            BinaryPrimitives.WriteInt32LittleEndian(order.AsSpan(6), step / 60 % 16 << 24 | 1 << 23);
+            BinaryPrimitives.WriteInt16LittleEndian(order.AsSpan(10), -1);
+            kcp.Send(order);
+            kcp.Flush(false);
+        }
+
+        public static Seat Take(Guest guest)
+        {
+            var (client, head) = guest.Way();
+            Socket socket = client.Client;
+            socket.ReceiveTimeout = 5000;
+            byte[] datagram = new byte[2048];
+            socket.Send([.. head, 203, 0]);
+            socket.Receive(datagram);
+            KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head), (bytes, length) => socket.Send([.. head, .. bytes.AsSpan(0, length)]));
+            kcp.NoDelay(1, 10, 2, 1);
+            kcp.WndSize(128, 128);
+            return new(socket, kcp);
+        }
+    }
+
+    public static void Play(int port, int matches, double seconds)
+    {
+        List<Seat>[] parts = [.. Enumerable.Range(0, 4).Select(_ => new List<Seat>())];
+        List<Guest> guests = [];
+        for (int i = 0; i < matches; i++)
+        {
+            Guest host = new(port), guest = new(port);
+            host.SignIn();
+            guest.SignIn();
+            host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "a", ["auto"] = true });
+            guest.Wait(MessageId.Invite);
+            guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "b", ["auto"] = true });
+            foreach (Guest one in new[] { host, guest })
+            {
+                parts[i % parts.Length].Add(Seat.Take(one));
+                one.Send(MessageId.Loading, new JsonObject { ["mark"] = 100, ["sum"] = "0" });
+                guests.Add(one);
+            }
+        }
+        long start = Stopwatch.GetTimestamp();
+        Thread[] threads = [.. parts.Select(part => new Thread(() =>
+        {
+            for (double due = 0; due < (seconds + 60) * 1000; due += 1000.0 / 30)
+            {
+                foreach (Seat seat in part) seat.Tick();
+                double rest = due - Stopwatch.GetElapsedTime(start).TotalMilliseconds;
+                if (rest > 0) Thread.Sleep((int)rest);
+            }
+        }))];
+        foreach (Thread thread in threads) thread.Start();
+        foreach (Thread thread in threads) thread.Join();
+        GC.KeepAlive(guests);
+    }
+}
