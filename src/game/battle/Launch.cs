@@ -17,13 +17,8 @@ public sealed partial class Launch : Component
     public static int TargetFrameRate => App.Rate;
 
     MatchRunner? runner;
-<<<<<<< HEAD
     bool fromMenus, mayBegin = true;
     MatchRecorder? recorder;
-=======
-    MatchRecorder? recorder;
-    bool fromMenus, mayBegin = true;
->>>>>>> main
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -108,12 +103,8 @@ public sealed partial class Launch : Component
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
-<<<<<<< HEAD
         // Clubs and other machines are not in the file.
         if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null) return input;
-=======
-        if (setup.UserSide < 0 || setup.Line != null || Settings.File == null) return input;
->>>>>>> main
         try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {

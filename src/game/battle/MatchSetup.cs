@@ -23,11 +23,7 @@ sealed record MatchSetup
     /// To the server through which the other side plays. Null: all play here.
     [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
     /// That match runs already.
-<<<<<<< HEAD
-    public bool ComesBack { get; init; }
-=======
     [JsonIgnore] public bool ComesBack { get; init; }
->>>>>>> main
     /// A match that was played before is played again.
     [JsonIgnore] public RecordedMatch? Again { get; init; }
 }
