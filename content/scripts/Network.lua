@@ -130,6 +130,7 @@ local handlers = {
         if Screen.Now() == Online then Online:Draw(answer) end
     end,
     [401] = function(answer) Network.OnInvited(answer) end,
+    [403] = function(answer) Matches.Online(answer) end,
     [402] = function(answer)
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
