@@ -183,7 +183,7 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
                     : null;
                 if (player == null)
                 {
-                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot);
+                    MatchDebugLog.Log("找不到位置 {0} 对应的球员", slot); // nobody at this place
                     continue;
                 }
                 player.GetPlayerData().AddGoalCount(0);

@@ -21,6 +21,23 @@ public class DribbleEvaluatorTests
         Assert.Equal(new ReachTimes(contact, arrival),
             DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
 
+    /// Whoever is passed over unasked must not be one who would have got there.
+    [Fact]
+    public void NobodyReachesWhatLiesBeyondHisFarthest()
+    {
+        var random = new Random(3);
+        for (int i = 0; i < 300000; i++)
+        {
+            double way = random.NextDouble() * 7, pace = random.Next(100000);
+            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0), random.Next(50000, 110000));
+            int time = random.Next(300) * 10;
+            double to = random.NextDouble() * 7, distance = runner.FarthestIn(time) + 2 + random.Next(random.Next(2) == 0 ? 100 : 100000);
+            FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
+            var times = DribbleEvaluator.EstimateInterceptTime(runner, target, random.Next(2) == 0, time);
+            Assert.True(times.contact > time && times.arrival > time, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
+        }
+    }
+
     [Theory]
     [InlineData(0, 4, -12, 3)]
     [InlineData(0, 0, 5, 0)]

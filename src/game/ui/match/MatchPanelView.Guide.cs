@@ -97,7 +97,7 @@ public sealed partial class MatchPanelView
     {
         if (match!.Tables.GetFirstMatchGuideByID(id) is not { } row)
         {
-            Log.Error($"FirstMatchGuide 表不包含id = {id}");
+            Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
         Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "", chalk.Colour, 25);

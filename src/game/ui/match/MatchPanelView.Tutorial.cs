@@ -268,7 +268,7 @@ public sealed partial class MatchPanelView
         int id = pageRows[(int)page];
         if (match!.Tables.GetTutorialGuideByID(id) is not { } row)
         {
-            Log.Error("TutorialGuide 表不包含id = " + id);
+            Log.Error("TutorialGuide 表不包含id = " + id); // no row with this id
             pageCount[(int)page] = 0;
             return false;
         }

@@ -20,6 +20,10 @@ public readonly struct Runner
         if (!IsSlow) lead = velocity * 10000 / speed / 10 + velocity / 100;
     }
 
+    /// Farther away than this he can neither touch nor reach anything within so many ms, whatever way he runs now.
+    public long FarthestIn(int ms) =>
+        10100 + topSpeed / 5 + speed / 5 + speed * Math.Min(ms, 700) / 1000 + topSpeed * 85 / 100 * (ms + 1) / 1000;
+
     public bool IsSlow => speed < 18000;
 }
 

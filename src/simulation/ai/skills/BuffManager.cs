@@ -32,7 +32,7 @@ public sealed class BuffManager : Undoable
         var row = match.Tables.GetPlayerBuffByID(buffId);
         if (row == null)
         {
-            MatchDebugLog.Log("PlayerBuff 表不包含id{0}。 来自技能 ID = {1}", buffId, skillId);
+            MatchDebugLog.Log("PlayerBuff 表不包含id{0}。 来自技能 ID = {1}", buffId, skillId); // no row with this id
             return;
         }
         int index = IndexOf(buffId);
@@ -64,6 +64,7 @@ public sealed class BuffManager : Undoable
         if (row.BuffGroupStack == 0) return false;
         if (row.BuffGroupStack == 1 && members > 1)
         {
+            // The group holds one buff, but has several.
             MatchDebugLog.Log("BuffGroup {0} 的BuffGroupStack 为1, 但是包含多个Buff", row.BuffGroupID);
             return false;
         }
@@ -119,7 +120,7 @@ public sealed class BuffManager : Undoable
         }
         if (row.BuffPropID.Count != row.BuffPropVal.Count)
         {
-            MatchDebugLog.Log("buff 【{0}】 属性id数量跟属性数量不匹配", row.ID);
+            MatchDebugLog.Log("buff 【{0}】 属性id数量跟属性数量不匹配", row.ID); // as many ids as values are wanted
             return true;
         }
         for (int i = 0; i < row.BuffPropID.Count; i++)
@@ -132,7 +133,7 @@ public sealed class BuffManager : Undoable
         var property = match.Tables.GetPropertyListByID(propertyId);
         if (property == null)
         {
-            MatchDebugLog.Log("表 PropertyList 不包含id{0}", propertyId);
+            MatchDebugLog.Log("表 PropertyList 不包含id{0}", propertyId); // no row with this id
             return false;
         }
         AddChange(record, property, value);

@@ -65,7 +65,7 @@ public sealed class PitchAreaManager
             long[] bounds = areas[i].bounds!;
             if (bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3]) return i + 1;
         }
-        MatchDebugLog.Log("找不到区域ID");
+        MatchDebugLog.Log("找不到区域ID"); // no such area
         return 0;
     }
 
@@ -78,7 +78,7 @@ public sealed class PitchAreaManager
         if (group == (int)PitchAreaGroup.AttackedHalf) return areaId <= areas.Length / 2;
         if (group == (int)PitchAreaGroup.OwnHalf) return areaId > areas.Length / 2;
         if (areaGroupMasks.TryGetValue(group, out var mask)) return MatchXmlDefinitions.IsZoneInMask((long)mask, areaId);
-        MatchDebugLog.Log("AreaDefine 不包含区域ID {0}", group);
+        MatchDebugLog.Log("AreaDefine 不包含区域ID {0}", group); // no such area
         return false;
     }
 

@@ -102,7 +102,7 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
     /// 0.8 m
     static readonly SFix corridorHalfWidth = SFix.kDotEight * 10000;
 
-    protected override string NoTarget => "沒有找到合适的队友";
+    protected override string NoTarget => "沒有找到合适的队友"; // no team-mate fits
 
     protected override bool IsLost(PlayerChain chain) => player.GetTeam().IsAttacking();
 
@@ -120,7 +120,7 @@ public sealed class OpponentChainEffect(MatchPlayer player, MatchSimulation matc
 {
     static readonly SFix contactRadius = 8;
 
-    protected override string NoTarget => "没有找到对方持球者";
+    protected override string NoTarget => "没有找到对方持球者"; // no opponent on the ball
 
     protected override bool IsLost(PlayerChain chain) => chain.toPlayer != match.GetPossessionPlayer();
 

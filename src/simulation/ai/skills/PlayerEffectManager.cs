@@ -116,7 +116,7 @@ public sealed class PlayerEffectManager : Undoable
     public void AddBuffEffect(int buffId)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
-        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
         if (row == null || IsNoEffect(row.EffectPrefab)) return;
         var request = requests.Add();
         SkillUtil.SetupBuffTiming(request, row, player);
@@ -126,7 +126,7 @@ public sealed class PlayerEffectManager : Undoable
     public void StopBuffEffect(int buffId)
     {
         var row = match.Tables.GetPlayerBuffByID(buffId);
-        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+        if (row == null) MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
         else StopEffect(row.EffectPrefab);
     }
 

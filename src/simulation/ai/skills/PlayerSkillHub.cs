@@ -31,7 +31,7 @@ public sealed class PlayerSkillHub : Undoable
         var row = match.Tables.GetPlayerBuffByID(buffId);
         if (row == null)
         {
-            MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId);
+            MatchDebugLog.Log("PlayerBuff 表不包含id{0}", buffId); // no row with this id
             return;
         }
         if (row.BuffTpye == BuffManager.kHarmful && match.GetMatchClock() < protectedUntil) return;

@@ -63,7 +63,7 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
         var row = match.Tables.GetPlayerTechListByID(techniqueId);
         if (row == null)
         {
-            MatchDebugLog.Log("PlayerTechList 不包含id {0}", techniqueId);
+            MatchDebugLog.Log("PlayerTechList 不包含id {0}", techniqueId); // no row with this id
             return;
         }
         if (!Configure(row.Name, row.Icon, row.TriggerType, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))

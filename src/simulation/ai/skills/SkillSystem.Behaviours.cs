@@ -285,7 +285,7 @@ public abstract partial class SkillSystem
         int[] durations = action.Values[0] ?? [];
         if (buffs.Length != durations.Length)
         {
-            MatchDebugLog.LogError($"技能TacticBuff 参数 错误  ID = {skillId}");
+            MatchDebugLog.LogError($"技能TacticBuff 参数 错误  ID = {skillId}"); // wrong parameters
             return;
         }
         for (int i = 0; i < buffs.Length; i++)

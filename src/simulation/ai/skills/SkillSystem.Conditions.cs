@@ -108,7 +108,7 @@ public abstract partial class SkillSystem
                 return values is [1, ..] && depth < 0 || values is [2, ..] && depth > 0;
             case SkillConditionType.PassTargetIsArea:
                 if (team.GetSameGroupPartner(owner) is { } receiver) return IsInArea(receiver, condition);
-                MatchDebugLog.Log("没有找到接球者");
+                MatchDebugLog.Log("没有找到接球者"); // no receiver found
                 return false;
             case SkillConditionType.PlayerInFront:
                 if (!Expect(values, 4, "{0} CheckPlayerInFront Error!!!!!!")) return false;
@@ -203,6 +203,7 @@ public abstract partial class SkillSystem
             if (code == 0) return true;
             if (code == 16)
             {
+                // Pressing is not provided for.
                 MatchDebugLog.Log("球员 {0} 技能或技巧 {1} 缺少施压逻辑！！", player?.GetLastName(), skillId);
                 return false;
             }

@@ -29,6 +29,7 @@ public abstract partial class SkillSystem
         ulong known = 0;
         foreach (var e in events)
         {
+            // The event names none that goes before it.
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
             if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
             known |= 1ul << e.ID;

@@ -71,7 +71,7 @@ public abstract partial class SkillSystem : ISnapshots
         this.triggerType = triggerType;
         if (type.Count < 2 || type.Count > 2 && sourceKind == EventFileKind.Skill)
         {
-            MatchDebugLog.Log("技能 {0} Type 字段 错误", skillId);
+            MatchDebugLog.Log("技能 {0} Type 字段 错误", skillId); // wrong type
             return false;
         }
         playKind = (SkillPlayKind)type[0];
@@ -143,11 +143,11 @@ public abstract partial class SkillSystem : ISnapshots
         var active = FindEvent(MatchEventKind.Active);
         if (active == null)
         {
-            MatchDebugLog.Log("{0} 不包含激活事件", skillId);
+            MatchDebugLog.Log("{0} 不包含激活事件", skillId); // no event sets it off
             return;
         }
         if (!CheckConditions(active, null, SpecialMoveCommand.None, PlayerActionType.None, default)) return;
-        if (player == null) MatchDebugLog.LogError("找不到当前控制的球员");
+        if (player == null) MatchDebugLog.LogError("找不到当前控制的球员"); // nobody is steered
 
         ulong now = match.GetMatchClock();
         cooldownEnd = now + (ulong)cooldownMs;

@@ -18,6 +18,7 @@ public static partial class SkillUtil
         var team = player.GetTeam();
         var match = player.GetMatch();
         if (At(parameters, 0) == 1) start = player.GetPosition();
+        // No rule for this kind of starting point.
         else MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 起点类型{0}缺少逻辑", At(parameters, 0));
 
         long length = At(parameters, 3) * 10000L / 100;
@@ -29,11 +30,11 @@ public static partial class SkillUtil
                 break;
             case 2:
                 if (team.GetOpponent().FindGoalkeeper() is { } keeper) end = keeper.GetPosition();
-                else MatchDebugLog.Log("没有找到对方队伍门将 Error");
+                else MatchDebugLog.Log("没有找到对方队伍门将 Error"); // no opposing keeper
                 break;
             case 3:
                 if (team.GetSameGroupPartner(player) is { } receiver) end = receiver.GetPosition();
-                else MatchDebugLog.Log("没有找到接球者 Error");
+                else MatchDebugLog.Log("没有找到接球者 Error"); // no receiver found
                 break;
             case 4:
                 end = start.Extend(length);
@@ -43,9 +44,10 @@ public static partial class SkillUtil
                 return;
             case 6:
                 if (match.GetPossessionPlayer() is { } holder && holder.GetTeam() != team) end = holder.GetPosition();
-                else MatchDebugLog.Log("没有找到对方持球者");
+                else MatchDebugLog.Log("没有找到对方持球者"); // no opponent on the ball
                 break;
             default:
+                // No rule for this kind of end point.
                 MatchDebugLog.Log("SkillUtil GetRectPointsByAreaParam 终点类型{0}缺少逻辑", At(parameters, 1));
                 break;
         }

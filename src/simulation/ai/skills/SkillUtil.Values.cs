@@ -35,14 +35,15 @@ public static partial class SkillUtil
     {
         if (action.ActionValues is not { Length: > 0 } || action.Values[0]?.Length != 3)
         {
-            MatchDebugLog.Log("skillID {0} GetValueByFunctype 参数错误", skillId);
+            MatchDebugLog.Log("skillID {0} GetValueByFunctype 参数错误", skillId); // wrong parameters
             return default;
         }
         SFix total = default;
         foreach (int[]? row in action.Values)
         {
             if (row is not [var kind, var number, var percent]) continue;
-            if (kind is < 1 or > 3) MatchDebugLog.LogError($"skillID = {skillId}公式参数错误  = {kind}");
+            if (kind is < 1 or > 3) MatchDebugLog.LogError($"skillID = {skillId}公式参数错误  = {kind}"); // wrong kind of formula
+            // This formula needs a target player.
             else if (target == null) MatchDebugLog.LogError($"Skill{skillId}使用伤害公式{kind}，但是没有找到目标球员");
             else total += GetFormula(kind, number, source, target) * new SFix(percent, 100);
         }
@@ -69,7 +70,7 @@ public static partial class SkillUtil
     public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action, List<SFix> values)
     {
         if (action.ActionValues is [_, var side, var kind, ..] numbers) SelectTargets(owner, targets, side, kind, numbers.AsSpan(3));
-        if (targets.Count == 0) MatchDebugLog.Log("SkillUtil GetChangeFatigueInfo 没有找到目标球员");
+        if (targets.Count == 0) MatchDebugLog.Log("SkillUtil GetChangeFatigueInfo 没有找到目标球员"); // no target player
         foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
     }
 
@@ -82,12 +83,12 @@ public static partial class SkillUtil
             if (row == null) break;
             if (row is not [var kind, var number, var factor])
             {
-                MatchDebugLog.Log("ModelChangeRageValue SkillID {0} 参数错误", skillId);
+                MatchDebugLog.Log("ModelChangeRageValue SkillID {0} 参数错误", skillId); // wrong parameters
                 continue;
             }
             if (kind == 0) total += number + (owner.GetPlayerData().Level - 1) * factor / 100;
             else if (kind == 1) total += routinePower * factor / 10000;
-            else if (kind == 2) MatchDebugLog.LogError("ModelChangeRageValue 公式2 不存在");
+            else if (kind == 2) MatchDebugLog.LogError("ModelChangeRageValue 公式2 不存在"); // there is no formula 2
         }
         return ApplyGreenStats(total, owner, target);
     }
@@ -139,7 +140,7 @@ public static partial class SkillUtil
         value = default;
         if (kind < 1 || beforeFirst + kind >= (int)PlayerProperty.Num)
         {
-            MatchDebugLog.Log("修改特殊属性的actionValue不正确");
+            MatchDebugLog.Log("修改特殊属性的actionValue不正确"); // wrong value for a special property
             return false;
         }
         value = owner.GetStat((PlayerProperty)(beforeFirst + kind)) + GetValueByFunctype(skillId, action, owner, null) / 100;
@@ -157,7 +158,7 @@ public static partial class SkillUtil
     /// The special move of a number in the skill files.
     public static int GetAnimModifyFlag(int id)
     {
-        if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id);
+        if (id > 20) MatchDebugLog.Log("缺少新增动画指令id{0}", id); // an animation command without a meaning
         return 1 << ((id - 1) & 31);
     }
 
@@ -186,7 +187,7 @@ public static partial class SkillUtil
         record.turnLimit[0] = record.turnLimit[1] = 0;
         if (row.BuffPropTurn.Count == 0 || row.BuffPropTurn[0] == 0) return;
         if (row.BuffPropTurn.Count == 2) row.BuffPropTurn.CopyTo(record.turnLimit);
-        else MatchDebugLog.Log("Buff {0} 持续回合参数不正确", row.ID);
+        else MatchDebugLog.Log("Buff {0} 持续回合参数不正确", row.ID); // wrong number of turns
         int side = player.GetTeamIndex();
         record.turnStart[0] = match.GetStatistics().GetAttackRounds(side);
         record.turnStart[1] = match.GetStatistics().GetAttackRounds(1 - side);

@@ -30,7 +30,7 @@ public static partial class SkillUtil
                 break;
             case 10:
                 if (DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), false, player) is { } nearest) targets.Add(nearest);
-                else MatchDebugLog.Log("没有找到最近的队友");
+                else MatchDebugLog.Log("没有找到最近的队友"); // no team-mate near
                 break;
             case 11:
                 foreach (var other in team.GetPlayers())
@@ -49,11 +49,11 @@ public static partial class SkillUtil
         {
             case 1:
                 if (GetBallCarrier(team) is { } carrier) targets.Add(carrier);
-                else MatchDebugLog.Log("没有找到对方持球者");
+                else MatchDebugLog.Log("没有找到对方持球者"); // no opponent on the ball
                 break;
             case 9:
                 if (team.FindGoalkeeper() is { } keeper) targets.Add(keeper);
-                else MatchDebugLog.Log("没有找到对方守门员");
+                else MatchDebugLog.Log("没有找到对方守门员"); // no opposing keeper
                 break;
             case 10:
                 DribbleEvaluator.CollectNearestTeamPlayers(team, player.GetPosition(), false, targets, 1);
@@ -100,7 +100,7 @@ public static partial class SkillUtil
                 break;
             case 13:
                 if (player.GetTeam().GetSameGroupPartner(player) is { } other) SelectLane(team, targets, GetLane(other));
-                else MatchDebugLog.Log("没有找到接球者");
+                else MatchDebugLog.Log("没有找到接球者"); // no receiver found
                 break;
             case 14:
                 if (team.GetBallHolder() is { } holder) targets.Add(holder);
@@ -157,6 +157,7 @@ public static partial class SkillUtil
         var row = player.GetMatch().Tables.GetPlayerBuffByID(buffId);
         if (row == null || row.TargetType.Count == 0 || row.TargetVal.Count == 0)
         {
+            // No row with this id.
             MatchDebugLog.Log("GetEffectedPlayers  PlayerBuff 表不包含id{0}。 来自技能 ID = {1}", buffId, skillId);
             return;
         }

@@ -21,7 +21,7 @@ public sealed partial class TeamTacticRoutineManager
         var row = match.Tables.GetTeamTacticRoutineBuffByID(buffId);
         if (row == null)
         {
-            MatchDebugLog.LogError("TeamTacticRoutineBuff 不包含 ID = " + buffId);
+            MatchDebugLog.LogError("TeamTacticRoutineBuff 不包含 ID = " + buffId); // no row with this id
             return;
         }
         int place = 0;

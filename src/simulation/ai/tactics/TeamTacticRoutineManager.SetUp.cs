@@ -46,7 +46,7 @@ public sealed partial class TeamTacticRoutineManager
         {
             if (match.Tables.GetTeamTacticRoutineByID(routine.id) is not { } row)
             {
-                MatchDebugLog.Log("Table TeamTacticRoutine 不包含ID {0}", routine.id);
+                MatchDebugLog.Log("Table TeamTacticRoutine 不包含ID {0}", routine.id); // no row with this id
                 break;
             }
             routine.define = row;
@@ -98,20 +98,22 @@ public sealed partial class TeamTacticRoutineManager
         {
             if (match.Tables.GetTeamBuffByID(id) is not { } buff)
             {
-                MatchDebugLog.LogError("Error TeamBuff 表不包含 id " + id);
+                MatchDebugLog.LogError("Error TeamBuff 表不包含 id " + id); // no row with this id
                 continue;
             }
             List<int> groups = buff.TeamTacticRoutineGroupID, changes = buff.ChangeTeamTacticRoutineGroupID;
             if (groups.Count != changes.Count && changes.Count > 0)
-                MatchDebugLog.LogError("Teambuff 替换的套路组配置错误  teamBuffID = " + id);
+                MatchDebugLog.LogError("Teambuff 替换的套路组配置错误  teamBuffID = " + id); // wrong groups to replace
             for (int i = 0; i < groups.Count; i++)
             {
                 int group = groups[i], target = group;
+                // The same id twice.
                 if (modifiers.ContainsKey(group)) MatchDebugLog.LogErrorWithTime("Error teamBuff 包含重复id {0}", group);
                 if (groups.Count == changes.Count)
                 {
                     target = changes[i];
                     if (!replacements.TryAdd(group, target))
+                        // The same group replaced twice.
                         MatchDebugLog.LogError("Teambuff 表包含重复的perkID需要替换  teamBuffID = " + id);
                 }
                 if (match.Options.TacticRoutineGroupAddParam?.GetValueOrDefault(id) is [var factor, var before, var after])

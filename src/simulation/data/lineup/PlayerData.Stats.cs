@@ -39,7 +39,7 @@ public partial class PlayerData
     public void SetSpecialStat(int stat, SFix value)
     {
         if (stat > (int)PlayerProperty.PropSize) whiteStats[stat] = value;
-        else MatchDebugLog.Log("属性{0}不属于特殊属性", (PlayerProperty)stat);
+        else MatchDebugLog.Log("属性{0}不属于特殊属性", (PlayerProperty)stat); // not a special property
     }
 
     public static bool IsPercentageStat(int stat) => (PlayerGreenStat)stat is
@@ -64,6 +64,7 @@ public partial class PlayerData
             int id = entry.addPropID![i];
             if (tables.GetPropertyListByID(id) is not { } property)
             {
+                // No row with this id.
                 MatchDebugLog.LogError("PropertyList 表不包含 id = " + id.ToString(CultureInfo.InvariantCulture));
                 continue;
             }
@@ -101,7 +102,7 @@ public partial class PlayerData
         if (own == null || supported == null)
         {
             int missing = own == null ? ClubID : supportClubID;
-            MatchDebugLog.LogError("club 表不包含id" + missing.ToString(CultureInfo.InvariantCulture));
+            MatchDebugLog.LogError("club 表不包含id" + missing.ToString(CultureInfo.InvariantCulture)); // no row with this id
             return SFix.kZero;
         }
         return own.LeagueID == supported.LeagueID ? Percent("RealMatchLeagueBuff") : SFix.kZero;

@@ -33,7 +33,7 @@ public partial class TeamData
     {
         if (tables.GetTeamShirtByID(shirtID) is not { } row)
         {
-            MatchDebugLog.LogError("TeamShirt 不包含 :" + shirtID.ToString(CultureInfo.InvariantCulture));
+            MatchDebugLog.LogError("TeamShirt 不包含 :" + shirtID.ToString(CultureInfo.InvariantCulture)); // no row with this id
             return;
         }
         ShirtID = shirtID;
@@ -50,7 +50,7 @@ public partial class TeamData
         if (IconUrlID == Icon) return IconUrl;
         IconUrlID = Icon;
         string? picture = tables.GetUserPicByID(Icon)?.Pic;
-        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon);
+        if (picture == null) MatchDebugLog.Log("队伍{0} 的球队ICon{1}不存在", Name, Icon); // this side has no such crest
         return IconUrl = $"ui://CrestAtlasAl/{picture ?? "club_2113"}";
     }
 

@@ -94,13 +94,13 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
     {
         foreach (PlayerData player in playerData)
             if (player.DatabaseID == id) return player;
-        if (logError) MatchDebugLog.Log("没有找到球员{0}", id);
+        if (logError) MatchDebugLog.Log("没有找到球员{0}", id); // no such player
         return null;
     }
 
     public FormationEntry GetFormationEntry(int num)
     {
-        if ((uint)num >= SlotCount) MatchDebugLog.Log("teamData GetFormationEntry id{0}不存在", num);
+        if ((uint)num >= SlotCount) MatchDebugLog.Log("teamData GetFormationEntry id{0}不存在", num); // no such place
         return formation[num];
     }
 

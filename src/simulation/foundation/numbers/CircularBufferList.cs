@@ -57,13 +57,13 @@ public sealed class CircularBufferList<T, TTag> where T : class, ITransformSampl
     public T GetValue(int position)
     {
         if (position >= items.Length)
-            MatchDebugLog.LogError($"CircularBuffer GetValue 数组越界{position}");
+            MatchDebugLog.LogError($"CircularBuffer GetValue 数组越界{position}"); // beyond the end
         int index = position + startIndex;
         if (index >= items.Length)
             index -= items.Length;
         if (index < items.Length)
             return items[index];
-        MatchDebugLog.LogError($"CircularBuffer GetValue  数组越界{index}");
+        MatchDebugLog.LogError($"CircularBuffer GetValue  数组越界{index}"); // beyond the end
         return items[^1];
     }
 

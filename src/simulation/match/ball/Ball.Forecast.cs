@@ -17,6 +17,49 @@ public sealed partial class Ball
     [Scratch] FixQuaternion workOrientation;
     [Scratch] bool goalBound;
 
+    /// The ground that the path covers in each part of the next three seconds.
+    const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts;
+    [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
+    [Scratch] bool pathMeasured;
+
+    /// Most players are: nobody has to ask for them point by point.
+    public bool IsPathOutOfReach(in Runner runner)
+    {
+        if (!pathMeasured) MeasurePath();
+        for (int part = 0; part < kPathParts; part++)
+        {
+            var ground = pathParts[part];
+            long x = Math.Max(0, Math.Max(ground.Left - runner.start.x, runner.start.x - ground.Right));
+            long y = Math.Max(0, Math.Max(ground.Low - runner.start.y, runner.start.y - ground.High));
+            long farthest = runner.FarthestIn((part + 1) * kPartPoints * kStepMs);
+            if (x * x + y * y <= farthest * farthest) return false;
+        }
+        return true;
+    }
+
+    void MeasurePath()
+    {
+        for (int part = 0; part < kPathParts; part++)
+        {
+            long left = long.MaxValue, right = long.MinValue, low = long.MaxValue, high = long.MinValue;
+            foreach (ref readonly FixVector3 point in predictedPoints.AsSpan(part * kPartPoints, kPartPoints))
+            {
+                left = Math.Min(left, point.x);
+                right = Math.Max(right, point.x);
+                low = Math.Min(low, point.y);
+                high = Math.Max(high, point.y);
+            }
+            pathParts[part] = (left, right, low, high);
+        }
+        pathMeasured = true;
+    }
+
+    public override void RestoreSnapshot(bool oldest)
+    {
+        base.RestoreSnapshot(oldest);
+        pathMeasured = false;
+    }
+
     /// Once per step of the match.
     public void Process()
     {
@@ -64,6 +107,7 @@ public sealed partial class Ball
 
     void CalculatePrediction(bool full)
     {
+        pathMeasured = false;
         workPosition = position;
         workOrientation = orientation;
         workVelocity = velocity;

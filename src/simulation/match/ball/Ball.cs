@@ -114,6 +114,7 @@ public sealed partial class Ball : Undoable
         spin = FixQuaternion.identity;
         position = FixVector3.FromSVector3(spot + new SVector3(0, 0, kBallRadius));
         Array.Fill(predictedPoints, position);
+        pathMeasured = false;
         ResetHistory(position);
         orientation = FixQuaternion.identity;
         lastTouchKind = PlayerActionType.None;

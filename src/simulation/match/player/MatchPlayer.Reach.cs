@@ -73,7 +73,8 @@ public sealed partial class MatchPlayer
 
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetReachTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
-        ProbeBallPath(ball, new Runner(position, velocity, topSpeed));
+        Runner runner = new(position, velocity, topSpeed);
+        if (!ball.IsPathOutOfReach(runner)) ProbeBallPath(ball, runner);
 
         if (IsPlannedTouchAhead())
             SetReachTimes((uint)Math.Min(reachTimeMs, GetPlayback().clockMark - match.GetMatchTimeMs()));
@@ -96,7 +97,7 @@ public sealed partial class MatchPlayer
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight)
+            if (point.z >= headHeight || IsOutOfReach(point, time, runner))
             {
                 lastMissed = time;
             }
@@ -122,6 +123,12 @@ public sealed partial class MatchPlayer
             }
             time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
         }
+    }
+
+    static bool IsOutOfReach(in FixVector3 point, int time, in Runner runner)
+    {
+        long x = point.x - runner.start.x, y = point.y - runner.start.y, farthest = runner.FarthestIn(time);
+        return x * x + y * y > farthest * farthest;
     }
 
     /// 20 ms for each metre to the ball.

@@ -50,7 +50,7 @@ public sealed partial class MatchPlayer
         var row = match.Tables.GetPropertyListByID(id);
         if (row == null)
         {
-            MatchDebugLog.LogError("PropertyList 不包含 ID " + id);
+            MatchDebugLog.LogError("PropertyList 不包含 ID " + id); // no row with this id
             return default;
         }
         return id < GameDefines.KGreenPropStartID

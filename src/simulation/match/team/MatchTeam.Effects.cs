@@ -27,7 +27,7 @@ public sealed partial class MatchTeam
         {
             foreach (var player in players)
                 if (player.IsOnPitch() && player.GetPlayerData().DatabaseID == id) return player;
-            MatchDebugLog.Log("没有找到{0} 的罚球球员{1}", kind, id);
+            MatchDebugLog.Log("没有找到{0} 的罚球球员{1}", kind, id); // the taker is not on the pitch
         }
         return DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), false, null) ?? controlledPlayer;
     }
