@@ -7,7 +7,7 @@ local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
 local here = "127.0.0.1"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
-local line, account, login, alone
+local line, account, alone, signing
 local asked, waiting = {}, {}
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -47,7 +47,7 @@ end
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    line, alone = "login", false
+    line, account, alone, signing = "login", nil, false, false
     Net():SendConnectLoginServer(Main().IP, Main().port)
 end
 
@@ -59,9 +59,11 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    login = { secret = secret, version = version, content = Util.md5file("files.txt") }
     if alone then return Network.Alone() end
-    Network.Send(SignIn, login)
+    -- Whoever presses Enter again has to wait for the answer, too.
+    if signing then return end
+    signing = true
+    Network.Send(SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
 function Network.Register() end

@@ -41,11 +41,14 @@ public sealed class JourneyTests : IDisposable
 
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..] ? name : "";
 
+    // A tick is a sixtieth of a second for the game: without a rest its questions would come too fast for the server.
+    const int rest = 1;
+
     /// Presses Enter again and again until a screen of the menus shows.
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
-        for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(0))
+        for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
@@ -86,7 +89,7 @@ public sealed class JourneyTests : IDisposable
 
     static void Until(Func<bool> test, string otherwise)
     {
-        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(0))
+        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 60, otherwise);
             App.Tick();
