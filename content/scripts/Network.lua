@@ -132,10 +132,13 @@ local handlers = {
         if Screen.Now() == Online then Online:Draw(answer) end
     end,
     [401] = function(answer) Network.OnInvited(answer) end,
-    [403] = function(answer) Matches.Online(answer) end,
     [402] = function(answer)
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
+    [403] = function(answer) Friendly.Called(answer) end,
+    -- Both have loaded it.
+    [405] = function() Matches.Ready() end,
+    [409] = function(answer) Friendly.Booked(answer) end,
 }
 
 function Network.OnSocket(id, buffer)
@@ -176,21 +179,21 @@ function Network.OnReconnectBG() Network.OnSendConnectLogin() end
 -- Friends
 
 function Network.Invite(friend)
-    Network.Send(401, { user = friend.user, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+    Network.Send(401, { user = friend.user, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
     Screen.Tell("Invited", friend.name)
 end
 
 function Network.OnInvited(from)
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
-        Network.Send(402, { user = from.user, yes = true, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+        Network.Send(402, { user = from.user, yes = true, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
     end)
 end
 
 -- Matches
 
--- At the last mark everything stands: off we go. Offline nobody has to be waited for.
+-- At the last mark everything stands: off we go. A friend has to be waited for.
 function Network.CSMatchLoading(_, mark)
-    if mark == 100 then Matches.Ready() end
+    if mark == 100 and not MatchModule.IsOnline() then Matches.Ready() end
 end
 
 function Network.MatchEventNotify() end

@@ -95,5 +95,8 @@ public static class Input
         return set != 0 ? set : low + high;
     }
 
+    /// So far, in design pixels, a pointer moves before it is a stroke.
+    public static float SwipeLength { get; set; } = 60;
+
     internal static void Swipe(Vector2 direction) => Swiped?.Invoke(direction);
 }

@@ -45,6 +45,8 @@ public sealed partial class GameSettings
     public int AILevel => Math.Min(40 + 20 * MatchDifficulty, 120);
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
+    /// Writing over the pitch that can be read from the sofa.
+    public bool LargeWriting { get; private set; }
 
     /// By JoystickRadiusType.
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
@@ -73,7 +75,7 @@ public sealed partial class GameSettings
         SetBgMusic(true);
         SetMusic(true);
         SetMatchDifficulty(2);
-        SetDamageNumShow(true);
+        SetDamageNumShow(false);
         SetTacticLineShow(true);
         SetTutorialCounts([1, 1, 1, 1, 1, 1, 3, 3, 3, 3, 1, 3, 3, 1, 3]);
         RequestDefaultGraphics();
@@ -98,6 +100,7 @@ public sealed partial class GameSettings
         ApplyVolumes();
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
+        LargeWriting = Get("LargeWriting") == 1;
     }
 
     public void SetCameraMoveType(int type)
@@ -115,6 +118,7 @@ public sealed partial class GameSettings
     public void SetRadarMode(bool on) => Set("RadarMode", RadarMode = on);
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
+    public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
     public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(1, level));
 
     public void SetBgMusic(bool on)

@@ -2,7 +2,13 @@ namespace Game;
 
 static class Program
 {
-    static int Main(string[] arguments) => arguments switch
+    static int Main(string[] arguments)
+    {
+        MatchErrors.Install();
+        return Run(arguments);
+    }
+
+    static int Run(string[] arguments) => arguments switch
     {
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
         [] => StartCommand.Run(),

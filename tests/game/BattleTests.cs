@@ -19,6 +19,7 @@ public sealed class BattleTests : IDisposable
         Log.Written += listen;
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
+        LTLocalization.Init();
     }
 
     public void Dispose()

@@ -174,6 +174,25 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }
 
+    /// Rows have no names of their own: one is called as an enumeration is.
+    [Fact]
+    public void ScriptsReadTheTables()
+    {
+        AppFacade.Instance.AddManager<ConfigManager>("ConfigManager");
+        ConfigMgr.Instance.ReadBinDone(GameContent.Instance.Tables);
+        files["Rows"] = """
+            return { Go = function()
+                local table = LuaHelper.GetConfigManager():GetTable()
+                return table:GetMatchDefineByID(1).MatchTime, #table.MatchDefine, table:GetMatchDefineByID(987654)
+            end }
+            """;
+        object?[] rows = engine.CallFunction("Rows.Go")!;
+        Config.Table tables = GameContent.Instance.Tables;
+        Assert.Equal([(double)tables.GetMatchDefineByID(1)!.MatchTime, (double)tables.MatchDefine.Count, null], rows);
+        AppFacade.Instance.RemoveManager("ConfigManager");
+        ConfigMgr.Instance.Clear();
+    }
+
     [Fact]
     public void SharesOfTheBallAddUp()
     {

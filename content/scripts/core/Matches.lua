@@ -97,33 +97,27 @@ function Matches.Define()
     return MatchModule.Kind == "cup" and cups[Club.now.cup.round] or defines[MatchModule.Kind] or 1
 end
 
--- A match over the line: the server has put both sides together.
-function Matches.Online(called)
-    MatchModule.Kind, Matches.called = "friend", called
-    local settings = LuaHelper.GetMatchSetting()
-    settings:SetMatchDefine(0)
-    settings:SetMatchDefine(called.define or 1)
-    settings:SetOnlineSync(true)
-    LuaHelper.GetMainManager():LoadSceneBattle(called.side, 100, called.auto or false, called.seed)
-end
-
 function Matches.Teams()
-    local kind, sides = MatchModule.Kind, nil
-    if kind == "friend" then sides = { cjson.decode(Matches.called.lineups[1]), cjson.decode(Matches.called.lineups[2]) }
-    else
-        local other
-        if kind == "league" then other = LineUp.Other(Season.Fixture().other)
-        elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
-        elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
-        else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
-        sides = { LineUp.Own(kind == "league"), other }
+    local kind, other = MatchModule.Kind, nil
+    if kind == "friend" then
+        Matches.sides = { LineUp.Own(), Friendly.Teams() }
+        return
     end
-    Matches.sides, Matches.teams = sides, { ClubLineUp.Team(sides[1], 0), ClubLineUp.Team(sides[2], 1) }
+    if kind == "league" then other = LineUp.Other(Season.Fixture().other)
+    elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
+    elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
+    else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
+    Matches.sides = { LineUp.Own(kind == "league"), other }
+    Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
     ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
 end
 
--- Both sides have come out: first those who lead them, then play.
+-- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
 function Matches.Ready()
+    if MatchModule.Kind == "friend" then
+        Screen.Uncover("MatchLoading")
+        return LuaHelper.GetMainManager():EnterSceneBattle()
+    end
     local shown = {}
     for i, side in ipairs(Matches.sides) do
         local team = Matches.teams[i]
@@ -155,9 +149,12 @@ end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given)
-    local kind, own, other = MatchModule.Kind, ClubLineUp.Report(0), ClubLineUp.Report(1)
+    local kind = MatchModule.Kind
+    local side = kind == "friend" and Friendly.Side() or 0
+    local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
     if not own then return Matches.Leave("Home") end
-    if given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    if given and kind == "friend" then Friendly.Given(own, other)
+    elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
     Club.Save()
     local best = Club.Man(own.best)

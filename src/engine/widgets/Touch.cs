@@ -150,7 +150,7 @@ static class Touch
             pointer.Target = pointer.Pressed = null;
             if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
             Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
-            if (way.Length() > 60 && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
+            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
         }
     }
 

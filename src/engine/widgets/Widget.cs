@@ -275,7 +275,10 @@ public class Canvas : Widget
     public Canvas() => Size = Least;
 
     /// Pixels of the window for one of the design.
-    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y);
+    public static float PixelScale => MathF.Min(App.Width / Least.X, App.Height / Least.Y) * Zoom;
+
+    /// Above 1: everything is larger, and less far apart.
+    public static float Zoom { get; set; } = 1;
 
     internal static IEnumerable<Canvas> InOrder => All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
 

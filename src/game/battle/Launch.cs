@@ -121,7 +121,7 @@ public sealed partial class Launch : Component
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
-            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel,
+            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel, TutorialEnable = setup.IsTutorial,
             IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
         // Two machines that play one match know nothing of each other's menus.
@@ -158,6 +158,7 @@ public sealed partial class Launch : Component
         recorder?.Dispose();
         IsPlaying = false;
         LeaveOnline();
+        Match?.Dispose();
         Match = null;
         Scene = null;
         runner = null;

@@ -48,7 +48,8 @@ static class PlayCommand
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
-        if (!alone && wishes.Setup.Again == null) setup = setup with { AILevel = GameSettings.Instance.AILevel };
+        if (!alone && wishes.Setup.Again == null)
+            setup = setup with { AILevel = GameSettings.Instance.AILevel, IsTutorial = wishes.Picture == null };
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = (ulong)(wishes.Time * 1000);
         if (moment != 0 || wishes.Moment != MatchMoment.None)

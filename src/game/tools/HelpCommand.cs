@@ -13,6 +13,7 @@ static class HelpCommand
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
+        ("./play simulate --start penalty --matches N", "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),

@@ -78,6 +78,7 @@ static class ScreenCommand
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
         App.Open("SceneMain");
         App.Tick();

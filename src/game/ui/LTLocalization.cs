@@ -29,7 +29,7 @@ public static class LTLocalization
     public static string GetText(string key)
     {
         // The match asks from its own thread: reading the table is not its business.
-        if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key);
+        if (textData == null && !(App.IsMainThread && Init())) Log.Error("Error 多语言表尚未初始化 key = " + key); // not loaded yet
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 

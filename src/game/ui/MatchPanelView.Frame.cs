@@ -8,6 +8,7 @@ public sealed partial class MatchPanelView
     const float radarFade = 2.5f, quickFade = 5, keysShownFor = 25;
     /// Play behind the radar shines through it.
     const float radarThin = 0.35f;
+    const float largeWriting = 1.25f;
 
     float radarAlpha, boardAlpha, liveSeconds;
 
@@ -20,6 +21,8 @@ public sealed partial class MatchPanelView
             Vanish(loading);
             Init(made);
         }
+        // Menus, also those over a match, keep their size.
+        Canvas.Zoom = GameSettings.Instance.LargeWriting && !launch.IsPaused && !match!.IsGameOver() ? largeWriting : 1;
         if (match!.IsGameOver() || launch.IsPaused) return;
         PutSocreBoardTime();
         if (replay?.IsShowing == true)
@@ -59,10 +62,43 @@ public sealed partial class MatchPanelView
         PutStrategy(live);
         PutTasks();
         UpdateGuide();
-        if (live) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "");
+        PutPauseSign();
+        if (!live) touchLayer?.Hide();
+        // Thumbs lie where captions stand.
+        if (touchLayer?.IsShown == true) captions.Lift();
+        else captions.Raise(0);
+        if (live) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
+            match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
+        TellDevelopers();
     }
+
+    ControlMode toldMode;
+
+    /// Into their list, when there is one.
+    void TellDevelopers()
+    {
+        if (FGUIEmoji.Instance is not { } lines || match!.GetUserSide() < 0) return;
+        ControlMode mode = match.GetLocalTeam().ControlMode;
+        if (mode != toldMode) lines.AddMsg($"{toldMode = mode}  {App.Now:0.00}");
+        foreach (ButtonFunction button in (ButtonFunction[])[ButtonFunction.e_ButtonFunction_Shot, ButtonFunction.e_ButtonFunction_Switch])
+            if (match.GetLocalInputController() is var input && input.GetButton(button) && !input.GetPreviousButton(button))
+                lines.AddMsg($"{button}  {App.Now:0.00}");
+    }
+
+    /// For who plays with keys and wants to stop with the mouse.
+    void PutPauseSign()
+    {
+        const float stays = 2;
+        Pointer mouse = Input.Pointers[0];
+        if (mouse.Screen != lastPointer && lastPointer != default) mouseMovedFor = stays;
+        lastPointer = mouse.Screen;
+        mouseMovedFor -= App.Delta;
+        pauseBtn.Visible = mouseMovedFor > 0 && touchLayer?.IsShown != true;
+    }
+
+    float mouseMovedFor;
 
     void PutSocreBoardTime()
     {
@@ -145,7 +181,7 @@ public sealed partial class MatchPanelView
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
-        bool wanted = touchLayer?.IsShown != true && activeLayers == TutorialLayers.None
+        bool wanted = touchLayer?.IsShown != true && pauseType == 0 && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
         keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);

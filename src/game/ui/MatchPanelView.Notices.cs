@@ -15,7 +15,7 @@ public sealed partial class MatchPanelView
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;
     Widget subCom = null!, eventCom = null!, strategyEventCom = null!, advantage = null!, matchEventCom = null!, scoreboardBig = null!,
-        caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!;
+        caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!, pauseBtn = null!;
     Text clock = null!, stoppage = null!;
     Captions captions = null!;
     ulong preShowSubInfoTime;
@@ -33,11 +33,13 @@ public sealed partial class MatchPanelView
         advantage = item.Need<Widget>("Advantage");
         keysRow = item.Need<Widget>("keys");
         coach = item.Need<Widget>("n74");
+        pauseBtn = item.Need<Widget>("BtnPause");
+        pauseBtn.Clicked = Pause;
         coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
         matchEventCom = match.Need<Widget>("n13");
         scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
         caption = words.Need<Widget>("caption");
-        captions = new(words.Need<Widget>(), main.Node.Need<Widget>("captions/shade"));
+        captions = new(words.Need<Widget>(), main.Node.Need<Image>("captions/shade"));
         matchMask = main.Node.Need<Widget>("MatchMask");
         loading = main.Node.Need<Widget>("loading");
     }
@@ -61,6 +63,7 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.HeadBarText, signal =>
             FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
         On(MatchSignalKind.StaminaChange, signal => FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B));
+        On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
         On(MatchSignalKind.RoutineChain, signal =>
         {
@@ -131,6 +134,14 @@ public sealed partial class MatchPanelView
         widget.Node.Play("out", 1, seconds).Ended = () => widget.Visible = false;
     }
 
+    /// How long the other machine takes to answer, in ms: two dots behind the clock, when it is slow.
+    public void ShowPing(int time)
+    {
+        Widget ping = scoreboard.Node.Need<Widget>("Ping");
+        ping.Pages("c1").Index = time < 60 || match?.Options.IsOnline != true ? 0 : time < 150 ? 1 : 2;
+        ping.Visible = ping.Pages("c1").Index > 0;
+    }
+
     // The route of the person's pass
 
     void ShowRoute(MatchSignal signal)
@@ -139,6 +150,13 @@ public sealed partial class MatchPanelView
         var kind = (PlayerActionType)signal.A;
         MatchPlayer? from = match.FindPlayerById(signal.Player), to = match.FindPlayerById(signal.OtherPlayer);
         if (from != null && GameSettings.Instance.CursorMode) ballRoute?.Show(from, to, kind);
+    }
+
+    void ShowSkillTip(MatchSignal signal)
+    {
+        if (playerHubMgr == null || signal.Side != match!.GetUserSide() || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+        if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
+        else playerHubMgr.RemoveSkillUITips(signal.Text);
     }
 
     void HideRoute()
@@ -165,9 +183,14 @@ public sealed partial class MatchPanelView
         if (changesEnds && match is { } played && played.GetUserSide() >= 0) After(wayAfter, ShowWay);
     }
 
-    const float wayAfter = 0.8f;
+    const float wayAfter = 2.5f;
 
-    void ShowWay() => teamLogo.ShowWay(match!.GetUserSide(), chalk.Colour);
+    void ShowWay()
+    {
+        // There is no room for both on the grass.
+        teamLogo.ShowTeamLogo(false);
+        teamLogo.ShowWay(match!.GetUserSide(), chalk.Colour);
+    }
 
     // Goals
 

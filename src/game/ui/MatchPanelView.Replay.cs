@@ -9,7 +9,7 @@ public sealed partial class MatchPanelView
     const float barStays = 3, barRaises = 52, runsThrough = 1;
 
     GoalReplay? replay;
-    Widget replayBar = null!;
+    Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
     /// When the last passes and shots were, in ms of the match.
@@ -17,11 +17,14 @@ public sealed partial class MatchPanelView
     int cameraType = 1;
     float barShownFor, barAlpha;
     Vector2 lastPointer;
+    /// How long it is, is known with the first picture only.
+    bool marksWanted;
     bool isBtnPause, isPause;
 
     void InitReplayPanel()
     {
         replayBar = main.Node.Need<Widget>("playBack/bar");
+        replayShade = main.Node.Need<Widget>("captions/replay");
         replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
@@ -90,13 +93,14 @@ public sealed partial class MatchPanelView
         captions.Clear();
         if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
         PutReplayKeys();
-        PutReplayMarks();
+        marksWanted = true;
         Sweep(true);
     }
 
     void LeaveReplay()
     {
         panelController.Name = "live";
+        replayShade.Visible = false;
         captions.Clear();
         captions.Raise(0);
         kicks.Clear();
@@ -114,6 +118,8 @@ public sealed partial class MatchPanelView
     void ReplayProcess()
     {
         captions.Tick();
+        if (marksWanted) PutReplayMarks();
+        marksWanted = false;
         if (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))
         {
             SkipBtn();
@@ -145,6 +151,7 @@ public sealed partial class MatchPanelView
         barShownFor -= App.Delta;
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
+        (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
         captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 

@@ -67,6 +67,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
     protected override void OnDestroy()
     {
         base.OnDestroy();
+        Canvas.Zoom = 1;
         tips.ClearPools();
         if (Instance == this) Instance = null;
     }

@@ -62,6 +62,7 @@ public sealed class PlayerHubMgr : Component
         placeKickArrowRoot = Node.Need<Node>("PlacekickArrow/Root");
         placeKickFill = Node.Need<Image>("PlacekickArrow/Root/fill");
         distance = Node.Need<Text>("PlacekickArrow/distance");
+        skillTipsRoot = Node.Need<Node>("Root/SkillTipsRoot");
         (disc.Texture, chargeFill.Texture, chargeBack.Texture) = (chalk.White, chalk.White, chalk.Glow);
         (coolDownBar.Texture, coolDownReady.Texture) = (chalk.Club, chalk.Club);
         HideUI();
@@ -96,6 +97,7 @@ public sealed class PlayerHubMgr : Component
     public void HideUI()
     {
         foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow]) one.Hide();
+        ClearActiveSkillTips();
         StopCornerAim();
     }
 
@@ -107,7 +109,12 @@ public sealed class PlayerHubMgr : Component
             HideUI();
             return;
         }
-        if (player != steered) (player, wasReady) = (steered, true);
+        if (player != steered)
+        {
+            ClearActiveSkillTips();
+            (player, wasReady) = (steered, true);
+        }
+        UpdateSkillTips();
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
         bool placeKick = inControl && match.IsPlayStopped() && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
@@ -132,6 +139,52 @@ public sealed class PlayerHubMgr : Component
         UpdateDirectionArrow(player);
         UpdateRing(player);
         UpdateCharge();
+    }
+
+    // What a skill shows at his feet while it lasts
+
+    sealed class SkillTipMark
+    {
+        public required string Name;
+        public required Node Node;
+        public ulong End;
+    }
+
+    readonly List<SkillTipMark> activeSkillTips = [];
+    Node skillTipsRoot = null!;
+
+    /// A layout of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.
+    public void AddSkillUITips(string name, int scale, ulong duration)
+    {
+        string address = "Effect/" + (name.Contains("SkillUI") ? name : "SkillUI/" + name);
+        if (!Assets.Has<Layout>(address) || Assets.Make(address, skillTipsRoot) is not { } mark) return;
+        mark.Scale = new(scale / 10f, 1, scale / 10f);
+        mark.Angles = new(0, Yaw(Steered(match).GetRunDirection()), 0);
+        activeSkillTips.Add(new() { Name = name, Node = mark, End = match.GetMatchClock() + duration });
+    }
+
+    public void RemoveSkillUITips(string name)
+    {
+        if (activeSkillTips.FindLast(one => one.Name == name) is { } last) last.End = 0;
+        UpdateSkillTips();
+    }
+
+    void UpdateSkillTips()
+    {
+        ulong now = match.GetMatchClock();
+        for (int i = activeSkillTips.Count - 1; i >= 0; i--)
+        {
+            if (activeSkillTips[i].End >= now) continue;
+            activeSkillTips[i].Node.Destroy();
+            activeSkillTips.RemoveAt(i);
+        }
+        if (player != null && scene.Find(player) is { } view) skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
+    }
+
+    void ClearActiveSkillTips()
+    {
+        foreach (SkillTipMark one in activeSkillTips) one.Node.Destroy();
+        activeSkillTips.Clear();
     }
 
     void Put(CachedTransform one)
@@ -208,7 +261,10 @@ public sealed class PlayerHubMgr : Component
             float t = Math.Clamp(ChargeValue / (2 * fullCharge), 0.01f, 1), smooth = Math.Max(1 - ChargeValue / 200f, 0);
             float reach = (1 - smooth) * t + (MathF.Sin((t - 0.5f) * MathF.PI) * 0.5f + 0.5f) * smooth;
             Vector3 ball = scene.Ball.WorldPosition with { Y = 0.1f };
-            BallRoute.Instance?.Show(ball, (ball + stick.ToSceneVector() * (reach * cornerReach)) with { Y = 0 });
+            Vector3 spot = new(-player.GetTeam().GetDefendedSide() * 44, 0, 0);
+            // Who does not aim sends it before the goal.
+            Vector3 way = stick != default ? stick.ToSceneVector() : Vector3.Normalize(spot - ball with { Y = 0 });
+            BallRoute.Instance?.Show(ball, (ball + way * (reach * cornerReach)) with { Y = 0 });
             aimsCorner = true;
             return;
         }
@@ -232,7 +288,7 @@ public sealed class PlayerHubMgr : Component
         if (metres != shownDistance) distance.Value = $"{shownDistance = metres} m";
         float towards = defendedSide < 0 ? 90 : -90;
         Vector3 ahead = new(-defendedSide, 0, 0), right = new(0, 0, defendedSide);
-        distance.Node.Position = ahead * 1.2f + right * 1.5f;
+        distance.Node.Position = ahead * 1.3f + right * 0.95f;
         distance.Node.Angles = new(90, towards, 0);
     }
 

@@ -45,7 +45,7 @@ public sealed class NetworkManager : Manager
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 OnLineLost();
-                // Before the club is open the scripts can do without a server.
+                // Who signs in may have to try another server.
                 if (Line.ServerType == ServerType.kGameServer) return;
                 break;
             case MessageId.Match:

@@ -40,7 +40,7 @@ public sealed class ConfigMgr
     {
         if (table == null)
         {
-            Log.Error("加载config bin 文件失败！");
+            Log.Error("加载config bin 文件失败！"); // the tables could not be loaded
             failed = true;
             return;
         }

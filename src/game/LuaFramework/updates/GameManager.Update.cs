@@ -162,7 +162,7 @@ partial class GameManager
 
     static void OnUpdateFailed(string file, Action again)
     {
-        Log.Error($"更新失败!>{file}");
+        Log.Error($"更新失败!>{file}"); // the update has failed
         LoadTipsView.Tell("BootUpdateFailed", again, file);
     }
 }

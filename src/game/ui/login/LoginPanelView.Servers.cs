@@ -37,7 +37,7 @@ partial class LoginPanelView
         {
             if (entry is not ScriptTable one)
             {
-                Log.Error("我的服务器信息数据错误");
+                Log.Error("我的服务器信息数据错误"); // one of the own servers is no record
                 continue;
             }
             LoginServerInfo own = new()

@@ -51,7 +51,7 @@ public sealed class NoticePanelView : View
         yield return answer;
         if (!answer.IsCompletedSuccessfully)
         {
-            Log.Error("读取公告文本失败");
+            Log.Error("读取公告文本失败"); // the news could not be read
             yield break;
         }
         notices = Read(answer.Result);

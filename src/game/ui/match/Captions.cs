@@ -19,7 +19,12 @@ public sealed class Captions
     readonly List<Entry> waiting = [];
     Entry? current;
 
-    public Captions(Widget place, Widget shade) => (this.place, this.shade) = (place, shade);
+    public Captions(Widget place, Image shade)
+    {
+        (this.place, this.shade) = (place, shade);
+        // Its dark edges must not shine through on the other side.
+        if (shade.Texture != null) shade.Texture.Repeats = false;
+    }
 
     /// Something is to be read.
     public bool IsShown => current != null;
@@ -47,6 +52,14 @@ public sealed class Captions
         const float usual = 64;
         place.At = place.At with { X = left - usual };
         shade.Color = left > usual ? default : Color.One;
+    }
+
+    /// To the middle above, while thumbs lie on the lower corners.
+    public void Lift()
+    {
+        const float up = 470, middle = 440;
+        Place(middle);
+        Raise(up);
     }
 
     /// Above a bar at the lower edge.

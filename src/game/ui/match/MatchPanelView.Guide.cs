@@ -7,9 +7,6 @@ namespace Game;
 // calls these and hears of the answers.
 public sealed partial class MatchPanelView
 {
-    /// Seconds of a full stroke of a key that is tapped.
-    const float pulse = 0.7f;
-
     static readonly ButtonFunction[] slotButtons =
     [
         ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_ShortPass, ButtonFunction.e_ButtonFunction_Shot,
@@ -296,6 +293,9 @@ public sealed partial class MatchPanelView
 
     /// Bit i: the touch layer shows that button; -1 all, 0 none.
     public void ShowCtrlBtn(int btnMask, bool showSkill = false) => touchLayer?.ShowCtrlBtn(btnMask);
+
+    /// Stick and buttons for fingers, as if one had touched the screen.
+    public void ShowTouchLayer() => touchLayer?.Show();
 
     /// The address of a skill's picture.
     public static string GetSkillIcon(string name) => Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";

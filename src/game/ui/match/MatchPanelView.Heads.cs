@@ -26,7 +26,7 @@ public sealed partial class MatchPanelView
     }
 
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
-    static bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() || camera.Node.Find<Director>()?.IsAway == true
+    bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false || camera.Node.Find<Director>()?.IsAway == true
         || camera.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview);
 
     void PutHeadBars(bool live)
@@ -48,6 +48,7 @@ public sealed partial class MatchPanelView
         if (ownBar != null)
         {
             ownBar.Tip = GetTip();
+            ownBar.TipMotion = guideKey == null ? -1 : guideBtnType;
             ownBar.Put2D(ownHead, true, null, lines, null);
             own = ownBar.Place;
         }

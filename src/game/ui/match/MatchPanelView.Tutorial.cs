@@ -259,6 +259,7 @@ public sealed partial class MatchPanelView
         activeLayers |= TutorialLayers.Page;
         // The match stands still.
         launch.ProcessNum = 0;
+        CameraFollow.Instance?.SetStop(true);
         pageShownFor = 0;
         return true;
     }
@@ -287,12 +288,14 @@ public sealed partial class MatchPanelView
     {
         guidePage?.Node.Destroy();
         guidePage = Assets.Make("ui://Match/Page", main.Node)!.Need<Widget>();
+        // The score stays in the light.
+        guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
         Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.
         bool left = him.X > 640 && him.Y > 380;
-        words.Need<Widget>().At = new(left ? 64 : 800, 500);
+        words.Need<Widget>().At = new(left ? 64 : 776, 500);
         words.Need<Image>("bar").Color = chalk.Colour;
         words.Need<Text>("head").Value = head;
         words.Need<Text>("text").Value = text;
@@ -358,6 +361,7 @@ public sealed partial class MatchPanelView
     {
         activeLayers &= ~TutorialLayers.Page;
         launch.ProcessNum = 3;
+        CameraFollow.Instance?.SetStop(false);
         lastTutorialIdx = -1;
     }
 }

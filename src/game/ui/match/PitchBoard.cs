@@ -5,7 +5,7 @@ namespace Game;
 /// Written on the grass before a kick-off: both crests, from the second half on with the score, and which way we play.
 public sealed class PitchBoard : Component
 {
-    const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f;
+    const float between = 0.15f, arrowsStay = 3, comes = 0.4f, goes = 0.35f, after = 0.3f;
 
     MatchSimulation match = null!;
     TeamLook[] looks = [];
@@ -51,8 +51,8 @@ public sealed class PitchBoard : Component
             (arrow.Color, arrow.Alpha, arrow.Visible) = (colour, 0, true);
             float strong = 0.55f + 0.2f * i;
             Tween.StopAll(arrow);
-            Tween.Run(arrow, comes, t => arrow.Alpha = strong * t).Delay(between * i);
-            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(arrowsStay + between * i).Ended = () => arrow.Visible = false;
+            Tween.Run(arrow, comes, t => arrow.Alpha = strong * t).Delay(after + between * i);
+            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(after + arrowsStay + between * i).Ended = () => arrow.Visible = false;
         }
     }
 

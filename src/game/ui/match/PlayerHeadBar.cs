@@ -43,6 +43,8 @@ public sealed class PlayerHeadBar
     public MatchPlayer Player => player;
     /// A key and what it does, for the man who is steered.
     public (string Key, string Word)? Tip { get; set; }
+    /// How the key is asked for: 0 tapped, above that held, below 0 not at all.
+    public int TipMotion { get; set; } = -1;
     /// Where his line stands, in design pixels; only while he has one.
     public Vector2? Place => widgets != null && alpha > 0 ? widgets.Root.At : null;
 
@@ -225,10 +227,15 @@ public sealed class PlayerHeadBar
             (shownKey, shownWord) = tip;
             (letter.Value, word.Value) = tip;
             float wide = Math.Max(cap, KeyGuide.Measure(letter) + 16);
-            letter.Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
+            letter.Size = box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
             word.At = new(wide + gap, 0);
             box.Size = new(tip.Word == "" ? wide : wide + gap + KeyGuide.Measure(word), cap);
         }
-        box.At = new(-box.Size.X / 2, top - cap);
+        // A tapped key goes down and up, a held one fills.
+        const float stroke = 0.8f, deep = 4;
+        float t = (float)(App.Now % stroke) / stroke;
+        box.At = new(-box.Size.X / 2, top - cap + (TipMotion == 0 ? deep * MathF.Max(0, MathF.Sin(t * MathF.Tau)) : 0));
+        Image hold = box.Node.Need<Image>("hold");
+        (hold.Visible, hold.Fill, hold.Color) = (TipMotion > 0, t, colour with { W = 0.55f });
     }
 }

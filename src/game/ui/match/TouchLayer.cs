@@ -54,8 +54,11 @@ public sealed class TouchLayer
         for (int i = 0; i < slots.Length; i++) root.Node.Need<Widget>("ControlBtn/" + slots[i]).Visible = (mask >> i & 1) != 0;
     }
 
-    internal void Update(ControlMode mode, string skillReady)
+    internal void Update(ControlMode mode, string skillReady, bool aims)
     {
+        // Who aims a corner needs a stick that stays.
+        JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
+        if (stick.joystickType != wanted && !stick.IsHeld) stick.SetJoystickType(wanted);
         sinceTouch += App.Delta;
         foreach (Pointer pointer in Input.Pointers)
             // Once it is there the mouse is a finger, too.
@@ -69,6 +72,8 @@ public sealed class TouchLayer
         skill.Visible = skillReady != "";
         skillName.Value = skillReady;
     }
+
+    internal void Hide() => (root.Visible, root.Alpha) = (false, 0);
 
     /// At once, for tests and for screens that say nothing of fingers.
     internal void Show() => sinceTouch = 0;

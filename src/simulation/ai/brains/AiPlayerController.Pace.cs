@@ -75,6 +75,7 @@ public sealed partial class AiPlayerController
             Gait.Sprint => (GameDefines.kWalkSprintSwitchL, GameDefines.kSprintVelocityL),
             _ => (0, 0),
         };
+        if (fastest == 0) return speed;
         bool alike = speed >= slowest * 8 / 10 && speed <= fastest * 12 / 10;
         return alike ? SFixMath.ClampLong(speed, slowest + 1, fastest - 1) : speed;
     }

@@ -64,6 +64,8 @@ public sealed partial class AiPlayerController : PlayerController
         runPlace = default;
         restUntil = 0;
         ForgetLastAction();
+        // Who stands in for a keeper may be an outfield player again.
+        goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
     }
 

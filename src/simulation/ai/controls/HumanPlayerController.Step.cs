@@ -17,7 +17,8 @@ public sealed partial class HumanPlayerController
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 
-        if (match.IsPlayStopped() && WaitsForRestart())
+        // A keeper throws and kicks out of his hands from a stand.
+        if (match.IsPlayStopped() && WaitsForRestart() || userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner)
         {
             IssueIdleMovement(commands);
             return;
@@ -25,8 +26,6 @@ public sealed partial class HumanPlayerController
 
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
-        // A keeper throws and kicks out of his hands from a stand.
-        if (userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner) moveSpeed = default;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands, isSteered);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);

@@ -1,0 +1,47 @@
+namespace Game;
+
+/// Lines for developers, over the match: what the buttons mean and when they are pressed. Only where a scene or a test adds it.
+public sealed class FGUIEmoji : Component
+{
+    public static FGUIEmoji? Instance { get; private set; }
+
+    readonly List<string> messages = [];
+    Widget panel = null!;
+    ListView messageList = null!;
+
+    public IReadOnlyList<string> Messages => messages;
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        Node.Add<Canvas>().Sorting = 200;
+        panel = Assets.Make("ui://DebugUI/Emoji", Node)!.Need<Widget>();
+        messageList = panel.Node.Need<ListView>("list");
+        messageList.Render = (row, item) => item.Node.Need<Text>("msg").Value = messages[row];
+        panel.Node.Need<Widget>("n19").Clicked = Hide;
+        panel.Node.Need<Widget>("n20").Clicked = Clear;
+        Hide();
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// The list follows unless somebody has scrolled up.
+    public void AddMsg(string text)
+    {
+        messages.Add(text);
+        messageList.Count = messages.Count;
+        messageList.ScrollTo(messages.Count - 1);
+    }
+
+    void Clear()
+    {
+        messages.Clear();
+        messageList.Count = 0;
+    }
+
+    public void Show() => panel.Visible = true;
+    public void Hide() => panel.Visible = false;
+}

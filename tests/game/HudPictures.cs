@@ -1,0 +1,248 @@
+using Engine;
+using Simulation;
+using Vela;
+
+namespace Game.Tests;
+
+/// Brings about everything that can stand over the pitch, one after another, in a window, and takes a picture of each.
+[Trait("Speed", "slow")]
+public sealed class HudPictures
+{
+    static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures");
+
+    static Launch Launch => Launch.Instance!;
+    static MatchSimulation Match => Launch.Match!;
+    static MatchPanelView Panel => MatchPanelView.Instance!;
+
+    static void Play(double seconds, Func<bool>? until = null)
+    {
+        for (int i = 0; i < seconds * App.Rate && until?.Invoke() != true; i++) App.Tick();
+    }
+
+    static void Take(string name)
+    {
+        Quality.Level = 2;
+        Quality.Best();
+        App.Tick();
+        App.SavePicture(Path.Combine(folder, name + ".png"));
+        App.Tick();
+        Hurry();
+    }
+
+    /// Nobody looks at what lies between two pictures.
+    static void Hurry() => (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
+
+    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0, string text = "", object? record = null) =>
+        Launch.Signals.Show(new(kind, side, player, other, A: a, B: b, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
+
+    static void Hold(params string[] keys)
+    {
+        foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "D", "A", "E", "W" }) Input.Set("key:" + key, keys.Contains(key) ? 1 : 0);
+    }
+
+    [Fact]
+    public void Everything_over_the_pitch_can_be_seen()
+    {
+        List<string> complaints = [];
+        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        Directory.CreateDirectory(folder);
+        var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
+        Log.Written += Note;
+        string[] wanted = (Environment.GetEnvironmentVariable("HUD_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Quality.Level = 2;
+            GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+            PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
+            Hurry();
+            Situations(wanted);
+            Assert.Empty(complaints);
+        }
+        finally
+        {
+            Log.Written -= Note;
+            Hold();
+            App.Stop();
+            (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = usual;
+        }
+    }
+
+    /// Until its view stands, then with power.
+    static void Restart(int kind, string key)
+    {
+        Hold();
+        Launch.Queue(match =>
+        {
+            match.SetBallOutOfPlay();
+            match.GetReferee().BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
+        });
+        Play(8, () => CameraFollow.Instance!.CameraMoveType is CameraMoveType.Cornerview or CameraMoveType.FreeKickview);
+        Play(2);
+        Hold("Up", key);
+        Play(0.5);
+    }
+
+    static void Situations(string[] wanted)
+    {
+        bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
+        if (Wants("kickoff"))
+        {
+            Play(2.5);
+            Take("kickoff1");
+            Play(2);
+            Take("kickoff2");
+        }
+        if (Wants("way"))
+        {
+            Play(5.4);
+            Take("way");
+        }
+        Hold("S");
+        Play(20, () => Match.IsClockRunning());
+        Play(0.7);
+        Hold("Right");
+        Play(6);
+        MatchTeam own = Match.GetLocalTeam();
+        MatchPlayer steered = PlayerHubMgr.Steered(Match), mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
+        if (Wants("play")) Take("play");
+        if (Wants("route"))
+        {
+            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
+            Play(0.3);
+            Take("route");
+            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
+            Play(0.3);
+            Take("high");
+            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
+            Play(0.2);
+            Take("press");
+            Send(MatchSignalKind.PassRouteHidden);
+        }
+        if (Wants("charge"))
+        {
+            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+            Take("ball");
+            Hold("Right", "D");
+            Play(0.4);
+            Take("charge");
+            Hold("Right", "E");
+            Play(3);
+        }
+        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+        steered = PlayerHubMgr.Steered(Match);
+        if (Wants("text"))
+        {
+            steered.AddFatigueFactorInv(new SFix(-45, 100));
+            Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText, text: "SkillVision");
+            Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
+            Send(MatchSignalKind.Notification, text: "PlayerEvent",
+                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
+            Play(0.6);
+            Take("text");
+            Play(2);
+            Take("tired");
+        }
+        if (Wants("move"))
+        {
+            KeyStepInfo Step(MatchPlayer one) => new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
+            MatchPlayer[] men = [own.GetPlayers()[6], own.GetPlayers()[8], mate];
+            Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
+            Play(0.6);
+            Take("chain");
+            TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
+            info.names.AddRange(men.Select(one => one.GetLastName()));
+            Send(MatchSignalKind.RoutineActivated, 0, record: info);
+            Play(0.25);
+            Take("move1");
+            Play(0.5);
+            Take("move2");
+            Play(3);
+        }
+        if (Wants("page"))
+        {
+            Panel.FatiguePage();
+            Play(0.6);
+            Take("page");
+            Play(2);
+            Hold("E");
+            Play(0.5);
+        }
+        if (Wants("touch"))
+        {
+            Hold();
+            Panel.ShowTouchLayer();
+            Play(0.5);
+            Take("touch");
+        }
+        if (Wants("timeout"))
+        {
+            Launch.Queue(match =>
+            {
+                match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+                match.RequestPause();
+            });
+            Play(0.6);
+            Take("timeout");
+            Input.Set("key:Enter", 1);
+            Play(0.1);
+            Input.Set("key:Enter", 0);
+            Play(1);
+        }
+        if (Wants("goal"))
+        {
+            Send(MatchSignalKind.Goal, 0, mate.GetPlayerIndex());
+            Play(1);
+            Take("goal");
+            Launch.Queue(match => match.EnterPlayback());
+            Play(2);
+            Take("replay1");
+            Input.Set("key:Left", 1);
+            Play(0.5);
+            Take("replay2");
+            Input.Set("key:Left", 0);
+            Input.Set("key:Enter", 1);
+            Play(0.1);
+            Input.Set("key:Enter", 0);
+            Play(2);
+        }
+        if (Wants("corner"))
+        {
+            Restart(3, "S");
+            Take("corner");
+            Hold();
+            Play(3);
+        }
+        if (Wants("free"))
+        {
+            Restart(5, "D");
+            Take("free");
+            Hold();
+            Play(3);
+        }
+        if (Wants("halftime"))
+        {
+            Send(MatchSignalKind.Whistle, a: 3);
+            Play(1);
+            Take("halftime");
+        }
+        if (Wants("guide"))
+        {
+            Panel.ShowGuideInfo(0, 2, -1);
+            Panel.ShowTargetArrow(40, 0, 10);
+            Panel.ShowGuideTips("Run to the ring");
+            Play(0.5);
+            Take("guide1");
+            Panel.DeactiveGuideUI();
+            Panel.ShowGuideChoice(1, -1);
+            Play(0.4);
+            Take("guide2");
+            Panel.HideGuideChoice();
+            Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
+            Panel.ShowGuideFinish(true, "");
+            Play(0.4);
+            Take("guide3");
+            Panel.HideGuideFinish();
+        }
+    }
+}

@@ -1,0 +1,349 @@
+using System.Numerics;
+using Engine;
+using LuaFramework;
+using Simulation;
+
+namespace Game.Tests;
+
+/// What stands over the pitch, without a window.
+public sealed class HudTests : IDisposable
+{
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+
+    public HudTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+    }
+
+    static MatchPanelView Panel => MatchPanelView.Instance!;
+    static MatchSimulation Match => Launch.Instance!.Match!;
+
+    static void Ticks(int count, Func<bool>? until = null)
+    {
+        for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
+    }
+
+    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, string text = "", object? record = null) =>
+        Launch.Instance!.Signals.Show(new(kind, side, player, other, A: a, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
+
+    static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
+
+    /// Until the ball rolls; S kicks off.
+    static void PlayOn()
+    {
+        Input.Set("key:S", 1);
+        Ticks(2500, () => Match.IsClockRunning());
+        Input.Set("key:S", 0);
+        Ticks(3);
+    }
+
+    /// Two threads once wrote into the same list, and the end of a match could get lost.
+    [Fact]
+    public void News_from_any_thread_arrives_and_nonsense_is_told()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        object[] bodies =
+        [
+            new object[] { "Goal kick", "1.5", "1" }, 3000, new[] { 0, 0 }, new[] { 1, 2 }, true, 2, 12, 0,
+        ];
+        string[] names =
+        [
+            NotiConst.Match_Event_Notify, NotiConst.Match_Advantage_Event, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Info_Show,
+            NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn, NotiConst.Show_Wait_Rival, NotiConst.Show_Wait_Rival,
+        ];
+        for (int i = 0; i < names.Length; i++)
+        {
+            AppFacade.Instance.SendMessageCommand(names[i], bodies[i]);
+            App.Tick();
+        }
+        Assert.Empty(complaints);
+        Assert.Equal(2, Panel.MatchSkipState);
+
+        Parallel.For(0, 400, i => Panel.OnMessage(new Message(NotiConst.Show_Match_End_Btn, 1)));
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, "no list");
+        Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
+        Ticks(5);
+        Assert.Contains("MatchEventNotify", Assert.Single(complaints));
+        Assert.True(Match.IsGameOver());
+        Assert.Equal(1, Panel.MatchSkipState);
+    }
+
+    [Fact]
+    public void One_caption_at_a_time_and_the_important_one_first()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(400);
+        Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
+        Ticks(5);
+        Panel.Caption(CaptionRank.Rest, 3, "", "rest", "", Vector4.One);
+        Panel.Caption(CaptionRank.Goal, 3, "", "goal", "", Vector4.One);
+        Ticks(20);
+        Assert.Equal("move", big.Value);
+        Ticks(60);
+        Assert.Equal("goal", big.Value);
+        Ticks(200);
+        Assert.Equal("rest", big.Value);
+        Ticks(260);
+        // Somebody may have scored meanwhile.
+        Assert.False(big.Value == "rest" && Shows("Main/captions/place/caption"));
+        Assert.Empty(complaints);
+    }
+
+    /// A route that was wanted when a replay began once stayed away, and a pass over a pressing line kept its dashes.
+    [Fact]
+    public void The_route_is_what_is_wanted_now()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        BallRoute route = BallRoute.Instance!;
+        MatchPlayer from = Match.GetTeam(0)!.GetPlayers()[10], to = Match.GetTeam(0)!.GetPlayers()[3];
+        MatchPlayer opponent = Match.GetTeam(1)!.GetPlayers()[5];
+        (bool Line, bool Press) Drawn()
+        {
+            route.Put2D();
+            return (route.Node.Need<Band>("line").Visible, route.Node.Need<Band>("press").Visible);
+        }
+
+        route.Show(from, opponent, PlayerActionType.None);
+        Assert.False(Drawn().Line);
+        route.Show(from, to, PlayerActionType.ShortPass);
+        Assert.Equal((true, false), Drawn());
+        route.Hide2D();
+        Assert.False(route.Node.Need<Band>("line").Visible);
+        Assert.Equal((true, false), Drawn());
+        route.Show(from, null, PlayerActionType.ShortPass);
+        Assert.True(Drawn().Line);
+        route.Hide();
+        Assert.True(Drawn().Line);
+        for (int i = 0; i < 40; i++) Drawn();
+        Assert.Equal((false, false), Drawn());
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void Texts_over_heads_are_lent_and_come_back()
+    {
+        FloatingTipsManager tips = new();
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        tips.InitPools(screen);
+        int made = tips.Count;
+        tips.InitPools(screen);
+        Assert.Equal(made, tips.Count);
+        Node head = new("head", screen);
+        List<HeadBarTextItem> shown = [];
+        foreach (HeadBarTextType type in Enum.GetValues<HeadBarTextType>())
+            for (int i = 0; i < 3 && type != HeadBarTextType.None; i++)
+            {
+                HeadBarTextItem item = tips.NewText();
+                (item.textType, item.text, item.value) = (type, "Vision", -12);
+                tips.ShowTextTip(item, head);
+                shown.Add(item);
+            }
+        // There are two for moves.
+        Assert.Equal(made + 1, tips.Count);
+        foreach (HeadBarTextItem item in shown) tips.ReturnTextTip(item);
+        Assert.Empty(head.Children);
+        HeadBarTextItem again = tips.NewText();
+        Assert.Equal((HeadBarTextType.None, "", 0), (again.textType, again.text, again.value));
+        int before = screen.All<Widget>().Count();
+        tips.ClearPools();
+        Assert.Single(screen.All<Widget>());
+        Assert.True(before > made);
+        Assert.Empty(complaints);
+    }
+
+    /// The mouse is a finger while the layer for fingers is there.
+    [Fact]
+    public void Stick_and_buttons_answer_to_a_finger()
+    {
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        TouchLayer layer = new(screen, Vector4.One, () => { });
+        layer.Show();
+        for (int i = 0; i < 10; i++)
+        {
+            layer.Update(ControlMode.Attack, "", false);
+            App.Tick();
+        }
+        Assert.True(layer.IsShown);
+        ETCJoystick stick = screen.Need<ETCJoystick>("Touch/New Joystick");
+        Pointer left = new() { Id = 1 }, right = new() { Id = 2 };
+        Vector2 pass = new(1148, 604), sprint = new(1168, 484);
+
+        Move(left, new(300, 400), true);
+        // Exactly on its centre: no direction, and no "not a number".
+        Move(left, new(300.2f, 400), true);
+        Assert.Equal(0, Input.Axis("Horizontal"));
+        Move(left, new(420, 400), true);
+        Assert.Equal((1f, 0f), (Input.Axis("Horizontal"), Input.Axis("Vertical")));
+        // Another finger presses a button, and slides off it without letting go.
+        Move(right, pass, true);
+        Move(right, new(900, 300), true);
+        Assert.True(Input.Held("Pass2") && Input.Axis("Horizontal") == 1);
+        Move(right, new(900, 300), false);
+        Move(left, new(420, 400), false);
+        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal") || stick.IsHeld);
+
+        Move(right, sprint, true);
+        Move(right, sprint - new Vector2(70, 0), true);
+        Assert.True(Input.Held("Sprint") && Input.Held("Shot2") && !Input.Held("Pass2"));
+        Move(right, sprint, false);
+        Assert.False(Input.Held("Sprint") || Input.Held("Shot2"));
+
+        stick.SetInputRadius(0);
+        Move(left, new(300, 400), true);
+        Move(left, new(320, 400), true);
+        Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(stick.stickState));
+        Assert.Empty(complaints);
+
+        static void Move(Pointer pointer, Vector2 at, bool held)
+        {
+            Engine.Touch.Move(pointer, at, held);
+            Ticks(2);
+        }
+    }
+
+    /// The match waits for a page, and goes on with the key that closes it.
+    [Fact]
+    public void A_page_holds_the_match_until_it_has_been_read()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2, IsTutorial = true });
+        PlayOn();
+        // Not while somebody is seen from near.
+        bool open = false;
+        Ticks(900, () => open = Panel.FatiguePage());
+        Assert.True(open);
+        Ticks(3);
+        ulong stands = Match.GetMatchTimeMs();
+        Input.Set("key:S", 1);
+        Ticks(30);
+        Input.Set("key:S", 0);
+        Ticks(100);
+        Assert.Equal(stands, Match.GetMatchTimeMs());
+        Input.Set("key:D", 1);
+        Ticks(20);
+        Input.Set("key:D", 0);
+        Assert.True(Match.GetMatchTimeMs() > stands);
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void Lessons_find_everything_they_show()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        System.Xml.XmlDocument choices = new();
+        choices.LoadXml("<Choices><One Title=\"Passing\"><P Name=\"Solvane\"/></One><Two Title=\"Shooting\"/></Choices>");
+        int chosen = -1;
+        Panel.OnChoice = choice => chosen = choice;
+        Panel.ShowGuideInfo(0, 1, -1);
+        Panel.ShowTargetArrow(40, 0, 10);
+        Panel.ShowTips("Run", "There", "Pass", 1);
+        Panel.ShowGuideCD(1, "Ready");
+        Panel.ShowSkip();
+        Panel.ShowCtrlBtn(5);
+        Ticks(90);
+        Panel.InitGuideChoice(choices.DocumentElement!.ChildNodes);
+        Panel.ShowGuideChoice(1, -1);
+        Ticks(3);
+        Focus.Now!.Click();
+        Assert.Equal(1, chosen);
+        Panel.HideGuideChoice();
+        Panel.ShowTeamChoice();
+        Panel.HideGuideChoice();
+        Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
+        Panel.ShowGuideFinish(false, "");
+        Ticks(3);
+        Panel.DeactiveGuideUI();
+        Ticks(3);
+        Assert.Empty(complaints);
+        // A line that nobody has written is told and left out.
+        Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
+        App.Tick();
+        Assert.Contains("99999", Assert.Single(complaints));
+        Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
+    }
+
+    [Fact]
+    public void A_time_out_stops_the_match_until_he_is_ready()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Launch.Instance!.Queue(match =>
+        {
+            match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+            match.RequestPause();
+        });
+        Ticks(5);
+        ulong stands = Match.GetMatchTimeMs();
+        Ticks(90);
+        Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Assert.Equal((stands, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
+        Input.Set("key:Enter", 1);
+        Ticks(3);
+        Input.Set("key:Enter", 0);
+        Ticks(60);
+        Assert.True(Match.GetMatchTimeMs() > stands + 500);
+        Assert.False(CameraFollow.Instance!.GetStop());
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void Panels_for_developers_work()
+    {
+        FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
+        for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
+        lines.Node.Need<Widget>("Emoji/n20").Click();
+        Assert.Empty(lines.Messages);
+
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        ETCJoystick stick = new Node("stick", screen).Add<Widget>().Node.Add<ETCJoystick>();
+        screen.Add<InputOPTTool>().Init(stick);
+        Text drag = screen.Need<Text>("InputOPT/JoyStickDrag");
+        (string, float)[] typed = [("4.5", 4.5f), ("", 0), ("far", 0)];
+        foreach (var (text, radius) in typed)
+        {
+            drag.Value = text;
+            drag.Changed!();
+            Assert.Equal(radius, stick.dragRadius);
+        }
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void The_skill_areas_lie_where_the_side_attacks()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];
+        int side = player.GetTeam().GetDefendedSide();
+        SkillAreaTips areas = SkillAreaTips.Instance!;
+        areas.ShowStaticArea([0, 5, 20, 15], player, false);
+        Ticks(70);
+        Image one = areas.Node.Need<Image>("NewArea0"), other = areas.Node.Need<Image>("NewArea1");
+        Assert.Equal((true, true, -10f * side, 10f, -10f), (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
+        areas.Hide();
+        areas.ShowFollowArea(6, player, false);
+        areas.Hide();
+        Ticks(70);
+        Assert.False(one.Visible || areas.Node.Need<Ring>("NewAreaRing").Visible);
+        Assert.Empty(complaints);
+    }
+}
