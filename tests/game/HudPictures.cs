@@ -46,6 +46,7 @@ public sealed class HudPictures
         List<string> complaints = [];
         void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
+        var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
         Log.Written += Note;
         string[] wanted = (Environment.GetEnvironmentVariable("HUD_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
         try
@@ -61,7 +62,9 @@ public sealed class HudPictures
         finally
         {
             Log.Written -= Note;
+            Hold();
             App.Stop();
+            (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = usual;
         }
     }
 
@@ -92,7 +95,7 @@ public sealed class HudPictures
         }
         if (Wants("way"))
         {
-            Play(4.2);
+            Play(5.4);
             Take("way");
         }
         Hold("S");
@@ -174,7 +177,11 @@ public sealed class HudPictures
         }
         if (Wants("timeout"))
         {
-            Send(MatchSignalKind.PauseWindow, a: 3);
+            Launch.Queue(match =>
+            {
+                match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+                match.RequestPause();
+            });
             Play(0.6);
             Take("timeout");
             Input.Set("key:Enter", 1);

@@ -181,7 +181,7 @@ public sealed partial class MatchPanelView
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
-        bool wanted = touchLayer?.IsShown != true && activeLayers == TutorialLayers.None
+        bool wanted = touchLayer?.IsShown != true && pauseType == 0 && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
         keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
