@@ -83,11 +83,12 @@ partial class GameSettings
 
     /// A programmed person has no time for whole matches.
     internal static bool OneMinute { get; set; }
+    internal static int RowOf(int define) => OneMinute && define is 1 or 2 ? 90 : define;
 
     /// False when there is no such row: then everything stays as it was. 0: no match in particular.
     public bool SetMatchDefine(int id)
     {
-        if (OneMinute && id == 1) id = 90;
+        id = RowOf(id);
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
             Log.Error("MatchDefine not contain key : " + id);

@@ -157,6 +157,14 @@ static class EveningCommand
             for (int i = 0; i < ticks; i++) App.Tick();
         }
 
+        /// Enter, or a click: through all that is only shown.
+        public void GoOn()
+        {
+            if (App.Ticked % 60 != 0) return;
+            if (usesMouse) Click(new(640, 400));
+            else Press("Enter");
+        }
+
         /// Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.
         public void PlayOn()
         {
@@ -233,11 +241,17 @@ static class EveningCommand
 
         void PlayLeagueMatch(int number)
         {
+            if (number % 8 == 0)
+            {
+                // After seven matches the white plate brings the next season.
+                guest.Choose("Home", "answer/play", "Next season");
+                return;
+            }
             guest.Choose("Home", "answer/play", $"Match {number}");
-            guest.Until(() => Launch.Instance is { IsPlaying: true } || guest.Find("Home", "answer/play") != null && number % 8 == 0,
-                "Kick-off", guest.PlayOn);
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
             guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
             guest.LetGo();
+            Guest.Wait(60);
             guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
             guest.Choose("Result", "go", "On");
             guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
