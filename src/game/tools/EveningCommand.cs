@@ -50,7 +50,7 @@ static class EveningCommand
     /// Somebody who sees what is on the screen and has two hands.
     sealed class Guest(bool usesMouse, string? pictures)
     {
-        const double patience = 30;
+        const double patience = 150;
         static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
         int taken;
 
@@ -67,8 +67,9 @@ static class EveningCommand
                     throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
                 meanwhile?.Invoke();
                 App.Tick();
-                // The server and the disk take their own time.
+                // Server and disk take their own time, and two who play each other keep pace.
                 if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
+                else if (Launch.Instance.Match?.IsOnline() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
             }
             Picture(what);
         }
@@ -128,6 +129,20 @@ static class EveningCommand
                 Press(aside ? way.X > 0 ? "Right" : "Left" : way.Y > 0 ? "Down" : "Up");
             }
             Press("Enter");
+        }
+
+        public void OpenTab(string name)
+        {
+            Say(name);
+            if (usesMouse)
+                Choose(() => (Find("Menu", "tabs") as ListView) is { } tabs
+                    ? Enumerable.Range(0, tabs.Count).Select(tabs.RowAt).FirstOrDefault(row => row?.Node.Find<Text>("title")?.Value == name) : null, name);
+            else
+                for (int i = 0; i < 8 && Find(name, "") == null; i++)
+                {
+                    Press("E");
+                    Wait(20);
+                }
         }
 
         static Vector2 Middle(Widget widget) => widget.ToScreen(widget.Size / 2);
@@ -265,9 +280,51 @@ static class EveningCommand
             return true;
         }
 
-        void ChangeLineUp() { }
-        void PlayFriend(string folder) { }
+        void ChangeLineUp()
+        {
+            guest.Choose("Home", "answer/lineup", "Line-up");
+            guest.Until(() => Shirt(12) != null, "Shirts");
+            Guest.Wait(30);
+            // The first man of the bench comes in for the centre forward.
+            guest.Choose(() => Shirt(10), "Out");
+            guest.Choose(() => Shirt(12), "In");
+            guest.Choose(() => (guest.Find("Squad", "lineup/forms") as ListView)?.RowAt(1), "Another shape");
+            Guest.Wait(30);
+        }
 
-        static string Summary() => "";
+        Widget? Shirt(int place) => guest.Find("Squad", "lineup/shirts") is { } shirts && shirts.Node.Children.Count > place
+            ? shirts.Node.Children[place].Find<Widget>() : null;
+
+        /// Two guests on one computer: one invites, the other says yes.
+        void PlayFriend(string folder)
+        {
+            guest.OpenTab("Online");
+            guest.Until(() => guest.Read("Online", "answer/code") is { Length: 6 }, "Own code");
+            string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"), other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
+            File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
+            File.Move(own + ".part", own, true);
+            guest.Until(() => File.Exists(other), "The friend");
+            if (!guest.UsesMouse)
+            {
+                guest.Press("N");
+                guest.Until(() => guest.Find("Online", "add/code") != null, "Code");
+                Input.Type(File.ReadAllText(other));
+                Guest.Wait(3);
+                guest.Press("Enter");
+                guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "A friend in the list");
+                guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "Invitation");
+            }
+            else guest.Choose("CmWait", "n7/btn_2", "Yes");
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+            guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+            guest.LetGo();
+            guest.Say($"Against the friend {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
+            guest.Choose("Result", "go", "On");
+            guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        }
+
+        /// The club as it stands on this computer.
+        static string Summary() => "Club " + Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(
+            File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata", "club.txt"))));
     }
 }
