@@ -159,6 +159,8 @@ public sealed partial class Launch : Component
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        // What was loaded is tidied up now, not in the middle of an attack.
+        GC.Collect();
         IsPlaying = true;
     }
 
@@ -173,6 +175,7 @@ public sealed partial class Launch : Component
         IsPlaying = false;
         LeaveOnline();
         Lesson = null;
+        Match?.Dispose();
         Match = null;
         Scene = null;
         runner = null;
