@@ -77,5 +77,6 @@ partial class LevelManager
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);
         GameSettings.Instance.SetAntiAliasing(2);
+        VersionManager?.CompareVersion(CheckVersionCallBack);
     }
 }
