@@ -80,11 +80,15 @@ static class Keys
                 + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
         }
         Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
-        Console.WriteLine($"  taps in vain   {Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his feet (no kick, or the ball lost within 2 s); {Share(taps, k => k.Left == 0):f0} % without a kick");
-        Console.WriteLine($"  turn with ball {Median([.. watches.SelectMany(w => w.TurnsWith)]):f2} s from the stick, without it {Median([.. watches.SelectMany(w => w.TurnsWithout)]):f2} s");
-        Console.WriteLine($"  standstill     {Median([.. watches.SelectMany(w => w.Stops).Select(s => s.Seconds)]):f2} s and "
-            + $"{Median([.. watches.SelectMany(w => w.Stops).Select(s => s.Metres)]):f1} m from a sprint, {watches.Average(w => w.Stops.Count):f0} times a match");
-        Console.WriteLine($"  attack keys    {100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the opponent has the ball");
+        Line("taps in vain", $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
+            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
+        Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
+        Line("standstill", $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
+        Line("attack keys", $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
+            + "opponent has the ball");
+
+        static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
+        double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
     static double Share(Tap[] taps, Func<Tap, bool> which) => 100.0 * taps.Count(which) / Math.Max(1, taps.Length);
@@ -135,7 +139,10 @@ static class Keys
             before = now;
             WatchKeys(passed);
             if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
-                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = who.CanPlayBall() && match.GetPossessionTeamIndex() == Team.GetIndex() });
+            {
+                bool atFeet = who.CanPlayBall() && match.GetPossessionTeamIndex() == Team.GetIndex();
+                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet });
+            }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
             WatchTurn(now);
             WatchStops(now);
