@@ -59,6 +59,8 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
+    -- Pressed once more: he is in already.
+    if line == "game" and not alone then return end
     login = { secret = secret, version = version, content = Util.md5file("files.txt") }
     if alone then return Network.Alone() end
     Network.Send(SignIn, login)
@@ -112,7 +114,7 @@ function Network.SaveClub(club)
         if answer.club and answer.club.rev > Club.now.rev then
             Club.now = answer.club
             Screen.Tell("ClubNewer")
-            Screen.Open("Home")
+            if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
         end
     end)
 end

@@ -92,7 +92,7 @@ public sealed class GoalReplay
         Last = (int)(shownPart * (FrameCount - 1));
         if (FrameCount < 2)
         {
-            Log.Error("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
+            Log.Warn("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
             Close();
             return;
         }
