@@ -7,7 +7,7 @@ local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
 local here = "127.0.0.1"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
-local line, account, login, alone
+local line, account, alone, signing
 local asked, waiting = {}, {}
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -47,8 +47,8 @@ end
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    line, alone = "login", false
-    Net():SendConnectLoginServer(AppConst.LoginServerIP, AppConst.LoginServerPort)
+    line, account, alone, signing = "login", nil, false, false
+    Net():SendConnectLoginServer(Main().IP, Main().port)
 end
 
 function Network.OnCSServerInfo()
@@ -59,11 +59,11 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    -- Pressed once more: he is in already.
-    if line == "game" and not alone then return end
-    login = { secret = secret, version = version, content = Util.md5file("files.txt") }
     if alone then return Network.Alone() end
-    Network.Send(SignIn, login)
+    -- Whoever presses Enter again has to wait for the answer, too.
+    if signing then return end
+    signing = true
+    Network.Send(SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
 function Network.Register() end
@@ -157,8 +157,11 @@ function Network.OnSocket(id, buffer)
         end
         return
     end
-    local answer = cjson.decode(buffer:ReadString())
     local call = asked[id]
+    -- Not all that comes is for scripts, or a text.
+    if not call and not handlers[id] then return end
+    -- The number has been read already.
+    local answer = cjson.decode(buffer:ReadString())
     asked[id] = nil
     if call then call(answer) elseif handlers[id] then handlers[id](answer) end
 end

@@ -2,7 +2,13 @@ namespace Game;
 
 static class Program
 {
-    static int Main(string[] arguments) => arguments switch
+    static int Main(string[] arguments)
+    {
+        MatchErrors.Install();
+        return Run(arguments);
+    }
+
+    static int Run(string[] arguments) => arguments switch
     {
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
         [] => StartCommand.Run(),
@@ -13,6 +19,7 @@ static class Program
         ["server"] => ServerCommand.Run(),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),
     };

@@ -34,7 +34,7 @@ public sealed class MatchDataTests : IDisposable
         """;
 
 
-    readonly string folder = Directory.CreateTempSubdirectory("data").FullName, oldFolder = TeamdataFileMgr.Folder;
+    readonly string folder = Directory.CreateTempSubdirectory("data").FullName;
     readonly List<string> logged = [];
     readonly Action<LogEntry> listen;
     readonly Dictionary<string, string> files = new() { ["Sides"] = squad };
@@ -52,7 +52,7 @@ public sealed class MatchDataTests : IDisposable
         listen = entry => logged.Add(entry.Text);
         Log.Written += listen;
         App.Start(false);
-        TeamdataFileMgr.Folder = folder;
+        Settings.File = Path.Combine(folder, "settings.txt");
         engine = new(name => files.TryGetValue(name, out string? text) ? (text, name + ".lua") : null);
         AppFacade.Instance.AddManager("LuaManager", new Scripts(engine));
         data = AppFacade.Instance.AddManager<MatchDataManager>("MatchDataManager");
@@ -65,7 +65,7 @@ public sealed class MatchDataTests : IDisposable
         GameSettings.Instance.SetMatchDefine(0);
         engine.Dispose();
         App.Stop();
-        TeamdataFileMgr.Folder = oldFolder;
+        Settings.File = null;
         Log.Written -= listen;
         Directory.Delete(folder, true);
     }
@@ -172,6 +172,25 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
+    }
+
+    /// Rows have no names of their own: one is called as an enumeration is.
+    [Fact]
+    public void ScriptsReadTheTables()
+    {
+        AppFacade.Instance.AddManager<ConfigManager>("ConfigManager");
+        ConfigMgr.Instance.ReadBinDone(GameContent.Instance.Tables);
+        files["Rows"] = """
+            return { Go = function()
+                local table = LuaHelper.GetConfigManager():GetTable()
+                return table:GetMatchDefineByID(1).MatchTime, #table.MatchDefine, table:GetMatchDefineByID(987654)
+            end }
+            """;
+        object?[] rows = engine.CallFunction("Rows.Go")!;
+        Config.Table tables = GameContent.Instance.Tables;
+        Assert.Equal([(double)tables.GetMatchDefineByID(1)!.MatchTime, (double)tables.MatchDefine.Count, null], rows);
+        AppFacade.Instance.RemoveManager("ConfigManager");
+        ConfigMgr.Instance.Clear();
     }
 
     [Fact]

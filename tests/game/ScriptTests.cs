@@ -132,6 +132,20 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
+    public void WhatAnotherThreadTellsIsHeardInTheNextTick()
+    {
+        files["Ear"] = "local heard = 0 return { Listen = function(n) heard = heard + n end, Heard = function() return heard end }";
+        var listen = (ScriptFunction)Run("return Ear.Listen")![0]!;
+        var call = (Action<int>)listen.As(typeof(Action<int>));
+        Thread other = new(() => call(3));
+        other.Start();
+        other.Join();
+        Assert.Equal(0.0, engine.CallFunction("Ear.Heard")![0]);
+        App.Tick();
+        Assert.Equal(3.0, engine.CallFunction("Ear.Heard")![0]);
+    }
+
+    [Fact]
     public void AScriptWaitsForSecondsTweensTasksAndTests()
     {
         TaskCompletionSource<string> task = new(), bad = new();

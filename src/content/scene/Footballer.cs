@@ -169,6 +169,7 @@ sealed class Footballer
         Save(skin, Path.Combine(folder, name + "_skin"), false);
         Save(farSkin, Path.Combine(folder, name + "_skin_far"), false);
         Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        Directory.CreateDirectory(Path.Combine(folder, "High"));
         foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[] { (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader") })
         {
             Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));

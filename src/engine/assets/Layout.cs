@@ -10,7 +10,8 @@ namespace Engine;
 ///       :motion in
 ///         at   0,720 > 0,620   0.25 OutBack after 0.1
 ///
-/// make=Effect/Ring puts another layout below the node. Values with spaces stand in quotes.
+/// make=Effect/Ring puts another layout below the node. Values with spaces stand in quotes. The one line below a ListView is
+/// its row, made as often as the list is long.
 public sealed class Layout
 {
     sealed class Line

@@ -124,6 +124,7 @@ public static class Focus
     /// Whoever had it before what is gone now; else the first that one reads.
     static Widget? Fallback()
     {
+        earlier.RemoveAll(static one => !one.IsAlive);
         for (int i = earlier.Count - 1; i >= 0; i--)
             if (Reaches(earlier[i], null)) return earlier[i];
         Widget? first = null;

@@ -15,6 +15,8 @@ public class Image : Widget
         {
             source = value;
             Texture = value == "" ? null : Assets.Load<Texture>(value);
+            // Else a soft edge shows a thin line of the opposite one.
+            if (Texture != null) Texture.Repeats = false;
             if (Size == default && Texture is { } loaded) Size = new(loaded.Width, loaded.Height);
         }
     }

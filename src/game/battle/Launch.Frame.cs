@@ -17,7 +17,13 @@ public sealed partial class Launch
     {
         BallAverage.Ins?.Process();
         if (Online?.HasBegun == true && !IsPlaying) GameStart();
-        if (!IsPlaying || runner == null || Match!.IsGameOver()) return;
+        if (!IsPlaying || runner == null) return;
+        if (Match!.IsGameOver())
+        {
+            // Somebody may want it to begin anew.
+            runner.BeginTick();
+            return;
+        }
         WatchFrameRate();
         if (IsPaused)
         {

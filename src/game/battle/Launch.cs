@@ -145,6 +145,8 @@ public sealed partial class Launch : Component
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        // What was loaded is tidied up now, not in the middle of an attack.
+        GC.Collect();
         IsPlaying = true;
     }
 
@@ -158,6 +160,7 @@ public sealed partial class Launch : Component
         recorder?.Dispose();
         IsPlaying = false;
         LeaveOnline();
+        Match?.Dispose();
         Match = null;
         Scene = null;
         runner = null;

@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// What a picture can be taken of.
-enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, HalfTime, End }
+enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End }
 
 /// Plays a match ahead without a picture until something happens. The same match then comes to the same moment.
 static class MomentFinder
@@ -22,6 +22,7 @@ static class MomentFinder
             runner.Tick();
             if (watcher.Seen != 0) return watcher.Seen;
             if (moment == MatchMoment.Save && Saves(match) > 0) return match.GetMatchTimeMs();
+            if (moment == MatchMoment.Slide && Slides(match)) return match.GetMatchTimeMs();
         }
         Console.Error.WriteLine($"There is no {moment} in this match: try another --seed.");
         return 0;
@@ -33,6 +34,14 @@ static class MomentFinder
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers()) saves += player.GetPlayerData().Saves;
         return saves;
+    }
+
+    static bool Slides(MatchSimulation match)
+    {
+        for (int side = 0; side < 2; side++)
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+                if (player.GetCurrentActionType() == PlayerActionType.Sliding) return true;
+        return false;
     }
 
     sealed class Watcher(MatchMoment moment) : IMatchView
@@ -63,10 +72,12 @@ static class MomentFinder
                 SetPieceType.Corner => moment == MatchMoment.Corner,
                 SetPieceType.FreeKick => moment == MatchMoment.FreeKick,
                 SetPieceType.ThrowIn => moment == MatchMoment.ThrowIn,
+                SetPieceType.Penalty => moment == MatchMoment.Penalty,
                 SetPieceType.GoalKick => moment == MatchMoment.GoalKick,
                 _ => false,
             },
             MatchSignalKind.ShotSound => moment == MatchMoment.Shot,
+            MatchSignalKind.YellowCard or MatchSignalKind.RedCard => moment == MatchMoment.Card,
             MatchSignalKind.Goal => moment == MatchMoment.Goal,
             MatchSignalKind.ReplayBegins => moment == MatchMoment.Replay,
             MatchSignalKind.Whistle => moment == MatchMoment.HalfTime && signal.A == 3,

@@ -15,7 +15,9 @@ static class HelpCommand
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
         ("./play match --again FILE", "a match that somebody played, played again; the last one lies beside the settings"),
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
+        ("./play simulate --start penalty --matches N", "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides"),
+        ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
@@ -23,8 +25,12 @@ static class HelpCommand
         ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
-        ("F4 in a match", "over each head: wish, clip, time to the ball"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
+        ("F6", "memory and pictures a second"),
+        ("F7", "which part of a panel the pointer is on"),
+        ("F8 in a match", "end it with a result of your choice"),
+        ("F9", "which packages are loaded, and who holds them"),
     ];
 
     public static int Run()

@@ -7,7 +7,7 @@ namespace Game;
 /// `./play simulate`: whole matches between two computer sides without a window, as many side by side as there are cores.
 static class SimulateCommand
 {
-    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json);
+    sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start);
 
     public static int Run(string[] arguments)
     {
@@ -33,7 +33,16 @@ static class SimulateCommand
     {
         var report = new MatchReport { Seed = seed };
         ErrorCounter.Errors = 0;
-        var match = new MatchSimulation(content.Options(seed), content.LineUp(wishes.Home), content.LineUp(wishes.Away));
+        MatchOptions options = content.Options(seed);
+        ulong longest = 1800000;
+        if (wishes.Start != SetPieceType.None)
+        {
+            // Both sides in turn, and only what comes of it.
+            var scene = new StoryMatchConfig { StartSide = (int)(seed % 2), StartRestartType = StoryCode(wishes.Start), FreeKickSpot = [30, 4] };
+            options = options with { MatchBG = scene };
+            longest = 15000;
+        }
+        var match = new MatchSimulation(options, content.LineUp(wishes.Home), content.LineUp(wishes.Away));
         var runner = new MatchRunner(match);
         if (wishes.Undo > 0) runner.Undo = new UndoCheck { Depth = wishes.Undo };
         var observer = new MatchObserver(match, report);
@@ -43,7 +52,7 @@ static class SimulateCommand
         try
         {
             // Longer than any match: a clock that stands still must not hang the series.
-            while (!match.IsGameOver() && match.GetMatchTimeMs() < 1800000)
+            while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
             {
                 runner.Tick();
                 observer.Look();
@@ -77,9 +86,19 @@ static class SimulateCommand
         return report;
     }
 
+    static int StoryCode(SetPieceType kind) => kind switch
+    {
+        SetPieceType.ThrowIn => 2,
+        SetPieceType.Corner => 3,
+        SetPieceType.Penalty => 4,
+        SetPieceType.FreeKick => 5,
+        SetPieceType.GoalKick => 6,
+        _ => 1,
+    };
+
     static Wishes? Read(string[] arguments)
     {
-        var wishes = new Wishes(1, 1, "redmoor", "bluehaven", 0, false);
+        var wishes = new Wishes(1, 1, "redmoor", "bluehaven", 0, false, SetPieceType.None);
         for (int i = 0; i < arguments.Length; i++)
         {
             string name = arguments[i];
@@ -95,11 +114,14 @@ static class SimulateCommand
                 case "--matches" when isNumber && number is > 0 and <= 100000: wishes = wishes with { Matches = (int)number }; break;
                 case "--seed" when isNumber: wishes = wishes with { Seed = number }; break;
                 case "--undo" when isNumber && number is > 0 and <= 9: wishes = wishes with { Undo = (int)number }; break;
+                case "--start" when Enum.TryParse(value, true, out SetPieceType kind) && kind is > SetPieceType.None and < SetPieceType.Tutorial:
+                    wishes = wishes with { Start = kind };
+                    break;
                 case "--home" when value != "": wishes = wishes with { Home = value }; break;
                 case "--away" when value != "": wishes = wishes with { Away = value }; break;
                 default:
                     Console.Error.WriteLine($"{name} {value} is not understood. "
-                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] [--json]");
+                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] [--start penalty|corner|freekick|throwin|goalkick] [--json]");
                     return null;
             }
         }

@@ -139,6 +139,20 @@ public sealed partial class GameDefines
     public ulong GetMatchTimeByShowTime(int minute) =>
         (ulong)SFixMath.Div(minute * 60000L, kMatchTimeSpeed) / kLogicFrameTime * kLogicFrameTime;
 
+    /// In which minute something happens, as television counts: the first one begins at once, and time added to a half belongs
+    /// to its last minute.
+    public int GetEventMinute(ulong matchClock, MatchPeriod period)
+    {
+        int last = period switch
+        {
+            MatchPeriod.FirstHalf => 45,
+            MatchPeriod.SecondHalf => 90,
+            MatchPeriod.FirstExtraTime => 105,
+            _ => 120,
+        };
+        return Math.Min(GetShowTimemin(matchClock) + 1, last);
+    }
+
     public int GetShowTimemin(ulong matchClock) => (int)(matchClock * (ulong)kMatchTimeSpeed / 60000);
 }
 

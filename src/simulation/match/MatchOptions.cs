@@ -108,7 +108,7 @@ public sealed record MatchOptions
         if (Tables.GetMatchDefineByID(id) is not { } row)
         {
             MatchDebugLog.LogError("MatchDefine not contain key : " + id);
-            return this with { MatchDefineID = id };
+            return this;
         }
         return this with
         {

@@ -43,11 +43,29 @@ public sealed partial class MatchSimulation
         gameOver = true;
         if (reason == MatchEndType.MatchEnd) statistics.SimGameData(this, Options.MatchBG?.SkipType ?? -1);
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, matchClock);
+        // Whoever keeps the line-ups finds fresh players in them.
+        foreach (var team in teams) team.GetTeamData().Match = null;
+    }
+
+    /// Nothing uses the match any more: the line-ups let go of it.
+    public void Dispose()
+    {
+        try
+        {
+            foreach (var team in teams) team.Release();
+        }
+        catch (Exception error)
+        {
+            MatchDebugLog.LogError("Match Destory Error =  " + error.Message);
+            MatchDebugLog.LogError("Match Destory Error =  " + error.Source);
+            MatchDebugLog.LogError("Match Destory Error =  " + error.StackTrace);
+        }
     }
 
     /// The same line-ups again, from the start.
     public void RestartMatch()
     {
+        foreach (var team in teams) team.GetTeamData().Match = this;
         ballInPlay = playStopped = gameOver = false;
         AnnouncedEnd = MatchEndType.None;
         View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
@@ -63,6 +81,12 @@ public sealed partial class MatchSimulation
                 baseAiLevel = SFix.Max(baseAiLevel - down, limit);
             }
             referee.BeginStoryRestart(story);
+        }
+        else
+        {
+            SetClocks(0);
+            period = MatchPeriod.PreMatch;
+            referee.BeginMatch();
         }
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();

@@ -24,6 +24,9 @@ public sealed partial class MatchSimulation
 
         var s = snapshots.Push();
         s.randomState = Random.GetState();
+        s.slowMotionEndTime = slowMotionEndTime;
+        s.timeRate = timeRate;
+        s.slowMotionKind = slowMotionKind;
         s.matchClock = matchClock;
         s.runningTime = runningTime;
         s.stepClock = stepClock;
@@ -74,6 +77,9 @@ public sealed partial class MatchSimulation
 
         var s = snapshots.Peek(oldest);
         Random.SetState(s.randomState);
+        slowMotionEndTime = s.slowMotionEndTime;
+        timeRate = s.timeRate;
+        slowMotionKind = s.slowMotionKind;
         matchClock = s.matchClock;
         runningTime = s.runningTime;
         stepClock = s.stepClock;

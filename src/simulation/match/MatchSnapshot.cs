@@ -4,6 +4,9 @@ namespace Simulation;
 public sealed class MatchSnapshot
 {
     public uint randomState;
+    public ulong slowMotionEndTime;
+    public SFix timeRate;
+    public bool slowMotionKind;
     public ulong matchClock;
     public ulong runningTime;
     public ulong stepClock;

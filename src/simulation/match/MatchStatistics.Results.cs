@@ -45,7 +45,8 @@ public sealed partial class MatchStatistics
     /// A match that ran its full time: the scripts play the rest of their own game up to this minute.
     public void SimGameData(MatchSimulation match, int skipType)
     {
-        int minute = match.Defines.GetShowTimemin(match.GetRunningClock());
+        // The shown clock has gone on to the next period.
+        int minute = match.Defines.GetShowTimemin(Math.Min(match.GetMatchClock(), match.GetRunningClock()));
         match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: "MatchModule", Text2: "SimGameDataEx",
             Record: new object[] { minute, skipType }));
         match.SetPeriod(MatchPeriod.FirstExtraTime);

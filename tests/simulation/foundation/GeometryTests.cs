@@ -40,7 +40,9 @@ public class GeometryTests
     [InlineData(520000, 540000, 36700, 1000, false)]
     [InlineData(520000, 540000, -36700, 1000, false)]
     [InlineData(520000, 530500, 0, 1000, false)]
-    [InlineData(520000, 531198, 0, 1000, false)]
+    // Exactly on the line at the end of a step: it is through once, not never and not twice.
+    [InlineData(520000, 531198, 0, 1000, true)]
+    [InlineData(531198, 540000, 0, 1000, false)]
     [InlineData(531198, 531198, 0, 1000, false)]
     public void TheBallCrossesTheMouthOfTheGoal(long fromX, long toX, long y, long z, bool goal)
     {

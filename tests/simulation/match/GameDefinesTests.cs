@@ -42,7 +42,7 @@ public class GameDefinesTests
         Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
         Assert.Equal([1, 6, 9], small.MatchPlayer1);
         // A row that nobody has written leaves everything as it was.
-        Assert.Equal((98, 600000L), (small.WithMatchDefine(98).MatchDefineID, small.WithMatchDefine(98).PitchWidth));
+        Assert.Equal((3, 600000L), (small.WithMatchDefine(98).MatchDefineID, small.WithMatchDefine(98).PitchWidth));
     }
 
     [Fact]

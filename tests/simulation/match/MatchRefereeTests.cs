@@ -224,7 +224,7 @@ public class MatchRefereeTests
         game.Play(1);
         game.PutBall(0, 0);
         game.signals.Clear();
-        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 1000);
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf);
         Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
@@ -262,16 +262,68 @@ public class MatchRefereeTests
         Assert.Equal(0, game.Referee.GetFoulSeverity());
     }
 
-    [Fact]
-    public void ARestartWithoutATakerOnThePitchFindsAnother()
+    [Theory]
+    [InlineData(SetPieceType.ThrowIn)]
+    [InlineData(SetPieceType.KickOff)]
+    public void ARestartGoesOnWithoutItsTaker(SetPieceType kind)
     {
-        Game game = new Game().Play();
-        game.PutBall(0, 340000);
-        game.StepUntil(() => game.match.IsPlayStopped(), 400);
+        var game = new Game();
+        if (kind == SetPieceType.ThrowIn)
+        {
+            game.Play();
+            game.PutBall(0, 340000);
+        }
+        game.StepUntil(() => game.match.IsPlayStopped(), 800);
+        Assert.Equal(kind, game.Restart.kind);
         MatchPlayer first = game.Restart.taker!;
         first.LeaveMatch();
         game.Step();
         Assert.NotSame(first, game.Restart.taker);
         Assert.Equal(first.GetTeamIndex(), game.Restart.taker!.GetTeamIndex());
+        game.StepUntil(() => !game.match.IsPlayStopped(), 1200);
+    }
+
+    /// Who takes it shoots at the other side's goal.
+    [Theory]
+    [InlineData(0, 10, 420000)]
+    [InlineData(1, 10, -420000)]
+    [InlineData(0, 60, -420000)]
+    public void AStorysPenaltyIsTakenAtTheOtherEnd(int side, int minute, long x)
+    {
+        var game = new Game(options => options with { UserSide = 0, MatchBG = new() { StartMinute = minute, StartSide = side, StartRestartType = 4 } });
+        Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
+    }
+
+    [Fact]
+    public void ASideThatAsksForAPauseGetsItAtTheNextStop()
+    {
+        Game game = new Game(options => options with { UserSide = 0 }).Play();
+        game.match.GetTeam(0)!.RequestPause(0);
+        for (int i = 0; i < 10; i++) game.Step();
+        Assert.False(game.match.IsSetting());
+        game.PutBall(0, 340000);
+        game.StepUntil(game.match.IsSetting, 200);
+    }
+
+    /// A forward behind all defenders may take a throw-in, but no pass.
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void NobodyIsOffsideAtAThrowIn(bool thrown)
+    {
+        Game game = new Game().Play();
+        MatchTeam team = game.match.GetTeam(0)!;
+        MatchPlayer forward = team.GetPlayers()[^1], passer = team.GetPlayerAt(6);
+        if (thrown)
+        {
+            game.match.BeginSetPiece(SetPieceType.ThrowIn);
+            game.match.EndSetPiece();
+        }
+        forward.SetBodyPosition(new FixVector3(510000, 0, 0));
+        game.match.GetEvaluatorAtTime(0);
+        team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
+        team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
+        for (int i = 0; i < 3; i++) game.Step();
+        Assert.Equal(thrown ? 0 : 1, game.match.GetStatistics().GetOffSide(0));
     }
 }

@@ -180,6 +180,29 @@ public class MatchRunnerTests
         Assert.Equal(0, match.GetPossessionPlayer()!.GetTeamIndex());
     }
 
+    [Fact]
+    public void AnOrdinaryMatchCanBePlayedAgain()
+    {
+        var match = TestMatch.New(o => o with { MatchTime = 20, MatchTimeNormal = 20 });
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            new MatchRunner(match).RunUntil(120000);
+            Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
+            Assert.InRange(match.GetMatchClock(), 20000UL, 60000UL);
+            match.RestartMatch();
+        }
+    }
+
+    /// There is no second one then.
+    [Fact]
+    public void AStoryMayEndInItsFirstHalf()
+    {
+        var match = TestMatch.New(o => o with { MatchBG = new() { StartMinute = 10, EndTime = 20 } });
+        new MatchRunner(match).RunUntil(120000);
+        Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
+        Assert.InRange(match.Defines.GetShowTimemin(match.GetMatchClock()), 20, 30);
+    }
+
     /// From a goal down in the last minutes, as often as it takes.
     [Fact]
     public void AStoryCanBePlayedAgain()
@@ -197,7 +220,14 @@ public class MatchRunnerTests
             Assert.Equal(1, match.GetTeam(0)!.GetPlayerAt(0).GetPlayerData().LoseGoalCount);
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
-            Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // With extra time when he has made up for the goal.
+            Assert.InRange(match.GetMatchClock(), 60000UL, 130000UL);
+            PlayerData someone = match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData();
+            Assert.InRange(someone.Minutes, 800u, 2800u);
+            // The line-up is free again, and rested.
+            Assert.Null(someone.Match);
+            someone.CalculateFatigue();
+            Assert.Equal(someone.FatigueFactorInvMax, someone.FatigueFactorInv);
             // Also while somebody is about to take a free kick.
             match.BeginSetPiece(SetPieceType.FreeKick);
             match.RestartMatch();

@@ -5,23 +5,24 @@ public static class LuaHelper
 {
     const float cos30 = 0.8660254f;
 
-    // What a script gets is the manager itself, whatever is said here.
-    static object? Manager(string name) => AppFacade.Instance.GetManager<object>(name);
+    static T? Manager<T>(string name) where T : Manager => AppFacade.Instance.GetManager<T>(name);
 
-    public static object? GetMainManager() => App.Root.All<Base>().FirstOrDefault(one => one.GetType().Name == "MainManager");
-    public static object? GetPanelManager() => Manager("PanelManager");
-    public static object? GetAtalsManager() => Manager("AtalsManager");
-    public static object? GetResManager() => Manager("ResourceManager");
-    public static object? GetNetManager() => Manager("NetworkManager");
-    public static object? GetSoundManager() => Manager("SoundManager");
-    public static object? GetObjectPoolManager() => Manager("ObjectPoolManager");
-    public static object? GetConfigManager() => Manager("ConfigManager");
-    public static object? GetGuideManager() => Manager("GuideManager");
-    public static object? GetGameSDKManager() => Manager("GameSDKManager");
-    public static object? GetPlayerModelManager() => Manager("PlayerModelManager");
-    public static object? GetMatchDataManager() => Manager("MatchDataManager");
-    public static object? GetLevelManager() => Manager("LevelManager");
+    public static MainManager? GetMainManager() => MainManager.Instance;
+    public static PanelManager? GetPanelManager() => Manager<PanelManager>("PanelManager");
+    public static AtlasManager? GetAtalsManager() => Manager<AtlasManager>("AtalsManager");
+    public static ResourceManager? GetResManager() => Manager<ResourceManager>("ResourceManager");
+    public static NetworkManager? GetNetManager() => Manager<NetworkManager>("NetworkManager");
+    public static SoundManager? GetSoundManager() => Manager<SoundManager>("SoundManager");
+    public static ObjectPoolManager? GetObjectPoolManager() => Manager<ObjectPoolManager>("ObjectPoolManager");
+    public static ConfigManager? GetConfigManager() => Manager<ConfigManager>("ConfigManager");
+    public static Manager? GetGuideManager() => Manager<Manager>("GuideManager");
+    public static GameSDKManager? GetGameSDKManager() => Manager<GameSDKManager>("GameSDKManager");
+    public static PlayerModelManager? GetPlayerModelManager() => Manager<PlayerModelManager>("PlayerModelManager");
+    public static MatchDataManager? GetMatchDataManager() => Manager<MatchDataManager>("MatchDataManager");
+    public static LevelManager? GetLevelManager() => Manager<LevelManager>("LevelManager");
     public static GameSettings GetMatchSetting() => GameSettings.Instance;
+    public static CardDragDropManager GetDragDropManagerInst() => CardDragDropManager.inst;
+    public static CardDragDropManager GetCardDragDropManagerInst() => CardDragDropManager.inst;
 
     /// A class of the list by its name.
     public static Type? GetType(string name) => ScriptClasses.Find(name[(name.LastIndexOf('.') + 1)..]);
@@ -39,6 +40,12 @@ public static class LuaHelper
     public static void SendMessageCommand(string name) => AppFacade.Instance.SendMessageCommand(name);
     public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);
     public static void SendMessageCommand(string name, ScriptTable body) => AppFacade.Instance.SendMessageCommand(name, body);
+
+    public static void OnCallLuaFunc(ByteBuffer data, Action<ByteBuffer>? func)
+    {
+        func?.Invoke(data);
+        Log.Warn($"OnCallLuaFunc length:>>{data.ToBytes().Length}");
+    }
 
     public static void OnJsonCallFunc(string text, Action<string>? func)
     {

@@ -22,7 +22,7 @@ static class ScriptClasses
         typeof(Vector2), typeof(Vector3), typeof(Color),
 
         // The frame of the game
-        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util), typeof(ConfigManager), typeof(ObjectPoolManager),
 
         // The next match and what is kept of line-ups
         typeof(GameSettings), typeof(GameFlowState), typeof(MatchDataManager), typeof(TeamdataFileMgr), typeof(MatchStatistics), typeof(MatchEndType),
@@ -54,7 +54,8 @@ static class ScriptClasses
     static readonly HashSet<Type> listed = [.. all];
 
     internal static IReadOnlyList<Type> All => all;
-    internal static bool Has(Type type) => listed.Contains(type);
+    /// Tables and their rows, too. They have no names for scripts: ConfigManager gives them out.
+    internal static bool Has(Type type) => listed.Contains(type) || type is { Namespace: nameof(Config), IsGenericType: false };
     internal static Type? Find(string name) => names.GetValueOrDefault(name);
     internal static string NameOf(Type type) => type == typeof(Color) ? "Color" : type.Name;
 

@@ -113,8 +113,16 @@ public sealed partial class ScriptEngine
         if (Environment.CurrentManagedThreadId != thread) throw new InvalidOperationException("Scripts run on the main thread only.");
     }
 
-    /// As a delegate: faults are logged.
-    internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments) => Ask<object>(function, arguments);
+    /// As a delegate: faults are logged. From another thread it is called in the next tick.
+    internal void Tell(ScriptFunction function, params ReadOnlySpan<object?> arguments)
+    {
+        if (Environment.CurrentManagedThreadId == thread) Ask<object>(function, arguments);
+        else
+        {
+            object?[] kept = arguments.ToArray();
+            App.Post(() => Ask<object>(function, kept));
+        }
+    }
 
     internal R? Ask<R>(ScriptFunction function, params ReadOnlySpan<object?> arguments)
     {

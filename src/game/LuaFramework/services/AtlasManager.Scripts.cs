@@ -3,12 +3,26 @@ namespace LuaFramework;
 // As scripts call it: with tables of names.
 partial class AtlasManager
 {
+    /// The bundle of each package.
+    readonly Dictionary<string, string> bundleOfPackage = [];
+
     /// Sets of packages by the names of the sets, and the bundle of each package.
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
     {
+        foreach (string package in atlasABName.Keys.OfType<string>()) bundleOfPackage[package] = atlasABName.Get<string>(package) ?? package;
         foreach (string set in sceneAtlas.Keys.OfType<string>())
             if (sceneAtlas.Get<ScriptTable>(set) is { } names)
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);
+    }
+
+    /// The portraits of those who are about to play.
+    public void AddEnterBattleHeadAtlas()
+    {
+        foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
+        {
+            EnterBattleLoad.Put(package, bundle);
+            EnterMainDel.Put(package, bundle);
+        }
     }
 
     static IEnumerable<(string Package, string Bundle)> Pairs(ScriptTable names, ScriptTable bundles)

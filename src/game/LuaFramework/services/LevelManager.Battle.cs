@@ -23,6 +23,7 @@ partial class LevelManager
         yield return Wait.Frame;
         if (AtlasManager is { } atlases)
         {
+            atlases.AddEnterBattleHeadAtlas();
             atlases.LoadSceneAtlas(SceneAtlas.EnterBattleLoad, 30, 46, 2);
             yield return Wait.Until(() => atlases.AtalsLoaded);
         }

@@ -38,10 +38,10 @@ public sealed partial class GoalkeeperBrain
     FixVector3 GetReferencePoint(MatchThreadedEvaluator evaluator, FixVector3 ball)
     {
         MatchPlayer possessor = match.GetPossessionPlayer()!;
-        PlayerImage image = evaluator.GetPlayerImage(possessor.GetPlayerIndex());
         // Somebody who has just left the pitch is no longer there to be faced.
-        bool there = possessor.IsOnPitch() && image.playerIndex == possessor.GetPlayerIndex();
-        return ball * 3 / 10 + (there ? image.position : ball) * 7 / 10;
+        if (!possessor.IsOnPitch()) return ball;
+        PlayerImage image = evaluator.GetPlayerImage(possessor.GetPlayerIndex());
+        return ball * 3 / 10 + (image.playerIndex == possessor.GetPlayerIndex() ? image.position : ball) * 7 / 10;
     }
 
     /// The line from this point into the goal that halves the angle between the posts.

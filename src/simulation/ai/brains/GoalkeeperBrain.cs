@@ -20,6 +20,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     [Scratch] readonly FixSegment frontLine = new();
 
     public bool IsShotOnGoal() => shotOnGoal;
+    public void ForgetShot() => shotOnGoal = false;
 
     /// Is the ball on its way into the goal? The worse he reads the game, the more shots beside it he takes for dangerous.
     public void AssessShot(MatchThreadedEvaluator evaluator)

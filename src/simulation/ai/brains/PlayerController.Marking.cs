@@ -14,11 +14,13 @@ public partial class PlayerController
     /// False when the evaluator has no image of him: he stands no longer, or not yet, on the pitch.
     protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position, out FixVector3 velocity)
     {
+        position = velocity = default;
+        if (!player.IsOnPitch()) return false;
         PlayerImage image = evaluator.GetPlayerImage(player.GetPlayerIndex());
-        bool found = player.IsOnPitch() && image.playerIndex == player.GetPlayerIndex();
-        position = found ? image.position : default;
-        velocity = found ? image.velocity : default;
-        return found;
+        if (image.playerIndex != player.GetPlayerIndex()) return false;
+        position = image.position;
+        velocity = image.velocity;
+        return true;
     }
 
     /// Pulls a target towards the point from which he marks this opponent (-1: the one his side has given him).

@@ -98,15 +98,26 @@ public partial class PlayerController : PlayerControllerBase
     /// Stand and look: at the ball, or ahead with it in his hands.
     public virtual void IssueIdleMovement(PlayerCommandList commands)
     {
+        // With the ball in his hands he first turns to where it is to go.
+        FixVector3 kick = match.GetHolder() == owner ? GetKickDirection(commands) : default;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
-        command.desiredDirection = Me.GetRunDirection();
+        command.desiredDirection = kick == default ? Me.GetRunDirection() : kick;
         command.desiredVelocity = GameDefines.kIdleVelocity;
         command.hasDesiredLookAt = true;
         command.desiredLookAt = match.GetHolder() == owner
-            ? Me.GetPosition() + moveDirection * 10
+            ? Me.GetPosition() + (kick == default ? moveDirection : kick) * 10
             : match.GetBall().PredictL(0).FlattenZ();
         command.isFree = false;
+    }
+
+    /// Of the kick that is ordered already.
+    static FixVector3 GetKickDirection(PlayerCommandList commands)
+    {
+        foreach (var command in commands.commands)
+            if (!command.isFree && command.kickMotion.kickPower != SFix.kZero)
+                return command.kickMotion.kickDirection.FlattenZ().NormalizedOr(default);
+        return default;
     }
 }

@@ -12,12 +12,15 @@ public sealed partial class HumanPlayerController
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        bool isLetGo = !Team.HasBallToPlay && !IsDown(userCommandButton);
+        // An opponent who only comes near does not take the kick away, one who has touched the ball does.
+        bool isLost = !Team.HasBallToPlay && match.GetPossessionTeamIndex() != Team.GetIndex();
+        bool isLetGo = isLost && !IsDown(userCommandButton);
         if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 
-        if (match.IsPlayStopped() && WaitsForRestart())
+        // A keeper throws and kicks out of his hands from a stand.
+        if (match.IsPlayStopped() && WaitsForRestart() || userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner)
         {
             IssueIdleMovement(commands);
             return;
@@ -25,8 +28,6 @@ public sealed partial class HumanPlayerController
 
         var wanted = moveDirection;
         moveDirection = lastInputDirection;
-        // A keeper throws and kicks out of his hands from a stand.
-        if (userCommandMode == UserCommandMode.Ball && match.GetHolder() == owner) moveSpeed = default;
         if (match.IsClockRunning()) IssueBallCarrying(commands);
         IssueMovement(commands, isSteered);
         if (IsDown(e_ButtonFunction_Dribble) && IsDown(e_ButtonFunction_Sprint) && !winsBall) KeepOwnRun(commands);

@@ -191,6 +191,8 @@ public abstract partial class SkillSystem : ISnapshots
     {
         player?.SetTimedSkillEffect(null, 0);
         SetActivePhase(false);
+        // They end by the clock, which waits until the restart is taken: the taker could not play.
+        Array.Clear(inputLocks);
     }
 
     /// An undo may bring back who listened to match events: a released skill no longer answers.

@@ -138,7 +138,7 @@ public static partial class SkillUtil
         const int beforeFirst = (int)PlayerProperty.SpecialShotAngle - 1;
         kind = action.ActionValues?[0] ?? 0;
         value = default;
-        if (kind < 1 || beforeFirst + kind >= (int)PlayerProperty.Num)
+        if (kind < 1 || kind >= (int)PlayerProperty.Num - beforeFirst)
         {
             MatchDebugLog.Log("修改特殊属性的actionValue不正确"); // wrong value for a special property
             return false;

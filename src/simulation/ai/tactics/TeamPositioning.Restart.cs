@@ -93,6 +93,14 @@ public sealed partial class TeamPositioning
         }
     }
 
+    /// The taker has left before he played.
+    public void ReplaceTaker(MatchPlayer taker, FixVector3 ball)
+    {
+        setPieceTaker = taker;
+        team.SetControlledPlayer(taker);
+        PlaceTaker(taker, setPieceKind, ball);
+    }
+
     /// Whoever stands too close steps back by the whole distance.
     void KeepDistance(FixVector3 ball, long distance)
     {

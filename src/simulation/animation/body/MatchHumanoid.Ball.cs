@@ -79,9 +79,16 @@ public partial class MatchHumanoid
         team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
     }
 
+    /// Between both hands while they are close, else in the one that the clip names.
+    FixVector3 GetHeldBallPosition(string bone)
+    {
+        const long apart = 6000;
+        FixVector3 hand = GetHand(bone), other = GetHand(bone == "right_elbow" ? "left_elbow" : "right_elbow");
+        return FixVector3.Distance(hand, other) < apart ? (hand + other) / 2 : hand;
+    }
+
     /// The hand hangs below the elbow.
-    FixVector3 GetHeldBallPosition(string bone) =>
-        FixVector3.FromSVector3(new SVector3(0, 0, new SFix(-30, 85)) * GetBoneMatrix(bone));
+    FixVector3 GetHand(string elbow) => FixVector3.FromSVector3(new SVector3(0, 0, new SFix(-30, 85)) * GetBoneMatrix(elbow));
 
     /// Stands with the ball in the hands, facing the middle of the pitch.
     public void StartHoldingIdle()

@@ -211,6 +211,8 @@ public partial class MatchHumanoid
         if (!MayTouch()) return;
 
         if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        if (match.IsTaking(SetPieceType.FreeKick) && BallBodyContact.LiftOverWall(owner, ref velocity, currentAnim.command.kickMotion.kickPower))
+            spinX = spinY = SFix.kZero;
         if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));

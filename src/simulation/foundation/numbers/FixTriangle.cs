@@ -13,8 +13,8 @@ public sealed class FixTriangle
     public void SetVertex(int index, FixVector3 point) => vertices[index] = point;
     public void SetNormal(FixVector3 value) => normal = value;
 
-    /// True where the segment passes through from one side to the other; merely touching with an end does not count,
-    /// the border of the triangle does. `hit` is where it meets the plane, if it does.
+    /// True where the segment passes through from one side to the other; of its ends only the second counts, so that a
+    /// ball that comes to lie on the plane is through once; the border of the triangle does. `hit` is where it meets the plane, if it does.
     public bool IntersectSegment(FixSegment segment, out FixVector3 hit)
     {
         hit = default;
@@ -24,7 +24,7 @@ public sealed class FixTriangle
         if (speed == 0)
             return false;
         SFix t = SFix.FromInt(-FixVector3.Dot(normal, start - vertices[0])) / speed;
-        if (t <= SFix.kZero || t >= SFix.kOne)
+        if (t <= SFix.kZero || t > SFix.kOne)
             return false;
         hit = start + way * t;
 

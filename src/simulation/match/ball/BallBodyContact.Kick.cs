@@ -159,6 +159,26 @@ public static partial class BallBodyContact
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
     }
 
+    /// A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer it has to
+    /// be. Who hits it too hard, or cannot do it, finds the crowd.
+    public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
+    {
+        SFix wallDistance = new(915, 100), wallHeight = new(20, 10), fall = new(49, 10), nearest = 15, farthest = 32;
+        MatchSimulation match = player.GetMatch();
+        var goal = new FixVector3(match.Defines.pitchHalfWL * player.GetTeam().GetAttackDirection(), 0, 0);
+        SFix distance = SFix.FromInt(FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), goal)) / 10000;
+        if (distance < nearest || distance > farthest) return false;
+
+        SFix flaw = SFix.Clamp(SFix.kOneAndHalf - player.GetStat(PlayerProperty.TechKick), SFix.kDotThree, SFix.kOneAndHalf);
+        SFix atGoal = new SFix(18, 10) + kickPower * 2 + match.Random.Random(-flaw, flaw);
+        // Two heights at two distances: the only parabola through both gives the time to the wall.
+        SFix ratio = distance / wallDistance;
+        SFix toWall = SFix.Sqrt(SFix.Max(wallHeight * ratio - atGoal, SFix.kHalf) / (fall * ratio * (ratio - SFix.kOne)));
+        SFix speed = wallDistance / toWall, rise = wallHeight / toWall + fall * toWall;
+        velocity = (velocity.FlattenZ().NormalizedOr(default) * speed).WithZ((long)(rise * 10000));
+        return true;
+    }
+
     /// A duel in the air costs a header speed and direction. Feet are not affected.
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {

@@ -166,6 +166,7 @@ public sealed partial class MatchPlayer
         timedEffectEnd = match.GetMatchClock() + ms;
     }
 
+    /// While play stands no move ends, so none counts: it would keep the taker from his kick.
     public SpecialMoveCommand GetTimedMoveCommand() =>
-        match.GetMatchClock() < timedEffectEnd ? timedMoveCommand : SpecialMoveCommand.None;
+        match.GetMatchClock() < timedEffectEnd && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

@@ -159,6 +159,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         if (active)
         {
             playerData.ActiveAddFormationValue(GetFormationEntry());
+            playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
             body.RefreshModelForRole();
             ResetSkills();
         }

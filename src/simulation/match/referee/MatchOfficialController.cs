@@ -5,6 +5,10 @@ namespace Simulation;
 public sealed class MatchOfficialController : PlayerControllerBase
 {
     const int kLookAheadMs = 60;
+    /// Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.
+    const long kSideStep = 30000;
+    /// The clip with which a card is shown.
+    const int kCardClip = 3;
     /// Outside the touch line.
     const long kLinesmanOutside = 8000;
 
@@ -35,11 +39,18 @@ public sealed class MatchOfficialController : PlayerControllerBase
         FixVector3 target = new(x, side == 0 ? y : -y, 0);
         long distance = FixVector3.Distance(target, official.GetPosition());
         long speed = AnimationLibrary.SnapSpeed((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier));
-        Move(official, commands, target, speed, new FixVector3(x, 0, 0));
+        Move(official, commands, target, speed, distance < kSideStep ? new FixVector3(x, 0, 0) : target);
     }
 
     void StepReferee(MatchOfficial official, PlayerCommandList commands)
     {
+        MatchReferee referee = match.GetReferee();
+        if (referee.GetFoulSeverity() > 1 && referee.GetFoulOffender() is { } booked && !match.IsBallInPlay()
+            && match.GetMatchTimeMs() < referee.GetRestartState().startTime)
+        {
+            ShowCard(official, commands, booked);
+            return;
+        }
         Ball ball = match.GetBall();
         sources.Clear();
         sources.Add(new InfluenceSource(ball.GetAveragePosition(2000).FlattenZ() * 6 / 10, InfluenceKind.Attract,
@@ -55,6 +66,21 @@ public sealed class MatchOfficialController : PlayerControllerBase
         long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
         Move(official, commands, target, SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL),
             ball.PredictL(kLookAheadMs).FlattenZ());
+    }
+
+    /// He stops, turns to the man and holds it up.
+    static void ShowCard(MatchOfficial official, PlayerCommandList commands, MatchPlayer booked)
+    {
+        FixVector3 toMan = booked.GetPosition() - official.GetPosition();
+        if (official.GetMoveState() == Gait.Idle && SFix.Abs(toMan.AngleTo(official.GetLookDirection())) < SFix.kPi / 5)
+        {
+            PlayerCommand card = commands.AcquireCommand();
+            card.actionType = PlayerActionType.Special;
+            card.hasSpecialVar1 = true;
+            card.specialVar1 = kCardClip;
+            card.isFree = false;
+        }
+        Move(official, commands, booked.GetPosition(), 0, booked.GetPosition());
     }
 
     void Avoid(FixVector3 point) => sources.Add(new InfluenceSource(point, InfluenceKind.Repel, InfluenceFalloff.Variable,

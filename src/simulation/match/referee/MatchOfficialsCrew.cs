@@ -15,7 +15,11 @@ public sealed class MatchOfficialsCrew : Undoable
     {
         this.match = match;
         officialsEnabled = match.Options.IsShowReferee;
+        // Fit enough to keep up with play.
         var data = new PlayerData(match.Tables, 1);
+        foreach (var ability in (ReadOnlySpan<PlayerProperty>)
+            [PlayerProperty.PhyVelocity, PlayerProperty.PhyAcceleration, PlayerProperty.PhyAgility])
+            data.SetStat((int)ability, SFix.kDotEight, true);
         officials =
         [
             new MatchOfficial(1, OfficialType.Referee, match, data),

@@ -184,14 +184,14 @@ public sealed partial class MatchReferee
         QueueSetPieceCamera(kind);
     }
 
-    /// Without a taker on the pitch nobody would ever resume play: then the nearest player has to.
+    /// Without a taker on the pitch nobody would ever resume play: then the nearest player steps up to the ball.
     void EnsureTaker()
     {
-        if (restart.kind == SetPieceType.KickOff || restart.taker?.IsOnPitch() == true) return;
+        if (restart.taker?.IsOnPitch() == true) return;
         MatchTeam side = match.GetTeam(restart.takerSide)!;
         if (FindNearest(side) is not { } nearest) return;
         restart.taker = nearest;
-        side.GetPositioning().SetSetPieceTakerById(nearest.GetPlayerData().DatabaseID);
+        side.GetPositioning().ReplaceTaker(nearest, restart.position);
     }
 
     void Arrange(SetPieceType kind, int side, TutorialCheckType lesson = TutorialCheckType.None)
@@ -253,7 +253,7 @@ public sealed partial class MatchReferee
         restart.active = true;
         restart.afterGoal = false;
 
-        int goal = match.GetOpponentTeam().GetDefendedSide();
+        int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();
         switch (config.StartRestartType)
         {
             case 1:

@@ -102,6 +102,11 @@ public sealed partial class MatchReferee
     /// Players and ball take their places. False when the match is over or a training goes on at once.
     bool StartRestart()
     {
+        if (restart.periodStart && IsCutOff())
+        {
+            match.AnnounceEnd(MatchEndType.MatchEnd);
+            return false;
+        }
         if (restart.periodStart)
         {
             switch (match.GetPeriod())

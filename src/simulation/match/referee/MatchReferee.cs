@@ -47,10 +47,13 @@ public sealed partial class MatchReferee : Undoable
     {
         this.match = match;
         defines = match.Defines;
-        restart.active = true;
-        restart.kind = SetPieceType.KickOff;
-        restart.beginTime = 3000;
-        restart.periodStart = true;
+        BeginMatch();
+    }
+
+    public void BeginMatch()
+    {
+        restart.CopyFrom(new RestartState { active = true, kind = SetPieceType.KickOff, beginTime = 3000, periodStart = true });
+        periodKickOffPending = true;
     }
 
     /// A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they are.
@@ -142,12 +145,17 @@ public sealed partial class MatchReferee : Undoable
             MatchPeriod.SecondExtraTime => clock > defines.kSecondExtraTime,
             _ => false,
         };
-        return over || defines.kForceEndTime != 0 && clock > defines.kForceEndTime;
+        return over || IsCutOff();
     }
 
-    /// Nobody whistles while the ball is near a goal, unless those who defend it clearly have it.
+    /// A story ends before its time.
+    bool IsCutOff() => defines.kForceEndTime != 0 && match.GetRunningClock() > defines.kForceEndTime;
+
+    /// Nobody whistles while the ball is in the air or near a goal, unless those who defend it clearly have it.
     bool IsAttackInProgress()
     {
+        const long high = 20000;
+        if (match.GetHolder() == null && lastBallPosition.z > high) return true;
         long x = lastBallPosition.x;
         int defendedByFirst = match.GetTeam(0)!.GetDefendedSide();
         if (x > defines.CriticalWidthL && !HasWonBall(match.GetTeam(defendedByFirst == -1 ? 1 : 0)!)) return true;
@@ -162,6 +170,8 @@ public sealed partial class MatchReferee : Undoable
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);
         AwardRestart(SetPieceType.KickOff, shortDelay);
+        // There is no next period.
+        if (IsCutOff()) return;
 
         Show(MatchSignalKind.PeriodEnds, (long)match.GetPeriod());
         MatchPeriod next = match.GetPeriod() is var period and >= MatchPeriod.FirstHalf and <= MatchPeriod.SecondExtraTime

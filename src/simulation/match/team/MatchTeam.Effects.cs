@@ -151,7 +151,11 @@ public sealed partial class MatchTeam
         if (type != 1) ShowPause("MatchPauseInfoShow", type);
         else if (match.IsOnline())
             match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
-        else ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + soon);
+        else
+        {
+            teamData.SetPauseApplyData(match.GetMatchTimeMs() + soon, 1);
+            ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + soon);
+        }
     }
 
     // Stamina
