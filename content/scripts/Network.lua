@@ -127,7 +127,7 @@ function Network.SaveClub(club)
         if answer.club and answer.club.rev > Club.now.rev then
             Club.now = answer.club
             Screen.Tell("ClubNewer")
-            Screen.Open("Home")
+            if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
         end
     end)
 end
