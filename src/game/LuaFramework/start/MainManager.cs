@@ -39,12 +39,14 @@ public sealed partial class MainManager : Manager
         Instance = this;
         App.Quits += Quit;
         App.Pauses += Pause;
+        NetworkManager.LineLost += OwnServer.TakeOver;
     }
 
     protected override void OnDestroy()
     {
         App.Quits -= Quit;
         App.Pauses -= Pause;
+        NetworkManager.LineLost -= OwnServer.TakeOver;
         LTLocalization.Clear();
     }
 

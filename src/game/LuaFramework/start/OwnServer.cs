@@ -31,5 +31,17 @@ static class OwnServer
 
     public static string Updates => Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "www");
 
-    public static void Stop() => running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
+    public static bool Runs => running != null;
+
+    /// The copy that served until now has been closed: this one goes on, with the same clubs.
+    public static void TakeOver()
+    {
+        if (!Runs) Task.Run(Start);
+    }
+
+    public static void Stop()
+    {
+        running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
+        running = null;
+    }
 }
