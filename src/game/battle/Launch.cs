@@ -88,6 +88,8 @@ public sealed partial class Launch : Component
         }
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
+        PlayerEffects.Make(match, scene, Signals);
+        BallView.Make(match, scene, Signals);
         if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
