@@ -7,7 +7,7 @@ local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
 local here = "127.0.0.1"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
-local line, account, login, alone
+local line, account, alone, signing
 local asked, waiting = {}, {}
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -47,8 +47,8 @@ end
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    line, alone = "login", false
-    Net():SendConnectLoginServer(AppConst.LoginServerIP, AppConst.LoginServerPort)
+    line, account, alone, signing = "login", nil, false, false
+    Net():SendConnectLoginServer(Main().IP, Main().port)
 end
 
 function Network.OnCSServerInfo()
@@ -59,9 +59,11 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    login = { secret = secret, version = version, content = Util.md5file("files.txt") }
     if alone then return Network.Alone() end
-    Network.Send(SignIn, login)
+    -- Whoever presses Enter again has to wait for the answer, too.
+    if signing then return end
+    signing = true
+    Network.Send(SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
 function Network.Register() end
@@ -133,6 +135,10 @@ local handlers = {
     [402] = function(answer)
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
+    [403] = function(answer) Friendly.Called(answer) end,
+    -- Both have loaded it.
+    [405] = function() Matches.Ready() end,
+    [409] = function(answer) Friendly.Booked(answer) end,
 }
 
 function Network.OnSocket(id, buffer)
@@ -151,8 +157,11 @@ function Network.OnSocket(id, buffer)
         end
         return
     end
-    local answer = cjson.decode(buffer:ReadString())
     local call = asked[id]
+    -- Not all that comes is for scripts, or a text.
+    if not call and not handlers[id] then return end
+    -- The number has been read already.
+    local answer = cjson.decode(buffer:ReadString())
     asked[id] = nil
     if call then call(answer) elseif handlers[id] then handlers[id](answer) end
 end
@@ -170,21 +179,21 @@ function Network.OnReconnectBG() Network.OnSendConnectLogin() end
 -- Friends
 
 function Network.Invite(friend)
-    Network.Send(401, { user = friend.user, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+    Network.Send(401, { user = friend.user, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
     Screen.Tell("Invited", friend.name)
 end
 
 function Network.OnInvited(from)
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
-        Network.Send(402, { user = from.user, yes = true, lineup = cjson.encode(LineUp.Own()), auto = LuaHelper.GetMatchSetting().AutoMode })
+        Network.Send(402, { user = from.user, yes = true, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
     end)
 end
 
 -- Matches
 
--- At the last mark everything stands: off we go. Offline nobody has to be waited for.
+-- At the last mark everything stands: off we go. A friend has to be waited for.
 function Network.CSMatchLoading(_, mark)
-    if mark == 100 then Matches.Ready() end
+    if mark == 100 and not MatchModule.IsOnline() then Matches.Ready() end
 end
 
 function Network.MatchEventNotify() end

@@ -46,6 +46,7 @@ public sealed class HudPictures
         List<string> complaints = [];
         void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
+        var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
         Log.Written += Note;
         string[] wanted = (Environment.GetEnvironmentVariable("HUD_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
         try
@@ -61,7 +62,9 @@ public sealed class HudPictures
         finally
         {
             Log.Written -= Note;
+            Hold();
             App.Stop();
+            (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = usual;
         }
     }
 
@@ -92,7 +95,7 @@ public sealed class HudPictures
         }
         if (Wants("way"))
         {
-            Play(4.2);
+            Play(5.4);
             Take("way");
         }
         Hold("S");
@@ -103,6 +106,13 @@ public sealed class HudPictures
         MatchTeam own = Match.GetLocalTeam();
         MatchPlayer steered = PlayerHubMgr.Steered(Match), mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
         if (Wants("play")) Take("play");
+        if (Wants("large"))
+        {
+            GameSettings.Instance.SetLargeWriting(true);
+            Play(0.2);
+            Take("large");
+            GameSettings.Instance.SetLargeWriting(false);
+        }
         if (Wants("route"))
         {
             Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
@@ -174,7 +184,11 @@ public sealed class HudPictures
         }
         if (Wants("timeout"))
         {
-            Send(MatchSignalKind.PauseWindow, a: 3);
+            Launch.Queue(match =>
+            {
+                match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+                match.RequestPause();
+            });
             Play(0.6);
             Take("timeout");
             Input.Set("key:Enter", 1);

@@ -88,6 +88,8 @@ public sealed class HudTests : IDisposable
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(400);
+        // Nobody scores meanwhile.
+        Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
         Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
         Ticks(5);
@@ -279,6 +281,30 @@ public sealed class HudTests : IDisposable
         App.Tick();
         Assert.Contains("99999", Assert.Single(complaints));
         Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
+    }
+
+    [Fact]
+    public void A_time_out_stops_the_match_until_he_is_ready()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Launch.Instance!.Queue(match =>
+        {
+            match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+            match.RequestPause();
+        });
+        Ticks(5);
+        ulong stands = Match.GetMatchTimeMs();
+        Ticks(90);
+        Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
+        Assert.Equal((stands, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
+        Input.Set("key:Enter", 1);
+        Ticks(3);
+        Input.Set("key:Enter", 0);
+        Ticks(60);
+        Assert.True(Match.GetMatchTimeMs() > stands + 500);
+        Assert.False(CameraFollow.Instance!.GetStop());
+        Assert.Empty(complaints);
     }
 
     [Fact]

@@ -34,7 +34,7 @@ public sealed class MatchDataTests : IDisposable
         """;
 
 
-    readonly string folder = Directory.CreateTempSubdirectory("data").FullName, oldFolder = TeamdataFileMgr.Folder;
+    readonly string folder = Directory.CreateTempSubdirectory("data").FullName;
     readonly List<string> logged = [];
     readonly Action<LogEntry> listen;
     readonly Dictionary<string, string> files = new() { ["Sides"] = squad };
@@ -52,7 +52,7 @@ public sealed class MatchDataTests : IDisposable
         listen = entry => logged.Add(entry.Text);
         Log.Written += listen;
         App.Start(false);
-        TeamdataFileMgr.Folder = folder;
+        Settings.File = Path.Combine(folder, "settings.txt");
         engine = new(name => files.TryGetValue(name, out string? text) ? (text, name + ".lua") : null);
         AppFacade.Instance.AddManager("LuaManager", new Scripts(engine));
         data = AppFacade.Instance.AddManager<MatchDataManager>("MatchDataManager");
@@ -65,7 +65,7 @@ public sealed class MatchDataTests : IDisposable
         GameSettings.Instance.SetMatchDefine(0);
         engine.Dispose();
         App.Stop();
-        TeamdataFileMgr.Folder = oldFolder;
+        Settings.File = null;
         Log.Written -= listen;
         Directory.Delete(folder, true);
     }

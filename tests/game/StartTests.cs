@@ -43,7 +43,7 @@ public sealed class StartTests : IDisposable
         Log.Written -= Note;
         Settings.File = null;
         (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) =
-            (shippedData, shippedKey, AppConst.LoginServerPort, true);
+            (shippedData, shippedKey, ServerOptions.DefaultPort, true);
         Assets.RemoveFolder(Data);
         GameContent.Use(GameFolders.Packaged);
         ConfigMgr.Instance.Clear();

@@ -9,6 +9,7 @@ function Matches.Count(kind, own, other, men)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
     local news = { won = own > other, learnt = {}, banned = {} }
+    if kind == "moment" then news.tasks = Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     for _, man in ipairs(now.men) do
         local did = men[man.id]
@@ -36,6 +37,18 @@ function Matches.Count(kind, own, other, men)
     return news
 end
 
+-- Do not lose, win, let no more goals in: as many as were done in the best try stay done.
+function Matches.CountTasks(own, other)
+    local number, done = tostring(Matches.number), 0
+    if own >= other then done = done + 1 end
+    if own > other then done = done + 1 end
+    if other <= Stages[Matches.number].score[2] then done = done + 1 end
+    local now, before = Club.now, Matches.Tasks()
+    now.moments[number] = math.max(now.moments[number] or 0, done)
+    if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
+    return done
+end
+
 -- The cup's rounds open after the second, fourth and sixth league match.
 function Matches.CupOpen()
     local cup = Club.now.cup
@@ -57,27 +70,64 @@ end
 local defines = { league = 1, moment = 1, practice = 2, friend = 1, story = 1 }
 local cups = { 3, 4, 1 }
 
+-- How a moment begins: who has scored before it and when, so that the board tells a story.
+local function Background(number)
+    local stage = Stages[number]
+    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true }
+    for side, name in ipairs { "PC", "NPC" } do
+        local scorers, times, goals = {}, {}, stage.score[side]
+        for i = 1, goals do scorers[i], times[i] = 12 - i, math.floor(stage.start[1] * (i - 0.4) / (goals + 0.3)) end
+        story[name .. "GoalScorer"], story[name .. "GoalTime"] = scorers, times
+    end
+    return story
+end
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
-    LuaHelper.GetMainManager():LoadSceneBattle(0, LuaHelper.GetMatchSetting().AILevel, true, 0)
+    local settings = LuaHelper.GetMatchSetting()
+    -- What the last match was told must not stay.
+    settings:SetMatchDefine(0)
+    settings:SetMatchDefine(Matches.Define())
+    if kind == "moment" then settings:InitMatchBG(Background(number)) end
+    LuaHelper.GetMainManager():LoadSceneBattle(0, settings.AILevel, true, 0)
+end
+
+function Matches.Define()
+    return MatchModule.Kind == "cup" and cups[Club.now.cup.round] or defines[MatchModule.Kind] or 1
 end
 
 function Matches.Teams()
     local kind, other = MatchModule.Kind, nil
+    if kind == "friend" then
+        Matches.sides = { LineUp.Own(), Friendly.Teams() }
+        return
+    end
     if kind == "league" then other = LineUp.Other(Season.Fixture().other)
     elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
     elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
-    else other = LineUp.Other(Club.now.season.order[1], LineUp.Strength() - 4) end
-    local define = kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
-    ClubLineUp.Meet(ClubLineUp.Team(LineUp.Own(kind == "league"), 0), ClubLineUp.Team(other, 1), define)
-    Matches.other = other
+    else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
+    Matches.sides = { LineUp.Own(kind == "league"), other }
+    Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
+    ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
 end
 
--- Both sides have come out.
+-- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
 function Matches.Ready()
+    if MatchModule.Kind == "friend" then
+        Screen.Uncover("MatchLoading")
+        return LuaHelper.GetMainManager():EnterSceneBattle()
+    end
+    local shown = {}
+    for i, side in ipairs(Matches.sides) do
+        local team = Matches.teams[i]
+        shown[i] = { name = side.name, crest = Club.Crest(side.club), team = team, captain = team:GetPlayerDataByDatabaseID(team.LeaderDatabaseID) }
+    end
+    Screen.Open("MacthReady", shown, function()
+        Screen.Close()
+        LuaHelper.GetMainManager():EnterSceneBattle()
+    end)
     Screen.Uncover("MatchLoading")
-    LuaHelper.GetMainManager():EnterSceneBattle()
 end
 
 local function Sentence(kind, news)
@@ -87,6 +137,7 @@ local function Sentence(kind, news)
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
     if kind == "cup" then return Words.Of(news.won and (Club.now.cup.round > 3 and "CupWon" or "CupThrough") or "CupOut") end
+    if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
     return Words.Of("JustPlayed")
 end
 
@@ -98,13 +149,16 @@ end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given)
-    local kind, own, other = MatchModule.Kind, ClubLineUp.Report(0), ClubLineUp.Report(1)
+    local kind = MatchModule.Kind
+    local side = kind == "friend" and Friendly.Side() or 0
+    local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
     if not own then return Matches.Leave("Home") end
-    if given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    if given and kind == "friend" then Friendly.Given(own, other)
+    elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
     Club.Save()
     local best = Club.Man(own.best)
-    local team = Matches.other
+    local team = Matches.sides[2]
     Screen.Open("Result", {
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },

@@ -34,6 +34,10 @@ local function Mark(row, chosen)
     return title
 end
 
+function Screen.Name()
+    return now and now.name
+end
+
 function Screen.Panel()
     return now and now.ui
 end
@@ -243,13 +247,16 @@ Screen.Menu = {}
 
 function Screen.Menu:Update()
     local previous, following, page = Pressed("key:Q", "pad:LB"), Pressed("key:E", "pad:RB"), Pressed("key:Tab", "pad:RT")
+    local back = Pressed("key:Escape", "pad:B", "mouse:Right")
     if keys ~= Input.UsesPad and now then
         keys = Input.UsesPad
         Screen.Hints()
     end
     if not now then return end
     local script = now.script
-    if script.tab and previous ~= following then Screen.Open(Step(Screen.Tabs, script.tab, previous and -1 or 1))
+    -- The topmost thing closes, whoever it belongs to.
+    if back then LuaHelper.GetGameSDKManager():OnExit()
+    elseif script.tab and previous ~= following then Screen.Open(Step(Screen.Tabs, script.tab, previous and -1 or 1))
     elseif page and script.pages then Screen.Turn(Step(script.pages, script.page, 1))
     else
         for _, hint in ipairs(hints) do

@@ -74,7 +74,7 @@ function Found:Name()
     local text = self.ui:Find(Text, "name/text")
     text.Value = self.wish.name
     text.Focused = true
-    self.ui:Find(Widget, "go").Clicked = function()
+    local function Go()
         local name = text.Value:gsub("^%s+", ""):gsub("%s+$", "")
         if name == "" or #name > 36 then return Screen.Tell("FoundNameLong") end
         self.wish.name = name
@@ -82,6 +82,8 @@ function Found:Name()
         if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end
         self:Next()
     end
+    -- Enter in the name goes on, too.
+    self.ui:Find(Widget, "go").Clicked, text.Clicked = Go, Go
 end
 
 function Found:Shirts(list)

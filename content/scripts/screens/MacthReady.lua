@@ -5,7 +5,8 @@ local seconds = 3
 
 function MacthReady:Show(ui, sides, ready)
     local manager = LuaHelper.GetPlayerModelManager()
-    self.ui, self.models, self.ready, self.since = ui, {}, ready, 0
+    self.ui, self.models, self.ready = ui, {}, ready
+    ui:After(seconds, function() self:Go() end)
     for i, side in ipairs(sides) do
         local model = manager:GetPlayerModel(i)
         manager:ShowPlayerModel(model, side.captain, side.team)
@@ -20,9 +21,7 @@ function MacthReady:Show(ui, sides, ready)
 end
 
 function MacthReady:Update()
-    if not self.ready then return end
-    self.since = self.since + App.Delta
-    if self.since > seconds or Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left") then self:Go() end
+    if Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left") then self:Go() end
 end
 
 function MacthReady:Go()

@@ -42,6 +42,7 @@ end
 function Result:Count(text, to, place)
     local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value) text.Value = math.floor(value + 0.5) end)
     TweenUtils.SetDelay(tween, place * 0.1)
+    TweenUtils.SetTarget(tween, text)
     text.Value = 0
 end
 

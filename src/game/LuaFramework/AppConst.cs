@@ -46,9 +46,9 @@ public static class AppConst
     public static string LoginServerIP => Settings.Get(serverKey, ownServer);
     /// From now on, at every start.
     public static void UseServer(string host) => Settings.Set(serverKey, host);
-    public const int LoginServerPort = 14000;
     /// Files come by the same door. Tests have one of their own.
-    internal static int WebPort { get; set; } = LoginServerPort;
+    internal static int WebPort { get; set; } = Server.ServerOptions.DefaultPort;
+    public static int LoginServerPort => WebPort;
     public static string WebUrl => WebUrls[0];
     /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
     public static string[] WebUrls =>

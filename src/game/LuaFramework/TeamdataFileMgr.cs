@@ -13,21 +13,21 @@ public static class TeamdataFileMgr
         "LPT1", "LPT2", "LPT3", "LPT4", "LPT5", "LPT6", "LPT7", "LPT8", "LPT9",
     };
 
-    internal static string Folder { get; set; } = Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata");
-
-    static string FileOf(string name)
+    /// Beside the settings. Null when those are not kept either, as in a tool that shows one screen.
+    static string? FileOf(string name)
     {
         if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' ' || name.Contains("..")
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
             throw new ArgumentException($"\"{name}\" is no name for a file.");
-        Directory.CreateDirectory(Folder);
-        return Path.Combine(Folder, name + ".txt");
+        return Settings.File is { } settings ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", name + ".txt") : null;
     }
 
     /// The old one stays until the new one is whole.
     public static void WriteOnFile(string name, IReadOnlyList<string> lines)
     {
-        string file = FileOf(name), fresh = file + ".new";
+        if (FileOf(name) is not { } file) return;
+        string fresh = file + ".new";
+        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
         using (StreamWriter writer = new(fresh) { NewLine = "\n" })
         {
             foreach (string line in lines) writer.WriteLine(line);
@@ -38,7 +38,10 @@ public static class TeamdataFileMgr
     }
 
     /// Null when nothing was ever kept under that name.
-    public static List<string>? ReadFromFile(string name) => FileOf(name) is var file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
+    public static List<string>? ReadFromFile(string name) => FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 
-    public static void DeleteFile(string name) => File.Delete(FileOf(name));
+    public static void DeleteFile(string name)
+    {
+        if (FileOf(name) is { } file && File.Exists(file)) File.Delete(file);
+    }
 }

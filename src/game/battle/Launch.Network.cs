@@ -11,7 +11,7 @@ public sealed partial class Launch : IView
     const int mayLeaveAfter = 15;
 
     readonly FrameInput orders = new();
-    bool rivalWasAway, lineWasPoor, wasSetting, wasAlone;
+    bool rivalWasAway, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
     /// Null: the match is played on this machine alone.
     public OnlineMatch? Online { get; private set; }
@@ -64,6 +64,9 @@ public sealed partial class Launch : IView
             lineWasPoor = poor;
             Tell(poor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, poor ? mayLeaveAfter : null);
         }
+        // Somebody gave up, or the server has called it off.
+        if (online.Result != null && !wasBooked && Match.AnnouncedEnd == MatchEndType.None) Tell(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
+        wasBooked = online.Result != null;
         if (online.IsAlone && !wasAlone) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;
     }

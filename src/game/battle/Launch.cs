@@ -147,6 +147,8 @@ public sealed partial class Launch : Component
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
         if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        // What was loaded is tidied up now, not in the middle of an attack.
+        GC.Collect();
         IsPlaying = true;
     }
 

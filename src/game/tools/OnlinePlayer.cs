@@ -36,6 +36,8 @@ sealed class OnlinePlayer : IDisposable
     public bool Accepts { get; init; } = true;
     /// His match is the one on the screen, and the person in front of it plays.
     public bool InScene { get; init; }
+    /// Makes a side out of what the server sent. Null: it is the name of a squad.
+    public Func<string, int, TeamData>? Team { get; init; }
     /// For tests: turns the match into another one than the rival has.
     public Action<MatchSimulation>? Spoil { get; set; }
 
@@ -123,10 +125,12 @@ sealed class OnlinePlayer : IDisposable
         {
             UserSide = Side, IsOnline = true, IsOnlineSync = true,
         };
-        MatchSimulation simulation = new(options, content.LineUp(teams[0]), content.LineUp(teams[1]));
+        MatchSimulation simulation = new(options, LineUp(0), LineUp(1));
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));
         match.Loaded(100);
+
+        TeamData LineUp(int side) => Team?.Invoke(teams[side], side) ?? content.LineUp(teams[side]);
     }
 
     /// 30 times a second.

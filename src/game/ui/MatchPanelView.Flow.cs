@@ -14,23 +14,23 @@ public sealed partial class MatchPanelView
         UpdateTimeOut();
         ReadGuideKeys();
         if (!Input.Pressed("Pause") || finishPanel != null) return;
-        // Nobody can stop the other one's match alone.
-        if (pausePanel == null && match.Options.IsOnline) AskForTimeOut();
-        else if (pausePanel == null) Pause();
+        if (pausePanel == null) Pause();
         else Continue();
     }
 
     public void Pause()
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
-        launch.IsPaused = true;
+        // Nobody can stop the other one's match alone: play goes on behind the panel until the time-out is granted.
+        if (match.Options.IsOnline) AskForTimeOut();
+        else launch.IsPaused = true;
         main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        if (IsFromMenus) pausePanel.Need<Widget>("list/Restart").Visible = false;
+        if (IsFromMenus || match.Options.IsOnline) pausePanel.Need<Widget>("list/Restart").Visible = false;
         Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
     }
 
@@ -41,7 +41,7 @@ public sealed partial class MatchPanelView
         pausePanel = null;
         main.Visible = true;
         launch.IsPaused = false;
-        launch.Queue(match => match.ContinueAfterPause());
+        if (launch.Online == null) launch.Queue(match => match.ContinueAfterPause());
     }
 
     /// The scripts have sent us here, and hear how it ended.
@@ -56,7 +56,9 @@ public sealed partial class MatchPanelView
             return;
         }
         Continue();
-        MatchEnd(MatchEndType.MatchForceEnd);
+        // Online the server tells both how it ended.
+        if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
+        else MatchEnd(MatchEndType.MatchForceEnd);
     }
 
     static void Restart()

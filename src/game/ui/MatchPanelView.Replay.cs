@@ -9,7 +9,7 @@ public sealed partial class MatchPanelView
     const float barStays = 3, barRaises = 52, runsThrough = 1;
 
     GoalReplay? replay;
-    Widget replayBar = null!;
+    Widget replayBar = null!, replayShade = null!;
     Slider replaySlider = null!;
     readonly Dictionary<string, Widget> replayKeys = [];
     /// When the last passes and shots were, in ms of the match.
@@ -24,6 +24,7 @@ public sealed partial class MatchPanelView
     void InitReplayPanel()
     {
         replayBar = main.Node.Need<Widget>("playBack/bar");
+        replayShade = main.Node.Need<Widget>("captions/replay");
         replaySlider = replayBar.Node.Need<Slider>("n2");
         replaySlider.Node.Touched += pointer =>
         {
@@ -99,6 +100,7 @@ public sealed partial class MatchPanelView
     void LeaveReplay()
     {
         panelController.Name = "live";
+        replayShade.Visible = false;
         captions.Clear();
         captions.Raise(0);
         kicks.Clear();
@@ -149,6 +151,7 @@ public sealed partial class MatchPanelView
         barShownFor -= App.Delta;
         barAlpha = Approach(barAlpha, barShownFor > 0 ? 1 : 0, quickFade);
         (replayBar.Alpha, replayBar.Visible) = (barAlpha, barAlpha > 0);
+        (replayShade.Alpha, replayShade.Visible) = (barAlpha, barAlpha > 0);
         captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 

@@ -5,14 +5,16 @@ namespace Game;
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
-    // So small that what it shows is blurred when it fills the window.
-    const int softWidth = 160, softHeight = 90;
+    // So small that what it shows is blurred when it fills the window. Drawn several times, each a little aside, it shows no corners.
+    const int softWidth = 160, softHeight = 90, layers = 4;
+    const float aside = 5;
 
     static MenuStage? instance;
 
     Camera camera = null!;
     Canvas behind = null!;
-    Image soft = null!;
+    readonly Image[] soft = new Image[layers];
+    Texture softPicture = null!;
     Node? from, to;
     Vector3 place, way;
     float lens, since, rest;
@@ -22,8 +24,12 @@ public sealed class MenuStage : Component
         instance = this;
         camera = Node.Need<Camera>("camera");
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
-        soft = new Node("soft", behind.Node).Add<Image>(x => (x.Size, x.Touchable, x.Visible) = (behind.Size, false, false));
-        soft.Texture = new(softWidth, softHeight) { Samples = 4, Repeats = false };
+        softPicture = new(softWidth, softHeight) { Samples = 4, Repeats = false };
+        for (int i = 0; i < layers; i++)
+        {
+            soft[i] = new Node("soft", behind.Node).Add<Image>();
+            (soft[i].Texture, soft[i].Touchable, soft[i].Alpha) = (softPicture, false, 1f / (i + 1));
+        }
         if (to == null) Show("Home", true);
     }
 
@@ -57,13 +63,18 @@ public sealed class MenuStage : Component
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
         (since, rest) = (jumps ? swing : 0, 0);
         bool blurred = wanted.Node.Tag == "soft";
-        (camera.Target, soft.Visible) = (blurred ? soft.Texture : null, blurred);
+        camera.Target = blurred ? softPicture : null;
+        behind.Visible = blurred;
         Move();
     }
 
     protected override void OnUpdate()
     {
-        soft.Size = behind.Size;
+        for (int i = 0; i < layers; i++)
+        {
+            Vector2 corner = new(i % 2 == 0 ? -aside : aside, i < 2 ? -aside : aside);
+            (soft[i].At, soft[i].Size) = (corner - new Vector2(aside), behind.Size + new Vector2(2 * aside));
+        }
         since += App.Delta;
         rest += App.Delta;
         Move();

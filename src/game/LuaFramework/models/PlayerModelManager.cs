@@ -17,8 +17,9 @@ public sealed partial class PlayerModelManager : Manager
         ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
 
     readonly Queue<PlayerModelInfo> modelQueue = [];
+    readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
-    int made;
+    int made, turn;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -30,6 +31,7 @@ public sealed partial class PlayerModelManager : Manager
         place.Active = true;
         if (posType is 1 or 2) place.WorldPosition = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
+        shown.Add(model);
         model.rollGO!.Position = defaultPos;
         LoadAnimatorController(model, animCtrlType);
         return model;
@@ -81,7 +83,16 @@ public sealed partial class PlayerModelManager : Manager
             if (effect.Alive() is { } shown) shown.Active = false;
         if (playerModel.rollGO is { } roll) roll.Angles = default;
         playerModel.Reset();
+        shown.Remove(playerModel);
         modelQueue.Enqueue(playerModel);
+    }
+
+    /// Who only breathes need not be drawn sixty times a second: with several men one of them is filmed in each tick.
+    protected override void OnUpdate()
+    {
+        shown.RemoveAll(model => model.renderCamera.Alive() == null);
+        turn++;
+        for (int i = 0; i < shown.Count; i++) shown[i].renderCamera!.Enabled = turn % Math.Max(2, shown.Count) == i;
     }
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)

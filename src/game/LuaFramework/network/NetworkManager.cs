@@ -45,7 +45,9 @@ public sealed class NetworkManager : Manager
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 OnLineLost();
-                return;
+                // Who signs in may have to try another server.
+                if (Line.ServerType == ServerType.kGameServer) return;
+                break;
             case MessageId.Match:
                 ComesBack = ServerMessage.Json(data.ToBytes()).Yes("back");
                 break;

@@ -233,7 +233,6 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         line.Send(ServerMessage.Of(MessageId.GoOn));
     }
 
-    public void AskTimeOut() => Send(MessageId.TimeOut, []);
     public void EndTimeOut() => Send(MessageId.TimeOutOver, []);
     public void GiveUp() => Tell(kGivesUp);
 
@@ -255,6 +254,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 break;
             case MatchSignalKind.PauseWindow when Match.IsSetting():
                 Tell(1);
+                break;
+            case MatchSignalKind.ScriptCall when signal.Text2 == "MatchPauseRequest":
+                Send(MessageId.TimeOut, []);
                 break;
             case MatchSignalKind.MatchEnds when !resultSent:
                 resultSent = true;

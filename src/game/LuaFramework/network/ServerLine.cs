@@ -39,6 +39,9 @@ public sealed class ServerLine : IDisposable
     /// Seconds, on one clock for all.
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
 
+    /// As if somebody had pulled the plug.
+    internal void Break() => socket.Break();
+
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
 
     /// From any thread.

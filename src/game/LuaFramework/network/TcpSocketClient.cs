@@ -149,6 +149,9 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
+    /// For tests: the line ends, and everybody hears of it.
+    internal void Break() => client?.Client.Shutdown(SocketShutdown.Both);
+
     /// Nobody hears of it any more, whatever still comes in.
     public void Close()
     {

@@ -74,7 +74,8 @@ partial class CmWaitView
         if (IsInMatch && Launch.Instance?.Match is { Options.IsOnline: true })
         {
             StopPresentation();
-            ShowLost("ConnectTips3");
+            // The match goes on without him until he is back.
+            ShowLost("ConnectTips2");
         }
         // A match against the computer goes on; the line is mended behind it.
         else if (IsInMatch) After(1, RetryReconnectInBackground);

@@ -23,8 +23,8 @@ public sealed partial class MatchPanelView
     void BeginTimeOut()
     {
         (pauseType, pauseLeftTime) = (timeOut, timeOutSeconds);
-        int side = match!.GetTeam(1)!.GetTeamData().GetPauseApplyCount() > match.GetTeam(0)!.GetTeamData().GetPauseApplyCount() ? 1 : 0;
-        if (pauseAskedBy >= 0) side = pauseAskedBy;
+        // Whoever asked last; the match forgets it when it grants one.
+        int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match!.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
         Caption(CaptionRank.TimeOut, timeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"), looks[side].Color, 72, looks[side]);
@@ -56,17 +56,21 @@ public sealed partial class MatchPanelView
         if (captain == null || launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
         const float away = 4.4f, height = 1.45f, aside = 18, lens = 26;
         Node man = view.Rig.Node;
-        Vector3 way = Vector3.Transform(Vector3.UnitZ, man.WorldRotation * Maths.FromAngles(new(0, aside, 0)));
-        Vector3 at = man.WorldPosition with { Y = 0 } + new Vector3(way.X, 0, way.Z) * away + new Vector3(0, height, 0);
+        Vector3 way = Vector3.Transform(captain.GetLookDirection().ToSceneVector(), Maths.FromAngles(new(0, aside, 0)));
+        way = Vector3.Normalize(way with { Y = 0 });
+        Vector3 at = man.WorldPosition with { Y = 0 } + way * away + new Vector3(0, height, 0);
         camera.SetStop(true);
         // He stands nearer than the usual view ever looks.
-        if (Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
+        if (usualNear == 0 && Camera.Main is { } lensed) (usualNear, lensed.Near) = (lensed.Near, 0.4f);
         camera.SetCameraProperty(at, new(3, MathF.Atan2(-way.X, -way.Z) * 180 / MathF.PI, 0), lens);
     }
 
     void UpdateTimeOut()
     {
-        if (pauseType == timeOut && Input.Pressed("key:Enter") | Input.Pressed("pad:A")) ReadyToPlay();
+        if (pauseType != timeOut) return;
+        // He breathes, and he may still be on his way.
+        ShowCaptain(timeOutWords.Side);
+        if (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) ReadyToPlay();
     }
 
     /// Alone play goes on at once; online when the other side is ready, too.
@@ -114,7 +118,7 @@ public sealed partial class MatchPanelView
 
     void MatchPauseInfoShow(int side, int result)
     {
-        if (result == 1) ShowTimeOutMarks(side);
+        if (result == 1) ShowTimeOutMarks(pauseAskedBy = side);
         else MatchEventNotify(LTLocalization.GetText(result == 0 ? "TimeOut3" : "TimeOut4"), 1, 2);
     }
 

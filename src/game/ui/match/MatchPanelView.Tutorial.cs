@@ -295,7 +295,7 @@ public sealed partial class MatchPanelView
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.
         bool left = him.X > 640 && him.Y > 380;
-        words.Need<Widget>().At = new(left ? 64 : 800, 500);
+        words.Need<Widget>().At = new(left ? 64 : 776, 500);
         words.Need<Image>("bar").Color = chalk.Colour;
         words.Need<Text>("head").Value = head;
         words.Need<Text>("text").Value = text;

@@ -1,0 +1,113 @@
+using System.Diagnostics;
+using Engine;
+using LuaFramework;
+using Server;
+using Simulation;
+
+namespace Game.Tests;
+
+/// From the menus to a match against somebody at another machine and back: the real scripts, the real server, no window.
+public sealed class FriendlyTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("friendly").FullName, shippedData = GameFolders.Data;
+    readonly List<string> errors = [];
+    readonly GameServer server;
+
+    public FriendlyTests()
+    {
+        Log.Written += Note;
+        Settings.File = Path.Combine(folder, "settings.txt");
+        GameFolders.Data = Path.Combine(folder, "data");
+        Assets.AddFolder(GameFolders.Packaged);
+        server = GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90, Www = Path.Combine(GameFolders.Packaged, "web"), Log = errors.Add }).GetAwaiter().GetResult()!;
+        AppConst.WebPort = server.Port;
+    }
+
+    void Note(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        server.DisposeAsync().AsTask().GetAwaiter().GetResult();
+        Log.Written -= Note;
+        Settings.File = null;
+        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);
+        Assets.RemoveFolder(Path.Combine(folder, "data"));
+        GameContent.Use(GameFolders.Packaged);
+        ConfigMgr.Instance.Clear();
+        Directory.Delete(folder, true);
+    }
+
+    OnlinePlayer? friend;
+    long ticks;
+
+    /// In real time: the server does not run any faster.
+    void Until(Func<bool> test, string otherwise, double seconds = 60)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !test();)
+        {
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{otherwise} {string.Join("; ", errors)}");
+            long now = Stopwatch.GetTimestamp();
+            App.Tick();
+            if (ticks++ % (App.Rate / 30) == 0) friend?.Tick(new());
+            double rest = 1000.0 / App.Rate - Stopwatch.GetElapsedTime(now).TotalMilliseconds;
+            if (rest > 0) Thread.Sleep((int)rest);
+        }
+    }
+
+    static object?[]? Script(string name, params object?[] values) => AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
+
+    [Fact, Trait("Speed", "slow")]
+    public void A_friend_is_invited_played_and_met_again_after_a_lost_line()
+    {
+        App.Start(false);
+        GameSettings.Instance.SetAgreenmentState(true);
+        StartCommand.Begin();
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        SignIn();
+        // The first screen of the menus comes up by itself.
+        long then = ticks;
+        Until(() => ticks > then + 60, "");
+        Script("Sample.Show", "Usual", "Online");
+
+        string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
+        using OnlinePlayer other = friend = new("127.0.0.1", server.Port, lineUp)
+        {
+            Team = (sent, side) => (TeamData)Script("Friendly.Team", sent, side)![0]!,
+        };
+        friend.SignIn();
+        Until(() => friend.User != 0, "The friend does not get in.");
+        Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
+        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
+
+        // The line breaks: back through the login panel into the same match.
+        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
+        Until(() => Launch.Instance is { IsPaused: true }, "Nobody notices that the line is gone.");
+        MainManager.Instance!.ReLogin();
+        Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
+        SignIn();
+        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000, "He does not get back into his match.");
+
+        // Who gives up loses, and both hear it.
+        Launch.Instance!.Online!.GiveUp();
+        Until(() => friend.Result != null, "The friend does not hear that he has won.");
+        Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
+        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
+        Assert.Empty(errors);
+
+        void SignIn()
+        {
+            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "There is no login panel.");
+            Until(() =>
+            {
+                if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
+                if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
+                return false;
+            }, "He does not get in.");
+        }
+    }
+}

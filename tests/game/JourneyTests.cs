@@ -1,0 +1,98 @@
+using System.Diagnostics;
+using Engine;
+using LuaFramework;
+using Server;
+
+namespace Game.Tests;
+
+/// From the first start into a league match and back, with Enter alone, without a window but with a real server.
+public sealed class JourneyTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("journey").FullName, shippedData = GameFolders.Data;
+    readonly List<string> faults = [];
+    GameServer? server;
+
+    public JourneyTests()
+    {
+        Log.Written += Note;
+        Settings.File = Path.Combine(folder, "settings.txt");
+        GameFolders.Data = Path.Combine(folder, "data");
+        Assets.AddFolder(GameFolders.Packaged);
+    }
+
+    /// The line to the server has its own tests, and the news are not served here.
+    void Note(LogEntry entry)
+    {
+        if (entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal)) faults.Add(entry.Text);
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        server?.DisposeAsync().AsTask().Wait();
+        Log.Written -= Note;
+        Settings.File = null;
+        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, AppConst.LoginServerPort, true);
+        Assets.RemoveFolder(Path.Combine(folder, "data"));
+        GameContent.Use(GameFolders.Packaged);
+        ConfigMgr.Instance.Clear();
+        Directory.Delete(folder, true);
+    }
+
+    static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..] ? name : "";
+
+    // A tick is a sixtieth of a second for the game: without a rest its questions would come too fast for the server.
+    const int rest = 1;
+
+    /// Presses Enter again and again until a screen of the menus shows.
+    void Enter(string wanted, double seconds = 60)
+    {
+        int tick = 0;
+        for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(rest))
+        {
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
+            Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
+            App.Tick();
+        }
+        Input.Set("key:Enter", 0);
+        for (int i = 0; i < 60; i++) App.Tick();
+        Assert.True(faults.Count == 0, $"{wanted}: {string.Join('\n', faults)}");
+    }
+
+    static void Press(params string[] keys)
+    {
+        foreach (string key in keys)
+            for (int i = 0; i < 40; i++)
+            {
+                Input.Set("key:" + key, i == 0 ? 1 : 0);
+                App.Tick();
+            }
+    }
+
+    [Fact]
+    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    {
+        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
+        AppConst.WebPort = server!.Port;
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+        Enter("Home");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
+        // Given up: the whole of it has its own tests.
+        Press("Escape", "Down", "Enter");
+        Enter("Result");
+        Enter("Home");
+        Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+    }
+
+    static void Until(Func<bool> test, string otherwise)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !test(); Thread.Sleep(rest))
+        {
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < 60, otherwise);
+            App.Tick();
+        }
+    }
+}
