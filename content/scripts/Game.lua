@@ -27,8 +27,11 @@ function Game.CanLoadStoryAsset() return 0 end
 function Game.GetStoryAssetList() return {} end
 function Game.EnterSceneMainPre() end
 
+function Game.Music() LuaHelper.GetSoundManager():SwitchBacksound("Audio/UI/main_screen") end
+
 function Game.EnterSceneMain()
     Game.CloseLoading()
+    Game.Music()
     if not Club.now then return Screen.Open("Found") end
     MenuStage.Wear(Club.Colour())
     local name = Game.next or "Home"
@@ -55,7 +58,12 @@ function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 
 -- Matches
 
-function Game.InitMatchTeamData() Matches.Teams() end
+-- On the pitch the crowd sings.
+function Game.InitMatchTeamData()
+    LuaHelper.GetSoundManager():CloseBacksound()
+    Matches.Teams()
+end
+
 function Game.EnterSceneBattle() end
 
 function Game.LeaveSceneBattle() Screen.Close() end

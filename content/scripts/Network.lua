@@ -78,7 +78,7 @@ end
 local function OnTicket(answer)
     if answer.error then
         line = nil
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
+        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
     end
     account = answer
     Main():LoginSuccess(true, "", "")

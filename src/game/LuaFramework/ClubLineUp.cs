@@ -72,7 +72,6 @@ public static class ClubLineUp
     /// The next match is between these two, with the rules of that row of "MatchDefine".
     public static void Meet(TeamData home, TeamData away, int define)
     {
-        MatchSetup.Next = new() { Teams = [home, away], Define = define };
         GameSettings.Instance.SetMatchDefine(define);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }

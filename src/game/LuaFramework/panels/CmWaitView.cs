@@ -111,6 +111,8 @@ public sealed partial class CmWaitView : View
 
     void Open(Page page, Widget choice)
     {
+        // An open countdown was about something else.
+        ShowNothing();
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -156,8 +158,6 @@ public sealed partial class CmWaitView : View
 
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
     {
-        // An open countdown was about something else.
-        ShowNothing();
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
         confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");
