@@ -65,6 +65,7 @@ public sealed partial class LevelManager : Manager
         }
         else waitLoginMsg = false;
         Util.CallMethod("Game", "ShowLoadingPanel");
+        Run(AskForClub());
         Routine bar = Run(ShowProgress());
         // The loading panel is on the screen before the machine is busy.
         yield return Wait.Frame;
@@ -87,20 +88,22 @@ public sealed partial class LevelManager : Manager
         ExLoadResourceValue(100);
         if (main) Util.CallMethod("Game", "EnterSceneMainPre");
         yield return bar;
-        for (double asked = App.Now; waitLoginMsg;)
-        {
-            if (App.Now >= asked + askAgain)
-            {
-                asked = App.Now;
-                Util.CallMethod("Network", "OnReRequestLoginMsg");
-            }
-            yield return Wait.Frame;
-        }
+        yield return Wait.Until(() => !waitLoginMsg);
         inLoading = false;
         if (main) EnterSceneMain(story);
         else if (scene == EScene.Empty) Run(LoginAgain());
         else if (scene == EScene.Loading) Util.CallMethod("Game", "CloseLoading");
         Util.ClearMemory();
+    }
+
+    /// It comes while the menus are loaded.
+    IEnumerator<Wait> AskForClub()
+    {
+        while (waitLoginMsg)
+        {
+            Util.CallMethod("Network", "OnReRequestLoginMsg");
+            yield return askAgain;
+        }
     }
 
     void EnterSceneMain(bool story)

@@ -65,7 +65,8 @@ public sealed class VersionManager : Manager
         RemoteVersion = remote?.Trim() ?? Version;
         if (RemoteVersion is "0" or "0.0" or "0.0.0")
         {
-            LoadTipsView.Tell("BootClosed", () => CompareVersion(callback));
+            // Who plays already is not disturbed.
+            if (!GameManager.Initialize) LoadTipsView.Tell("BootClosed", () => CompareVersion(callback));
             yield break;
         }
         DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
