@@ -81,9 +81,14 @@ partial class GameSettings
         return MatchRule;
     }
 
+    /// A programmed person has no time for whole matches.
+    internal static bool OneMinute { get; set; }
+    internal static int RowOf(int define) => OneMinute && define == 1 ? 91 : define;
+
     /// False when there is no such row: then everything stays as it was. 0: no match in particular.
     public bool SetMatchDefine(int id)
     {
+        id = RowOf(id);
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
             Log.Error("MatchDefine not contain key : " + id);
