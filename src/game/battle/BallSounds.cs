@@ -56,7 +56,7 @@ public sealed class BallSounds : Component
 
     void Play(string name, float volume)
     {
-        if (volume < quietest || !GameSettings.Instance.MusicMode || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < apart) return;
+        if (volume < quietest || !sounds.TryGetValue(name, out var one) || App.Now - one.Last < apart) return;
         sounds[name] = (one.Sound, App.Now);
         Last = name;
         chance = chance * 1664525 + 1013904223;
