@@ -95,9 +95,14 @@ public sealed class FrameTests : IDisposable
         });
         App.Tick();
         Press("key:Enter");
+        // A short sentence once took the question away.
+        panels.ShowTips("half time");
+        App.Tick();
         Assert.Equal("confirm", Shown);
         Press("key:Enter");
-        Assert.Equal(("first second", "nothing"), (answers, Shown));
+        Assert.Equal("first second", answers);
+        Pass(0.1);
+        Assert.Equal("light", Shown);
     }
 
     [Fact]
@@ -115,6 +120,11 @@ public sealed class FrameTests : IDisposable
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         Pass(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Need<Text>("n7/n9").Value));
+        facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
+        App.Tick();
+        overlay.OpenTips("something", "else");
+        Pass(2.5);
+        Assert.Equal("tips", Shown);
     }
 
     [Fact]
