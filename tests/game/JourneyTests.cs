@@ -77,6 +77,12 @@ public sealed class JourneyTests : IDisposable
         App.Start(false);
         StartCommand.Begin();
         Enter("Found");
+        // The first evening, and the first match after it.
+        Enter("Evening");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+        Press("Escape", "Down", "Enter");
+        Enter("Result");
         Enter("Home");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");

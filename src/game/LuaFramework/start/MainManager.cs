@@ -161,6 +161,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<GuideManager>("GuideManager");
     }
 
     /// The ground on the evening before, behind the panel.
