@@ -79,10 +79,16 @@ static class Keys
                 + $"{Share(all, k => k.Left == 0):f0} % in nothing, {Share(all, k => k.Lost && k.Left == 0):f0} % robbed before, "
                 + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
         }
-        Tap[] taps = [.. watches.SelectMany(w => w.Kicks)];
-        Console.WriteLine($"  taps in vain   {Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % (no kick, or the ball lost within 2 s)");
-        Console.WriteLine($"  turn with ball {Median([.. watches.SelectMany(w => w.TurnsWith)]):f2} s from the stick, without it {Median([.. watches.SelectMany(w => w.TurnsWithout)]):f2} s");
-        Console.WriteLine($"  attack keys    {100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the opponent has the ball");
+        Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
+        Line("taps in vain", $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
+            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
+        Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
+        Line("standstill", $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
+        Line("attack keys", $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
+            + "opponent has the ball");
+
+        static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
+        double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
     static double Share(Tap[] taps, Func<Tap, bool> which) => 100.0 * taps.Count(which) / Math.Max(1, taps.Length);
@@ -100,6 +106,8 @@ static class Keys
         public ulong Time;
         /// ms until the ball had left his foot; 0: it never did.
         public long Left;
+        /// The ball was there already, not on its way to him.
+        public bool AtFeet;
         public bool Lost;
     }
 
@@ -131,9 +139,34 @@ static class Keys
             before = now;
             WatchKeys(passed);
             if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
-                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed });
+            {
+                bool atFeet = who.CanPlayBall() && match.GetPossessionTeamIndex() == Team.GetIndex();
+                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet });
+            }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
             WatchTurn(now);
+            WatchStops(now);
+        }
+
+        public List<(double Seconds, double Metres)> Stops { get; } = [];
+        readonly (ulong Time, FixVector3 Place)[] sprints = new (ulong, FixVector3)[2 * GameDefines.kPlayerNum];
+
+        /// Everybody who comes to a standstill out of a sprint.
+        void WatchStops(ulong now)
+        {
+            const long sprint = 70000, stand = 3000;
+            foreach (MatchPlayer one in Team.GetPlayers().Concat(Team.GetOpponent().GetPlayers()))
+            {
+                ref var last = ref sprints[one.GetPlayerIndex()];
+                long speed = one.GetVelocity().Magnitude();
+                if (speed > sprint) last = (now, one.GetPosition());
+                else if (speed < stand && last.Time != 0)
+                {
+                    if (now < last.Time + 1200 && match.IsClockRunning())
+                        Stops.Add(((now - last.Time) / 1000.0, FixVector3.Distance(one.GetPosition(), last.Place) / 10000.0));
+                    last = default;
+                }
+            }
         }
 
         void WatchKeys(long passed)
@@ -151,7 +184,7 @@ static class Keys
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
                 tap.Left = (long)(clip.clockMark - tap.Time);
-            if (match.IsClockRunning() && match.GetPossessionPlayer()?.GetTeam() is { } team && team != Team) tap.Lost = true;
+            if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex()) tap.Lost = true;
         }
 
         /// From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.

@@ -41,7 +41,7 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// In percent of how two computers play each other: the usual 80 can be beaten by somebody who has just learnt the keys.
+    /// In percent of how two computers play each other: 40, for a first match, is 0, the usual 80 is 2.
     public int AILevel => Math.Min(40 + 20 * MatchDifficulty, 120);
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
@@ -92,7 +92,7 @@ public sealed partial class GameSettings
         CursorMode = Get("CursorMode") != 0;
         RadarMode = Get("RadarMode") != 0;
         BgMusicMode = Get("BackSound") != 0;
-        MatchDifficulty = Math.Max(1, Get("MatchDifficulty"));
+        MatchDifficulty = Math.Max(0, Get("MatchDifficulty"));
         if (!Has("Graphics") && !Has("QualitySettings")) RequestDefaultGraphics();
         SetQualitySettings(Get(Has("Graphics") ? "Graphics" : "QualitySettings"));
         SetFrameRate(Get("FrameRate") == 30 ? 30 : 60);
@@ -119,7 +119,7 @@ public sealed partial class GameSettings
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
     public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
-    public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(1, level));
+    public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(0, level));
 
     public void SetBgMusic(bool on)
     {

@@ -16,8 +16,10 @@ static class Program
         ["start", ..] => StartCommand.Run(arguments[1..]),
         ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["server"] => ServerCommand.Run(),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         _ => PlayCommand.Run(arguments),
     };

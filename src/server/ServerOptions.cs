@@ -13,7 +13,8 @@ public sealed record ServerOptions
     /// Accounts, clubs, results: all that outlives the process.
     public required string DataFile { get; init; }
 
-    /// What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text.
+    /// What is served over HTTP, and what stands there when the folder has no such file: path below `www`, text. Several folders
+    /// are joined as in PATH; the first that has a file gives it.
     public string? Www { get; init; }
     public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
 

@@ -6,7 +6,8 @@ namespace Server;
 /// Updates, news and rules: files below one folder, and nothing else.
 sealed class WebFiles(ServerOptions options)
 {
-    readonly string? root = options.Www == null ? null : Path.GetFullPath(options.Www) + Path.DirectorySeparatorChar;
+    readonly string[] roots = [.. (options.Www ?? "").Split(Path.PathSeparator, StringSplitOptions.RemoveEmptyEntries)
+        .Select(folder => Path.GetFullPath(folder) + Path.DirectorySeparatorChar)];
 
     public async Task Answer(HttpContext context)
     {
@@ -24,10 +25,14 @@ sealed class WebFiles(ServerOptions options)
     /// Plain names only: neither the way up nor a drive, a stream or a hidden file can be asked for.
     string? FindFile(string path)
     {
-        if (root == null || path.Length < 2) return null;
+        if (path.Length < 2) return null;
         foreach (string name in path[1..].Split('/'))
             if (name == "" || name[0] == '.' || !name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-')) return null;
-        string file = Path.GetFullPath(path[1..], root);
-        return file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file) ? file : null;
+        foreach (string root in roots)
+        {
+            string file = Path.GetFullPath(path[1..], root);
+            if (file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file)) return file;
+        }
+        return null;
     }
 }

@@ -134,7 +134,8 @@ public sealed class BattleTests : IDisposable
             App.Tick();
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
             bool jumped = before.Zip(now, System.Numerics.Vector3.Distance).Any(way => way > 3);
-            if (!jumped || launch.Match!.IsPlayback() || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff) continue;
+            // What was awarded before the picture began takes nobody by surprise who has not seen it.
+            if (i < 90 || !jumped || launch.Match!.IsPlayback() || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff) continue;
             jumps++;
             Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
         }

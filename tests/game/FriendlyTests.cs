@@ -68,6 +68,9 @@ public sealed class FriendlyTests : IDisposable
         StartCommand.Begin();
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
         SignIn();
+        // The first screen of the menus comes up by itself.
+        long then = ticks;
+        Until(() => ticks > then + 60, "");
         Script("Sample.Show", "Usual", "Online");
 
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
@@ -89,8 +92,10 @@ public sealed class FriendlyTests : IDisposable
         SignIn();
         Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000, "He does not get back into his match.");
 
-        Until(() => friend.Result != null, "The match does not end.", 150);
-        Assert.True(friend.Result!.Counts, friend.Result.ToString());
+        // Who gives up loses, and both hear it.
+        Launch.Instance!.Online!.GiveUp();
+        Until(() => friend.Result != null, "The friend does not hear that he has won.");
+        Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
         Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
         Assert.Empty(errors);
 

@@ -106,6 +106,13 @@ public sealed class HudPictures
         MatchTeam own = Match.GetLocalTeam();
         MatchPlayer steered = PlayerHubMgr.Steered(Match), mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
         if (Wants("play")) Take("play");
+        if (Wants("large"))
+        {
+            GameSettings.Instance.SetLargeWriting(true);
+            Play(0.2);
+            Take("large");
+            GameSettings.Instance.SetLargeWriting(false);
+        }
         if (Wants("route"))
         {
             Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);

@@ -88,6 +88,8 @@ public sealed class HudTests : IDisposable
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
         Ticks(400);
+        // Nobody scores meanwhile.
+        Launch.Instance!.ProcessNum = 0;
         Text big = Panel.Node.Need<Text>("Main/captions/place/caption/big");
         Panel.Caption(CaptionRank.Move, 3, "", "move", "", Vector4.One);
         Ticks(5);

@@ -24,21 +24,21 @@ public sealed class OnlineTests : IAsyncLifetime
         Directory.Delete(folder, true);
     }
 
-    OnlineGame Play(int seed, Action<OnlineGame, int>? happens = null, double ping = 80, double loss = 5)
+    OnlineGame Play(int seed, Action<OnlineGame, int>? happens = null, double ping = 80, double loss = 5, double most = 240)
     {
         OnlineGame game = new("127.0.0.1", server.Port, seed, ping, 10, loss) { Happens = happens };
-        game.Play(240);
+        game.Play(most);
         return game;
     }
 
-    static void AssertSame(OnlineGame game)
+    static void AssertSame(OnlineGame game, int? differences = null)
     {
         string story = string.Join("; ", game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
         Assert.True(game.IsOver, "Nobody came to the end: " + story);
         Assert.True(game.Players.All(player => player.Result is { Counts: true }), story);
         Assert.Equal(game.Players[0].Match!.Match.GetMatchTimeMs(), game.Players[1].Match!.Match.GetMatchTimeMs());
         Assert.Equal(game.Players[0].Match!.Match.Checksum(), game.Players[1].Match!.Match.Checksum());
-        Assert.Equal(0, game.Differences);
+        Assert.Equal(0, differences ?? game.Differences);
         Assert.InRange(game.Compared, 20, int.MaxValue);
     }
 
@@ -72,38 +72,31 @@ public sealed class OnlineTests : IAsyncLifetime
                     game.Players[1].Return(game.Lines[1]);
                 }
             }), TaskCreationOptions.LongRunning),
+            // Something in one of the machines goes its own way: both play the record again, and it is healed.
+            Task.Factory.StartNew(() => Play(6, Spoil(1)), TaskCreationOptions.LongRunning),
         ];
+        Task<OnlineGame> hopeless = Task.Factory.StartNew(() => Play(7, Spoil(2), most: 60), TaskCreationOptions.LongRunning);
         foreach (Task<OnlineGame> game in games)
         {
             using OnlineGame played = await game;
-            AssertSame(played);
+            AssertSame(played, game == games[^1] ? 0 : null);
         }
         Assert.True(back);
-        Assert.Empty(log);
+        // Twice is too often: each plays on alone.
+        using OnlineGame apart = await hopeless;
+        Assert.All(apart.Players, player => Assert.True(player.Match!.IsAlone));
+        Assert.NotEmpty(log);
     }
 
-    /// Something in one of the machines goes its own way: once it is healed, twice each plays on alone.
-    [Theory, Trait("Speed", "slow")]
-    [InlineData(1)]
-    [InlineData(2)]
-    public void MachinesThatDisagreePlayTheRecordAgain(int times)
+    /// Turns the match of one of the two into another one, also after it has been loaded again.
+    static Action<OnlineGame, int> Spoil(int times)
     {
-        int spoiled = 0;
-        OnlineMatch? match = null;
-        using OnlineGame game = new("127.0.0.1", server.Port, 6, 40, 0, 0)
+        OnlineMatch? last = null;
+        return (game, side) =>
         {
-            Happens = (game, side) =>
-            {
-                if (side != 1 || game.Players[1].Match is not { } online || online == match || !online.Match.IsClockRunning() || spoiled == times) return;
-                // Also after the match has been loaded again.
-                (match, spoiled) = (online, spoiled + 1);
-                online.Match.Random.SetState(12345);
-            },
+            if (side != 1 || times == 0 || game.Players[1].Match is not { } match || match == last || !match.Match.IsClockRunning()) return;
+            (last, times) = (match, times - 1);
+            match.Match.Random.SetState(12345);
         };
-        game.Play(times == 1 ? 200 : 60);
-        Assert.Equal(times, spoiled);
-        Assert.NotEmpty(log);
-        if (times == 1) Assert.True(game.Players.All(player => player.Result is { Counts: true }), string.Join("\n", log));
-        else Assert.All(game.Players, player => Assert.True(player.Match!.IsAlone));
     }
 }

@@ -12,7 +12,7 @@ public abstract class BodyView : Component
 
     public SHumanoidInfo Rig { get; private set; } = null!;
     protected MatchSimulation Match { get; private set; } = null!;
-    protected abstract MatchPlayerBase Figure { get; }
+    public abstract MatchPlayerBase Figure { get; }
     /// How far he is shown from where the match has him.
     protected Vector3 Lag => pose.Lag;
     protected HumanoidBase Body => Figure.GetBody();

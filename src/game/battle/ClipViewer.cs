@@ -3,14 +3,16 @@ using Simulation;
 namespace Game;
 
 /// `./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and the
-/// arrows go through its frames, the other two arrows to the next clip. `--frame N --picture FILE.png` shows one frame.
+/// arrows go through its frames, the other two arrows to the next clip; R walks round him. `--frame N --picture FILE.png` shows one
+/// frame.
 sealed class ClipViewer : Component
 {
     SHumanoidInfo rig = null!;
     BodyPose pose = null!;
     static readonly Vector3 fromPlayer = new(2.3f, 1.45f, -4);
 
-    Node ball = null!, camera = null!;
+    Node ball = null!, middle = null!;
+    AutoRotation walk = null!;
     Text label = null!;
     Slider scrub = null!;
     string[] names = [];
@@ -47,8 +49,11 @@ sealed class ClipViewer : Component
     protected override void OnCreate()
     {
         App.Rate = 30;
-        camera = new("camera") { Angles = new(8, -30, 0) };
-        camera.Add<Camera>().Fov = 40;
+        // He may jump; the camera does not.
+        middle = new("middle");
+        middle.Add<KeepHeight>().height = 0;
+        walk = middle.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
+        new Node("camera", middle) { Position = fromPlayer, Angles = new(8, -30, 0) }.Add<Camera>().Fov = 40;
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
         ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
@@ -103,6 +108,7 @@ sealed class ClipViewer : Component
         if (clip == null) return;
         int frames = clip.GetFrameCount();
         if (Input.Pressed("key:Space")) paused = !paused;
+        if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
         if (Input.Pressed("key:Up")) Show(place - 1);
         if (Input.Pressed("key:Down")) Show(place + 1);
         int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);
@@ -112,7 +118,7 @@ sealed class ClipViewer : Component
             currentFrame = Math.Clamp(currentFrame + step, 0, frames - 1);
         }
         pose.Apply(new(clip, currentFrame * 10, default));
-        camera.Position = rig.Node.Position with { Y = 0 } + fromPlayer;
+        middle.Position = rig.Node.Position;
         ball.Active = ballFrame >= 0 && Math.Abs(currentFrame - ballFrame) <= 1 || paused && ballFrame >= 0;
         label.Value = $"{names[place]}   {currentFrame}/{frames - 1}";
         if (paused) return;

@@ -27,7 +27,7 @@ public sealed class Director : Component
     int scorer = -1;
     readonly int[] lastScorers = [-1, -1];
 
-    MatchPlayerView? shown;
+    BodyView? shown;
     float until, height, sunk, shotUntil;
     Vector3? spot;
     Vector3 place, aim;
@@ -148,21 +148,23 @@ public sealed class Director : Component
             cardFor = restart.awardTime;
             // A card takes a second more.
             if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner)
-                Show(sinner, restart.startTime + 100, standing);
+                Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
         }
-        if (now >= until || shown?.Player.IsOnPitch() == false) (shown, panorama) = (null, false);
+        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()) (shown, panorama) = (null, false);
         if (now >= shotUntil) spot = null;
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
     }
 
-    void Show(MatchPlayer player, float until, float height)
+    void Show(MatchPlayer player, float until, float height) => Show(scene.Find(player), until, height);
+
+    void Show(BodyView? body, float until, float height)
     {
         bool chosen = CameraFollow.Instance?.CameraMoveType is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic
             or CameraMoveType.follow;
         if (!chosen) return;
-        (shown, panorama) = (scene.Find(player), false);
+        (shown, panorama) = (body, false);
         (this.until, this.height, fresh) = (until, height, true);
     }
 
@@ -241,7 +243,7 @@ public sealed class Director : Component
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         // The ball that he is about to play belongs into the picture.
-        if (match.GetReferee().GetRestartState().taker == shown.Player && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
+        if (match.GetReferee().GetRestartState().taker == shown.Figure && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
@@ -250,7 +252,7 @@ public sealed class Director : Component
             // From the middle of the pitch outward: stands and the corner flag are behind him.
             float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1);
             float inward = body.X < 0 ? 1 : -1, best = float.MinValue;
-            Vector3 face = shown.Player.GetLookDirection().ToSceneVector();
+            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
             foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
             {
                 float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);

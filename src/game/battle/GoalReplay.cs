@@ -2,15 +2,17 @@ using Simulation;
 
 namespace Game;
 
-/// Keeps the last ten seconds of pictures and shows them again after a goal. It plays by itself; a panel may pause it,
-/// move it and end it.
+/// Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then the
+/// shot once more from behind the goal. It plays by itself; a panel may pause it, move it and end it.
 public sealed class GoalReplay
 {
     const int seconds = 10;
-    /// The last pictures show only celebration.
-    static readonly SFix shownPart = new(95, 100);
-    /// Here the bar counts as full.
-    const float end = 0.99f;
+    /// ms of the match. The showing begins with the last pass, but so long before the shot at least and at most.
+    const int shortestLead = 1500, longestLead = 3200, passLead = 300, celebration = 900;
+    /// Slow motion begins so long before the shot, the second showing too.
+    const int beforeShot = 150, beforeSecond = 500;
+    /// Of the match's pace.
+    const float slowly = 0.45f, slowlyAgain = 0.6f;
 
     readonly MatchScene scene;
     readonly MatchRunner runner;
@@ -19,7 +21,8 @@ public sealed class GoalReplay
     /// What happened to players' effects since the last picture, by player.
     readonly Dictionary<string, PlayerTagItem> waitingTags = [];
     CameraMoveType view;
-    bool viewShown;
+    bool viewShown, secondTime;
+    ulong passTime, firstPass, shotTime, goalTime;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -43,7 +46,7 @@ public sealed class GoalReplay
     public bool IsPaused { get; set; }
     /// The picture shown; between First and Last.
     public float Position { get; set; }
-    public int First => 0;
+    public int First { get; private set; }
     public int Last { get; private set; }
     public int FrameCount => tracks[0].Count;
 
@@ -51,9 +54,16 @@ public sealed class GoalReplay
     public int PictureAt(ulong time)
     {
         int picture = 0;
-        while (picture < netSamples.Count() - 1 && netSamples.GetValue(picture).time < time) picture++;
+        while (picture < FrameCount - 1 && netSamples.GetValue(picture).time < time) picture++;
         return picture;
     }
+
+    internal void RememberPass(ulong time) => passTime = time;
+
+    /// The pass before it belongs to it.
+    internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
+
+    internal void RememberGoal(ulong time) => goalTime = time;
 
     /// One effect for each player and picture is enough.
     public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
@@ -89,15 +99,17 @@ public sealed class GoalReplay
 
     internal void Begin()
     {
-        Last = (int)(shownPart * (FrameCount - 1));
         if (FrameCount < 2)
         {
             Log.Error("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
             Close();
             return;
         }
-        (Position, IsShowing, IsPaused, viewShown) = (First, true, false, false);
+        ChooseMoments();
+        (Position, IsShowing, IsPaused, viewShown, secondTime) = (First, true, false, false, false);
         view = CameraFollow.GetRandomViewType();
+        // That one comes second.
+        if (view == CameraMoveType.backview) view = CameraMoveType.classic;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in tracks)
@@ -105,6 +117,40 @@ public sealed class GoalReplay
             track.wasActive = track.Target.Active;
             if (track.Player != null) track.Target.Active = track.shouldBeActive;
         }
+        // The camera begins where the ball is, not where it was left.
+        ApplyReplayFrame(Position);
+        BallAverage.Ins?.Reset();
+    }
+
+    void ChooseMoments()
+    {
+        ulong end = netSamples.GetValue(FrameCount - 1).time;
+        if (goalTime == 0 || goalTime > end) goalTime = end;
+        // A ball that somebody turned into his own goal was not shot.
+        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime) (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
+        ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
+        First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
+        Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
+    }
+
+    /// On by a tick's time: how many pictures that is depends on how quickly they were taken.
+    void Advance()
+    {
+        int picture = (int)Position;
+        float part = Position - picture, left = 1000f / App.Rate;
+        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= secondTime ? slowlyAgain : slowly;
+        while (picture < Last)
+        {
+            float length = Math.Max(1, netSamples.GetValue(picture + 1).time - (float)netSamples.GetValue(picture).time);
+            if (left < length * (1 - part))
+            {
+                Position = picture + part + left / length;
+                return;
+            }
+            left -= length * (1 - part);
+            (picture, part) = (picture + 1, 0);
+        }
+        Position = Last;
     }
 
     /// The next picture.
@@ -113,13 +159,20 @@ public sealed class GoalReplay
         if (!IsShowing) return;
         if (!IsPaused)
         {
-            if (!viewShown && Position >= First + 1)
+            if (!viewShown && Position > First)
             {
                 viewShown = true;
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
-            Position = Math.Min(Position + 1, Last);
-            if (Position - First >= (Last - First) * end) Close();
+            Advance();
+            if (Position >= Last && secondTime) Close();
+            else if (Position >= Last)
+            {
+                secondTime = true;
+                Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
+                ApplyReplayFrame(Position);
+                CameraFollow.Instance?.ChangeViewType(CameraMoveType.backview, false);
+            }
         }
         ApplyReplayFrame(Position);
     }
@@ -145,6 +198,7 @@ public sealed class GoalReplay
             if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
         }
         netSamples.clearOnNextAdd = true;
+        passTime = shotTime = goalTime = 0;
         IsShowing = false;
         scene.Ball.Scale = GameDefines.kBallNormalScale;
         CameraFollow? camera = CameraFollow.Instance;

@@ -12,7 +12,7 @@ public sealed class MatchPlayerView : BodyView
     int airFrame;
 
     public MatchPlayer Player { get; private set; } = null!;
-    protected override MatchPlayerBase Figure => Player;
+    public override MatchPlayerBase Figure => Player;
     protected override string Template => (isKeeper ? "Keeper_Low" : "Outfield_Low") + Quality;
 
     public static MatchPlayerView Make(MatchPlayer player, Node parent)
@@ -114,7 +114,7 @@ public sealed class MatchPlayerView : BodyView
 public sealed class MatchOfficialView : BodyView
 {
     MatchOfficial official = null!;
-    protected override MatchPlayerBase Figure => official;
+    public override MatchPlayerBase Figure => official;
     protected override string Template => "PlayerBlueOfficial" + (Engine.Quality.Level == 2 ? "" : "_S");
 
     public static MatchOfficialView Make(MatchOfficial official, Node parent)

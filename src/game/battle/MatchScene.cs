@@ -17,6 +17,8 @@ public sealed class MatchScene
 
     public IReadOnlyList<MatchPlayerView> Players => players;
     public Node Ball { get; }
+    /// None in a match without officials.
+    public MatchOfficialView? Referee => officials.Count > 0 ? officials[0] : null;
     internal GoalNets? Nets { get; }
     public GoalReplay? Replay { get; private set; }
 
@@ -51,7 +53,13 @@ public sealed class MatchScene
     internal void PrepareReplay(MatchRunner runner, MatchSignalHub signals, Component owner)
     {
         Replay = new(this, runner);
-        signals.On(MatchSignalKind.Goal, owner, signal => goalTime = signal.Time);
+        signals.On(MatchSignalKind.PassSound, owner, signal => Replay.RememberPass(signal.Time));
+        signals.On(MatchSignalKind.ShotSound, owner, signal => Replay.RememberShot(signal.Time));
+        signals.On(MatchSignalKind.Goal, owner, signal =>
+        {
+            goalTime = signal.Time;
+            Replay.RememberGoal(signal.Time);
+        });
         signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
         signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
         {

@@ -21,6 +21,8 @@ static class PlayCommand
         /// Seconds after the moment.
         public double After { get; init; }
         public MatchSetup Setup { get; init; } = new();
+        /// Of the computer's sides, in place of what the settings say; 0: as they say.
+        public int Level { get; init; }
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
         public CameraMoveType View { get; init; }
@@ -32,7 +34,7 @@ static class PlayCommand
     }
 
     const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level 40|60|80|100|120] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--notes]";
 
     public static int Run(string[] arguments)
@@ -49,7 +51,7 @@ static class PlayCommand
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (!alone && wishes.Setup.Again == null)
-            setup = setup with { AILevel = GameSettings.Instance.AILevel, IsTutorial = wishes.Picture == null };
+            setup = setup with { AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel, IsTutorial = wishes.Picture == null };
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = (ulong)(wishes.Time * 1000);
         if (moment != 0 || wishes.Moment != MatchMoment.None)
@@ -220,6 +222,7 @@ static class PlayCommand
                 case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
                 case "--every" when isNumber: wishes = wishes with { Every = number }; break;
                 case "--at" when isNumber: wishes = wishes with { Time = number }; break;
+                case "--level" when isNumber && number is >= 40 and <= 120: wishes = wishes with { Level = (int)number }; break;
                 case "--after" when isNumber: wishes = wishes with { After = number }; break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;

@@ -2,8 +2,7 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// Keys for whoever changes the game while it runs. F5 makes the content anew and goes on at the same minute; F4 shows over
-/// each head what its player wants, which clip he plays and when he reaches the ball.
+/// Keys for whoever changes the game while it runs; `./play help` lists them.
 sealed class DeveloperKeys : Component
 {
     /// Only where the game stands beside its sources.
@@ -11,6 +10,10 @@ sealed class DeveloperKeys : Component
 
     bool isMaking;
     HeadNotes? notes;
+    MemoryProfile? memory;
+    FGUITouchTarget? target;
+    SceneBattleDebug? result;
+    TreePanelView? tree;
 
     static string? FindTool()
     {
@@ -27,6 +30,26 @@ sealed class DeveloperKeys : Component
             else notes = HeadNotes.Make();
         }
         if (Input.Pressed("key:F5") && tool != null && !isMaking) Run(Reload());
+        if (Input.Pressed("key:F6")) memory = Switch(memory);
+        if (Input.Pressed("key:F7")) target = Switch(target);
+        if (Input.Pressed("key:F8") && Launch.Instance.Alive()?.Match != null)
+        {
+            if (result.Alive() is { } open) open.Close();
+            else result = SceneBattleDebug.Make();
+        }
+        if (Input.Pressed("key:F9"))
+        {
+            tree = tree.Alive() ?? TreePanelView.Make();
+            tree?.Toggle();
+        }
+    }
+
+    /// They stay when the scene changes.
+    static T? Switch<T>(T? window) where T : OverlayWindow, new()
+    {
+        if (window.Alive() is not { } open) return new Node(typeof(T).Name, App.Root).Add<T>();
+        open.Node.Destroy();
+        return null;
     }
 
     IEnumerator<Wait> Reload()

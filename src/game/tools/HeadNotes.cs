@@ -2,7 +2,8 @@ using Simulation;
 
 namespace Game;
 
-/// Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball.
+/// Over each head: what the player wants, the clip that he plays, and how long until he reaches the ball. On the grass: whoever of
+/// each side is there first, and the ball's way in the next second.
 sealed class HeadNotes : Component
 {
     const float aboveNeck = 0.75f;
@@ -17,7 +18,8 @@ sealed class HeadNotes : Component
 
     protected override void OnLateUpdate()
     {
-        if (Launch.Instance.Alive() is not { Match: not null, Scene: { } scene } || Camera.Main is not { } camera) return;
+        if (Launch.Instance.Alive() is not { Match: { } match, Scene: { } scene } || Camera.Main is not { } camera) return;
+        Mark(match);
         foreach (MatchPlayerView view in scene.Players)
         {
             if (!notes.TryGetValue(view.Player, out Text? note))
@@ -33,4 +35,23 @@ sealed class HeadNotes : Component
             note.Value = $"{clip.command.actionType}\n{clip.anim.GetName()} {clip.frame}\n{view.Player.GetReachTime()} ms";
         }
     }
+
+    static void Mark(MatchSimulation match)
+    {
+        const int second = 1000;
+        const long radius = 10000;
+        DebugTools marks = DebugTools.Instance;
+        Ball ball = match.GetBall();
+        marks.SetWhitePosition(ball.PredictL(second), 1);
+        marks.DrawYellowLine(ball.CurrentPos(), ball.PredictL(second));
+        for (int side = 0; side < 2; side++)
+        {
+            MatchPlayer? first = match.GetTeam(side)!.GetPlayers().Where(player => player.IsOnPitch()).MinBy(player => player.GetReachTime());
+            if (first == null) continue;
+            if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
+            else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);
+        }
+    }
+
+    protected override void OnDestroy() => DebugTools.Instance.Node.Destroy();
 }

@@ -7,6 +7,8 @@ static class HelpCommand
     [
         ("./play", "start the game"),
         ("./play --server HOST", "play on a friend's computer from now on; 127.0.0.1 for the own one"),
+        ("./play server", "serve friends from this computer, without a window"),
+        ("./play online --matches N", "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json"),
         ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png", "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
@@ -15,14 +17,20 @@ static class HelpCommand
         ("./play simulate --matches N", "matches without a window and what happened in them; --seed S --json --undo 1..9"),
         ("./play simulate --start penalty --matches N", "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides"),
+        ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
         ("./play screen NAME --picture FILE.png", "one panel of the menus"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
+        ("dotnet run -c Release --project benchmarks/server", "how many matches one core carries"),
         ("dotnet run -c Release --project benchmarks/simulation", "what a step, a snapshot, a match cost"),
         ("", ""),
-        ("F4 in a match", "over each head: wish, clip, time to the ball"),
+        ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
+        ("F6", "memory and pictures a second"),
+        ("F7", "which part of a panel the pointer is on"),
+        ("F8 in a match", "end it with a result of your choice"),
+        ("F9", "which packages are loaded, and who holds them"),
     ];
 
     public static int Run()

@@ -44,6 +44,7 @@ static class ScreenCommand
         if (HasScript(words[0])) Open(words);
         else if (Show(words[0]) is not { } panel) return 1;
         else if (pages is [var switched, var page]) panel.Pages(switched).Name = page;
+        App.Root.Add<DeveloperKeys>();
         if (picture == "" && !report)
         {
             App.Run();

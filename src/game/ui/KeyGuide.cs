@@ -27,6 +27,9 @@ public sealed class KeyGuide
     readonly KeyboardInputController keyboard = new();
     readonly DeviceInputController pad = new();
     readonly Widget row;
+
+    /// Of the row.
+    public float Width { get; private set; }
     (ButtonFunction Button, string Text)[] shown = [];
     bool shownForPad;
     string shownSkill = "";
@@ -79,6 +82,7 @@ public sealed class KeyGuide
             key.At = new(x - width, 0);
             x -= width + gap;
         }
+        Width = -x - gap;
     }
 
     /// His skill is ready.

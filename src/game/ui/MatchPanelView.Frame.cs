@@ -63,11 +63,12 @@ public sealed partial class MatchPanelView
         PutTasks();
         UpdateGuide();
         PutPauseSign();
-        if (!live) touchLayer?.Hide();
+        bool steers = live && pauseType == 0 && activeLayers != TutorialLayers.Page;
+        if (!steers) touchLayer?.Hide();
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Raise(0);
-        if (live) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
+        if (steers) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
@@ -190,6 +191,9 @@ public sealed partial class MatchPanelView
             if (skill != null && mode != ControlMode.OwnRestart) keyGuide.ShowSkill(LTLocalization.GetText(skill.displayName), chalk.Colour);
             else keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
         }
+        // Large writing must not reach the radar.
+        float room = main.Size.X / 2 - 64 - radar.Size.X / 2 * radar.Node.Scale.X - 12;
+        keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
         coachAlpha = Approach(coachAlpha, computer && !captions.IsShown ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }

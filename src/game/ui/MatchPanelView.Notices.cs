@@ -50,7 +50,11 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.Notification, Dispatch);
         On(MatchSignalKind.Goal, GoalScored);
         On(MatchSignalKind.Substitution, Substitution);
-        On(MatchSignalKind.Whistle, signal => { if (signal.A == 3) PeriodEnds(); });
+        On(MatchSignalKind.Whistle, signal =>
+        {
+            HideAdvantage();
+            if (signal.A == 3) PeriodEnds();
+        });
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
@@ -208,7 +212,7 @@ public sealed partial class MatchPanelView
         TeamLook look = looks[signal.Side];
         MatchPlayer? scorer = signal.Player < 0 ? null : match.FindPlayerById(signal.Player);
         bool own = signal.C == 1;
-        string minute = match.Defines.GetShowTimemin(match.GetRunningClock()) + "'";
+        string minute = match.Defines.GetEventMinute(match.GetRunningClock(), match.GetPeriod()) + "'";
         string name = scorer == null ? look.Name : scorer.GetLastName() + (own ? $" ({LTLocalization.GetText("OwnGoal")})" : "");
         lastGoal = (string.Format(LTLocalization.GetText("GoalFor"), look.Name, minute), name, look.Color);
         Caption(CaptionRank.Goal, 6, lastGoal.Head, name, "", look.Color);
@@ -401,6 +405,6 @@ public sealed partial class MatchPanelView
         eventCom.Node.Need<Image>("team").Color = looks[side].Color;
         eventCom.Node.Need<Text>("Name").Value = record.playerName;
         ulong time = record.time == 0 ? match.GetRunningClock() : record.time;
-        eventCom.Node.Need<Text>("Time").Value = match.Defines.GetShowTimemin(time) + "'";
+        eventCom.Node.Need<Text>("Time").Value = match.Defines.GetEventMinute(time, match.GetPeriod()) + "'";
     }
 }

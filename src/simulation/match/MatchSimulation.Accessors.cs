@@ -43,6 +43,8 @@ public sealed partial class MatchSimulation
     /// A side got the pause it asked for: no step until somebody ends it.
     public bool IsSetting() => isSetting;
     public MatchPlayer? Scorer => scorer;
+    /// ms since the goal.
+    public ulong CelebrationTime => goalCelebrationTime;
 
     public MatchTeam? GetTeam(int side) => side is 0 or 1 ? teams[side] : null;
     /// The side of the person in front of the screen; -1 when nobody plays here.

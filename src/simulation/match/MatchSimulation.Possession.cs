@@ -48,7 +48,6 @@ public sealed partial class MatchSimulation
 
     // The shot that waits for the keeper
 
-    public PlayerPairEvent? GetPairEvent() => pairEvent;
     /// For whoever counts a shot on target.
     public PlayerPairEvent OpenPairEvent() => pairEvent ??= new PlayerPairEvent();
 

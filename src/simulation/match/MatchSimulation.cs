@@ -12,7 +12,6 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     [Scratch] public readonly MatchSignals View;
     public readonly SimRandom Random;
     public readonly MatchTriggerEventHub Events = new();
-    [Scratch] public readonly MatchObjectPools Pools = new();
     [Scratch] public readonly MatchScratch Scratch = new();
 
     public Config.Table Tables => Options.Tables;

@@ -99,6 +99,22 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ChipPass], Kicks());
     }
 
+    /// It would end by the clock of live play, which waits for his kick.
+    [Fact]
+    public void ASpecialMoveHoldsUpNoRestart()
+    {
+        const int shot = 11;
+        player.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [shot] }, 5000);
+        Assert.Equal(SpecialMoveCommand.Shot, player.GetTimedMoveCommand());
+        match.BeginSetPiece(SetPieceType.FreeKick);
+        match.GetTeam(0)!.GetPositioning().SetSetPieceTakerById(player.GetPlayerData().DatabaseID);
+        Hold(null, 400);
+        Hold(e_ButtonFunction_ShortPass, 100);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+    }
+
     [Fact]
     public void OnePressSendsOneManForward()
     {

@@ -157,15 +157,14 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchPlayer striker = match.GetTeam(1)!.GetPlayerAt(10);
         var spot = new FixVector3(x, y, 0);
-        match.SetHolder(striker);
-        for (int i = 0; i < 3; i++)
-        {
-            striker.SetBodyPosition(spot);
-            match.GetBall().ResetSituation(spot.ToSVector3());
-            Step(match);
-        }
+        // In his hands nobody takes it from him.
         striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
+        striker.ArrangeBodyForRestart();
+        Step(match, 3);
+        match.SetHolder(null);
+        match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetTeam(1)!.SetControlledPlayer(striker);
+        Assert.Same(striker, match.GetPossessionPlayer());
 
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
         for (int i = 0; i < 1000; i++)

@@ -224,7 +224,7 @@ public class MatchRefereeTests
         game.Play(1);
         game.PutBall(0, 0);
         game.signals.Clear();
-        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 1000);
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf);
         Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }

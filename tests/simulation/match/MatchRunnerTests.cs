@@ -220,9 +220,10 @@ public class MatchRunnerTests
             Assert.Equal(1, match.GetTeam(0)!.GetPlayerAt(0).GetPlayerData().LoseGoalCount);
             new MatchRunner(match).RunUntil(200000);
             Assert.True(match.IsGameOver(), $"{match.GetPeriod()} after {match.GetMatchTimeMs()} ms");
-            Assert.InRange(match.GetMatchClock(), 60000UL, 90000UL);
+            // With extra time when he has made up for the goal.
+            Assert.InRange(match.GetMatchClock(), 60000UL, 130000UL);
             PlayerData someone = match.GetTeam(0)!.GetPlayerAt(5).GetPlayerData();
-            Assert.InRange(someone.Minutes, 800u, 1500u);
+            Assert.InRange(someone.Minutes, 800u, 2800u);
             // The line-up is free again, and rested.
             Assert.Null(someone.Match);
             someone.CalculateFatigue();

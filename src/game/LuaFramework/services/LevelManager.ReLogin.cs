@@ -34,6 +34,7 @@ partial class LevelManager
         AtlasManager?.StopAll();
         Log.Info("LevelManager::ReLogin");
         Util.CallMethod("Game", "ClosePanel", "MatchLoading");
+        MatchDataManager?.UnloadData();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
         Util.CallMethod("Game", "ReloadModule");
         UnLoadScene(CurrentScene, EScene.Empty);
@@ -49,8 +50,10 @@ partial class LevelManager
         facade.SendMessageCommand(NotiConst.Login_Close);
         yield return farewell;
         Util.CallMethod("Game", "CloseLoading");
+        MainManager.ShowGround();
         LoginPanelView login = MainManager.MakeLogin();
         login.Show(true);
+        SoundManager?.SwitchBacksound("Audio/UI/main_screen");
         if (update) yield return Run(Renew());
         else login.ShowPlayerBg();
         Util.CallMethod("Network", "OnSendConnectLogin");
@@ -74,6 +77,7 @@ partial class LevelManager
         facade.AddManager<LuaManager>("LuaManager");
         facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());
+        yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
         UIManager?.Creat<CmWaitView>(PanelId.CmWait);
     }
 }

@@ -25,6 +25,13 @@ public sealed class GameSDKManager : Manager
         sdkInited = true;
     }
 
+    /// In a match the same keys pause it or shoot.
+    protected override void OnUpdate()
+    {
+        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || MainManager.Instance is not { LoadEnd: true }) return;
+        if (Input.Pressed("key:Escape") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right")) OnExit();
+    }
+
     public void Login()
     {
         isFirstTimeShowLogin = false;

@@ -25,8 +25,9 @@ partial class MainManager
     public void SendMatchLog(string panelName)
     {
         if (!sendLog) return;
+        string match = GameSettings.Instance.MatchDefineID.ToString();
         Send(("event", "match"), ("device_id", GameSDKManager?.GetDeviceID()), ("user_id", AppConst.UserId),
-            ("panel_name", panelName));
+            ("match_DefineID", match), ("match_id", match), ("panel_name", panelName));
     }
 
     public void HandleLog(string logString, string stackTrace, LogKind kind) =>

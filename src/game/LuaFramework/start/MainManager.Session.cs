@@ -34,6 +34,7 @@ partial class MainManager
         ConnectGameServerSuc = suc;
         if (!suc) return;
         BeginSession();
+        MatchDataManager!.InitMatchData();
         if (LevelManager!.CurrentScene == EScene.SceneMain)
         {
             Util.CallMethod("Game", "SceneMainReconnect");
@@ -120,7 +121,10 @@ partial class MainManager
     public void LoadSceneBattle(int mySideId, int matchDifficulty, bool oppAutoMode, uint randomSeed)
     {
         if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
-        EScene scene = EScene.SceneBattle_new;
+        EScene scene = GameSettings.Instance.GroundType switch
+        {
+            2 => EScene.SceneBattle_2v2, 3 => EScene.SceneBattle_3v3, 4 => EScene.SceneBattle_5v5, _ => EScene.SceneBattle_new,
+        };
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
         LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);
     }
@@ -138,7 +142,8 @@ partial class MainManager
     public void DispatchTeamData(ScriptTable table, bool ReInit)
     {
         GameFlowState state = GameSettings.Instance.MatchTag;
-        if (state == GameFlowState.Result)
+        if (state == GameFlowState.Normal || ReInit) MatchDataManager!.ChangeTeamData(table);
+        else if (state == GameFlowState.Result)
         {
             Util.CallMethod("Game", "CalcTeamExpChange", table);
             Util.CallMethod("Event", "Brocast", "MatchResultDataReady");
@@ -148,6 +153,8 @@ partial class MainManager
 
     IEnumerator<Wait> Return(ScriptTable table)
     {
+        MatchDataManager!.InitMatchData();
+        MatchDataManager!.ChangeTeamData(table);
         yield return Wait.Frame;
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, EScene.SceneMain);
         yield return Wait.Frame;

@@ -7,8 +7,13 @@ public sealed partial class MainManager : Manager
     /// How long the logo stands when nobody presses a key, in seconds.
     const float logoTime = 4.4f;
 
+    const string ground = "SceneLogin";
+
     /// Between two looks at something that takes its time.
     static readonly Wait waitDotOneSec = 0.1;
+
+    /// Nothing is left to do but to show the panel.
+    bool loaded;
 
     public static MainManager Instance { get; private set; } = null!;
 
@@ -62,16 +67,17 @@ public sealed partial class MainManager : Manager
         Run(Boot());
     }
 
-    /// Everything is loaded behind it. Any key ends it, and so does a question that the player has to answer.
+    /// Everything is loaded behind it. Any key ends it as soon as that is done, and a question to the player at once.
     IEnumerator<Wait> Logo()
     {
         LoadResource? view = LoadResource.Instance;
         view?.ShowLogo();
         double end = App.Now + logoTime;
         bool hurried = false;
-        yield return Wait.Until(() => App.Now >= end || (hurried |= Input.AnyHeld) || LoadTipsView.Instance is { IsShown: true });
+        yield return Wait.Until(() => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
+        ShowGround();
         view?.Hide();
         if (hurried || !GameSDKManager!.isFirstTimeShowLogin) LoginVideo.Instance?.Close();
         else LoginVideo.Instance?.Play(false);
@@ -86,12 +92,19 @@ public sealed partial class MainManager : Manager
         // Not earlier: the player sees something first.
         Task server = Task.Run(OwnServer.Start);
         MakeLogin().Show(false);
-        yield return Wait.Frame;
+        SoundManager!.SwitchBacksound("Audio/UI/main_screen");
+        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it stands still until it is seen.
+        ShowGround();
+        double before = App.PictureTime;
+        yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);
+        if (LoginPanelView.Instance is { Node.ActiveInTree: false }) App.Scene.Find(ground)!.Active = false;
         yield return server;
         if (server.IsFaulted) Log.Error($"There is no server on this computer: {server.Exception!.InnerException!.Message}");
         GameManager!.Init();
         yield return Wait.Until(() => GameManager.Initialize);
         yield return Run(LoadAll());
+        loaded = true;
+        yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
         LoadEnd = true;
         Util.CallMethod("Network", "OnSendConnectLogin");
         UIManager!.Creat<CmWaitView>(PanelId.CmWait);
@@ -116,7 +129,6 @@ public sealed partial class MainManager : Manager
         Progress(80);
         LTLocalization.Init();
         Progress(95);
-        facade.GetManager<LuaManager>("LuaManager")!.InitStart();
         // The clips of a match take a moment: they are read while the player is in the menus.
         _ = Task.Run(() => GameContent.Instance);
         LuaManager!.InitStart();
@@ -126,7 +138,6 @@ public sealed partial class MainManager : Manager
         men.LoadTeamLogoAndShirtAB();
         yield return Wait.Until(() => AtlasManager.AtalsLoaded && men.teamLogoAndShirtABLoaded);
         Progress(100);
-        yield return Wait.Until(() => LoginPanelView.Instance is { InitResFinished: true });
     }
 
     static void Progress(float percent) => LoginPanelView.Instance?.InitResProgress(percent);
@@ -139,6 +150,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<VersionManager>("VersionManager");
         facade.AddManager<LuaManager>("LuaManager");
         facade.AddManager<NetworkManager>("NetworkManager");
+        facade.AddManager<MatchDataManager>("MatchDataManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
         facade.AddManager<ResourceManager>("ResourceManager");
@@ -148,17 +160,18 @@ public sealed partial class MainManager : Manager
         facade.AddManager<UIManager>("UIManager");
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
-        facade.AddManager<NetworkManager>("NetworkManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
-        facade.AddManager<MatchDataManager>("MatchDataManager");
-        facade.AddManager<LuaManager>("LuaManager");
-        facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
     }
 
-    /// The panel, and behind it the ground on the evening before.
+    /// The ground on the evening before, behind the panel.
+    internal static void ShowGround()
+    {
+        Node shown = App.Scene.Find(ground) ?? Assets.Make(ground, App.Scene)!;
+        (shown.Name, shown.Active) = (ground, true);
+    }
+
     internal static LoginPanelView MakeLogin()
     {
-        Assets.Make("SceneLogin", App.Scene);
         Widget panel = facade.GetManager<PanelManager>("PanelManager")!.onCreatPanel("Login", false, "", "Main")!;
         LoginPanelView view = panel.Node.Add<LoginPanelView>(x => x.UIPanel = panel);
         view.Init(PanelGroup.Login);

@@ -1,3 +1,4 @@
+using System.Net;
 using Server;
 
 namespace LuaFramework;
@@ -10,19 +11,25 @@ static class OwnServer
     static GameServer? running;
 
     /// The port is taken when another copy of the game serves already: then that one is used.
-    public static async Task Start()
+    public static async Task Start() => running = await Start(IPAddress.Loopback);
+
+    /// Null: the port is taken.
+    public static Task<GameServer?> Start(IPAddress address)
     {
-        string web = Path.Combine(GameFolders.Packaged, "web"),
-            data = Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "server.db");
-        Directory.CreateDirectory(Path.GetDirectoryName(data)!);
+        string folder = Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!;
+        Directory.CreateDirectory(folder);
+        // Updates that somebody has released lie beside the data.
+        string web = Updates + Path.PathSeparator + Path.Combine(GameFolders.Packaged, "web");
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
-        running = await GameServer.Start(new()
+        return GameServer.Start(new()
         {
-            DataFile = data, Port = AppConst.WebPort, Www = web, Log = Log.Info,
+            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });
     }
+
+    public static string Updates => Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "www");
 
     public static void Stop() => running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
 }

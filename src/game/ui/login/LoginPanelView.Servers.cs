@@ -153,6 +153,7 @@ partial class LoginPanelView
         {
             item.Node.Need<Text>("name").Value = server.userName;
             item.Node.Need<Text>("Lv").Value = server.userLevel + LTLocalization.GetText("Level");
+            item.Node.Need<Image>("n58").Source = MatchDataManager?.GetTeamLogoUrl(server.userIcon) ?? "";
             item.Node.Need<Text>("severName1").Value = server.name;
         }
         item.Node.Need<Widget>("n54").Pages("c1").Index = server.state;

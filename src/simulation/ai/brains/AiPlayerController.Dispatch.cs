@@ -91,44 +91,6 @@ public sealed partial class AiPlayerController
 
     FixVector3 BallOnGround => match.GetBall().CurrentPos().FlattenZ();
 
-    /// The scorer runs to the corner flag, his team-mates nearby to him, the others stand.
-    void MoveAfterGoal(PlayerCommandList commands)
-    {
-        const long nearScorer = 199999;
-        var position = Me.GetPosition();
-        var heading = Me.GetRunDirection();
-        var ball = BallOnGround;
-        var scorer = Team.GetBallHolder();
-        var defines = match.Defines;
-        long side = scorer == null ? Team.GetDefendedSide() : scorer.GetPosition().y >= 1 ? 1 : -1;
-        var target = new FixVector3((ball.x >= 1 ? defines.pitchHalfWL : -defines.pitchHalfWL) + 10 * ball.y, side * defines.pitchHalfHL, 0);
-        var lookAt = position + heading * 1000;
-        long speed = 0;
-        if (match.GetEventSide() == Team.GetIndex())
-        {
-            if (scorer == null)
-            {
-                speed = FixVector3.Distance(target, position) / 4;
-            }
-            else if (scorer == owner)
-            {
-                speed = GameDefines.kSprintVelocityL;
-            }
-            else
-            {
-                lookAt = position + scorer.GetRunDirection() * 100;
-                long distance = FixVector3.Distance(scorer.GetPosition(), position);
-                if (distance <= nearScorer)
-                {
-                    target = scorer.GetPosition();
-                    speed = distance / 2;
-                }
-            }
-        }
-        AddMovement(commands, (target - position).NormalizedOr(heading),
-            ToSpeed(SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL)), lookAt);
-    }
-
     void WaitForRestart(PlayerCommandList commands) =>
         AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
 

@@ -16,9 +16,8 @@ public sealed partial class AiPlayerController
     public FixVector3 GetWayTo(FixVector3 place, out long distance)
     {
         const long longestWait = 40000;
-        const int brakingMs = 200;
         const ulong rest = 1200;
-        var (near, far, shortestWait) = IsKeeper ? (350000, 500000, 7000) : (120000, 250000, 20000);
+        var (near, far, shortestWait, brakingMs) = IsKeeper ? (350000, 500000, 7000, 200) : (120000, 250000, 20000, 300);
         var position = Me.GetPosition();
         SFix calm = SFixMath.InverseLerpLong(FixVector3.Distance(position, match.GetBall().PredictL(0).FlattenZ()), near, far);
 
@@ -50,10 +49,7 @@ public sealed partial class AiPlayerController
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
-        if (distance >= kJogWay || speed < GameDefines.kWalkSprintSwitchL) return way;
-        // Nobody stops dead from a sprint.
-        distance = kJogWay;
-        return velocity;
+        return way;
     }
 
     /// Two whose places fall together do not run in each other's shadow.

@@ -18,7 +18,6 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
     /// The last order to move: one long, and how fast.
-    FixVector3 lastMoveDirection;
     long lastMoveSpeed;
     /// What he has chosen to do with the ball at a restart, and where it aims.
     PlayerActionType lastActionType;
@@ -59,7 +58,6 @@ public sealed partial class AiPlayerController : PlayerController
         base.Reset();
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
-        lastMoveDirection = default;
         lastMoveSpeed = 0;
         runPlace = default;
         restUntil = 0;
@@ -106,7 +104,6 @@ public sealed partial class AiPlayerController : PlayerController
 
         bool fallsBack = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
         SetMoveIntent(decision.direction, decision.speed);
-        lastMoveDirection = decision.direction == default ? heading : decision.direction;
         lastMoveSpeed = decision.speed;
         if (match.IsClockRunning()) OfferBallActions(commands);
         IssueMovement(commands, decision, fallsBack);

@@ -78,6 +78,9 @@ public static partial class DribbleEvaluator
         return receiverIsFixed ? passer.GetPosition() : passer.GetPosition() + passer.GetVelocity().NormalizedOr(default) / 5;
     }
 
+    /// As much as 45 degrees off the aim.
+    static readonly SFix blockedLane = SFix.kDotOne;
+
     /// Metres at full power.
     static int GetReach(PlayerActionType action) => action switch
     {
@@ -95,6 +98,11 @@ public static partial class DribbleEvaluator
         MatchPlayer? best = null;
         SFix bestScore = 10000;
         bool hasSpot = GetSkillSpot(passer, command, origin, out var spot);
+        // A person sees who is marked: of two team-mates in about the same direction he means the free one.
+        var opponents = passer.GetMatch().Scratch.laneImages;
+        opponents.Clear();
+        bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
+        if (seesLanes) passer.GetMatch().GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), -1, opponents);
         foreach (var player in players)
         {
             if (player == passer) continue;
@@ -104,10 +112,13 @@ public static partial class DribbleEvaluator
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
                 : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
             if (score >= bestScore) continue;
+            if (seesLanes) score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
+            if (score >= bestScore) continue;
             best = player;
             bestScore = score;
             target = point;
         }
+        opponents.Clear();
         return best;
     }
 

@@ -23,7 +23,7 @@ public sealed partial class HumanPlayerController
     /// A kick goes off when its button is let go, when a skill wants it to, or when nothing more can be charged.
     bool WaitsForButton()
     {
-        if (!IsDown(userCommandButton) || Player.GetTimedMoveCommand() != SpecialMoveCommand.None) return false;
+        if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
         if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.CanPlayBall()) return false;
         if (chargeMs <= kHoldLimitMs) return true;
@@ -41,7 +41,7 @@ public sealed partial class HumanPlayerController
 
     PlayerCommand? BuildKick(PlayerCommandList commands, SFix charge)
     {
-        var special = Player.GetTimedMoveCommand();
+        var special = TimedMove;
         bool swipedUp = userSwipeDirection == SwipeDirection.Up;
         if (IsStoppedFor(SetPieceType.KickOff) && IsTaker) return BuildKickOffPass(commands, charge);
         if (userCommandButton == e_ButtonFunction_ChipPass || userCommandButton == e_ButtonFunction_LongPass && swipedUp)

@@ -12,7 +12,9 @@ public sealed partial class HumanPlayerController
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
 
-        bool isLetGo = !Team.HasBallToPlay && !IsDown(userCommandButton);
+        // An opponent who only comes near does not take the kick away, one who has touched the ball does.
+        bool isLost = !Team.HasBallToPlay && match.GetPossessionTeamIndex() != Team.GetIndex();
+        bool isLetGo = isLost && !IsDown(userCommandButton);
         if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo)) CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);

@@ -57,6 +57,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
+    /// A special move changes no restart.
+    SpecialMoveCommand TimedMove => match.IsPlayStopped() ? SpecialMoveCommand.None : Player.GetTimedMoveCommand();
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
@@ -223,9 +225,11 @@ public sealed partial class HumanPlayerController : PlayerController
     /// Of several new buttons the last one here counts. A shot keeps the receiver of the pass before it.
     void ChooseKick()
     {
-        bool canPass = highPassAllowed = Player.IsInputReady(InputButton.Pass);
+        // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
+        bool stands = match.IsPlayStopped();
+        bool canPass = highPassAllowed = stands || Player.IsInputReady(InputButton.Pass);
         bool canPassLong = canPass && match.GetMatchTimeMs() >= Player.ControlSwitchUntil;
-        bool canShoot = Player.IsInputReady(InputButton.Shot) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
+        bool canShoot = (stands || Player.IsInputReady(InputButton.Shot)) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
         if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0))) StartKick(e_ButtonFunction_ShortPass);
         if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2))) StartKick(e_ButtonFunction_LongPass);

@@ -39,6 +39,8 @@ public partial class MatchHumanoid
         FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
         SampleAnkles();
         long poseThreshold = command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
+        // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
+        if (kickRequested && owner.GetActiveController().IsKickDue) poseThreshold *= 4;
         bestTouchPath.Clear();
 
         bool isKeeper = owner.GetFormationEntry().role == PlayerRole.GK;
@@ -318,6 +320,7 @@ public partial class MatchHumanoid
                 or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 reach *= new SFix(13, 10);
                 slack += new SFix(15, 100);
+                if (owner.GetActiveController().IsKickDue) slack += new SFix(15, 100);
                 break;
             case PlayerActionType.Interfere or PlayerActionType.Sliding or PlayerActionType.FakeShot:
                 reach *= new SFix(14, 10);

@@ -118,6 +118,9 @@ public partial class MatchHumanoid
                 if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
                 break;
             }
+            case PlayerActionType.Special:
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+                break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
             {
                 bool exact = !owner.IsReachTooSlow(true);
@@ -200,7 +203,18 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        return keeperWatchesBall ? level : 1;
+        return keeperWatchesBall ? level : GetWaitingLevel();
+    }
+
+    /// Nobody stands at attention: near the ball he is ready for it, further away one in three rests his hands on
+    /// his thighs for a while.
+    int GetWaitingLevel()
+    {
+        const int relaxed = 1, ready = 3, resting = 4;
+        const long near = 300000;
+        const ulong spell = 5000;
+        if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
+        return (match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3 == 0 ? resting : relaxed;
     }
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);

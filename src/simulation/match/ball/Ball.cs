@@ -92,8 +92,6 @@ public sealed partial class Ball : Undoable
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 
-    public FixQuaternion GetOrientation() => orientation;
-
     /// A net pushed the ball in the last step.
     public bool BallTouchesNet => touchesNet;
 

@@ -19,7 +19,6 @@ public sealed partial class MatchTeam
     public MatchPlayer? GetBallHolder() => ballHolder;
     public MatchPlayer? GetFocusPlayer() => focusPlayer;
     public int GetMinReachTime() => minReachTime;
-    public int GetMinInterceptTime() => minInterceptTime;
     public SFix GetSmoothedControlRatio() => controlRatio;
     public void SetControlRatio(SFix value) => controlRatio = SFix.Clamp(value, SFix.kHalf, SFix.kOneAndHalf);
     public SFix GetRawControlRatio() => rawControlRatio;

@@ -1,0 +1,34 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Game;
+
+/// What the game takes of the memory, and how many pictures a second it draws.
+public sealed class MemoryProfile : OverlayWindow
+{
+    const long megabyte = 1_000_000;
+
+    /// In seconds.
+    public float itsFPSUpdateInterval { get; set; } = 1;
+    public float ItsCurrentFPS { get; private set; }
+
+    protected override void OnStart()
+    {
+        Look();
+        Every(itsFPSUpdateInterval, Look);
+    }
+
+    void Look()
+    {
+        ItsCurrentFPS = App.PicturesPerSecond;
+        using Process game = Process.GetCurrentProcess();
+        long used = game.WorkingSet64, reserved = Math.Max(used, game.PrivateMemorySize64);
+        long live = GC.GetTotalMemory(false), heap = Math.Max(live, GC.GetGCMemoryInfo().TotalCommittedBytes);
+        Write(0, $"总内存:{reserved / megabyte}MB");
+        Write(1, $"已占用内存:{used / megabyte}MB");
+        Write(2, $"空闲中内存:{(reserved - used) / megabyte}MB");
+        Write(3, $"总Mono堆内存:{heap / megabyte}MB");
+        Write(4, $"已占用Mono堆内存:{live / megabyte}MB");
+        Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
+    }
+}

@@ -1,0 +1,30 @@
+namespace Game;
+
+/// A small window with lines of text over everything else. It can be dragged out of the way.
+public abstract class OverlayWindow : Component
+{
+    readonly Text[] lines = new Text[6];
+    Widget window = null!;
+    Vector2 held;
+
+    protected override void OnCreate()
+    {
+        Node.Add<Canvas>().Sorting = 3000;
+        window = Assets.Make("ui://DebugUI/Overlay", Node)!.Need<Widget>();
+        for (int i = 0; i < lines.Length; i++) lines[i] = window.Node.Need<Text>($"line{i}");
+        window.Node.Touched = Drag;
+    }
+
+    protected Vector2 At { set => window.At = value; }
+
+    protected void Write(int line, string text) => lines[line].Value = text;
+
+    public string Line(int line) => lines[line].Value;
+
+    void Drag(Pointer pointer)
+    {
+        Vector2 at = pointer.Screen / Canvas.PixelScale;
+        if (pointer.Step == PointerStep.Down) (held, pointer.Target) = (at - window.At, window.Node);
+        else if (pointer.Step == PointerStep.Drag) window.At = at - held;
+    }
+}

@@ -1,0 +1,109 @@
+using LuaFramework;
+
+namespace Game;
+
+/// What of the game's packages is loaded, and who holds it, as it was when the panel was opened.
+public sealed class TreePanelView : View
+{
+    const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened", fileIcon = "ui://TreeView/file";
+    const int sorting = 2000, indent = 20;
+
+    sealed class Item(string caption, bool isFolder)
+    {
+        public string Caption => caption;
+        public bool IsFolder => isFolder;
+        public bool IsOpen { get; set; }
+        public List<Item> Children { get; } = [];
+
+        public Item Folder(string caption) => Put(new(caption, true));
+        public void File(string caption) => Put(new(caption, false));
+
+        Item Put(Item child)
+        {
+            Children.Add(child);
+            return child;
+        }
+
+        public IEnumerable<(Item Item, int Depth)> Shown(int depth = 0) =>
+            Children.SelectMany(child => (IEnumerable<(Item, int)>)[(child, depth), .. child.IsOpen ? child.Shown(depth + 1) : []]);
+    }
+
+    Item refTree = new("", true), allTree = new("", true);
+    ListView refTreeList = null!, allTreeList = null!;
+    Widget button = null!;
+
+    public bool isShown { get; private set; }
+
+    public static TreePanelView? Make()
+    {
+        PanelManager panels = AppFacade.Instance.GetManager<PanelManager>("PanelManager") ?? AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        if (panels.onCreatPanel("TreeView", false, "", "Main") is not { } panel) return null;
+        TreePanelView view = panel.Node.Add<TreePanelView>();
+        view.UIPanel = panel;
+        view.Init(PanelGroup.TreeView);
+        return view;
+    }
+
+    public override void Init(PanelGroup group)
+    {
+        base.Init(group);
+        PanelManager.SetSorting(UIPanel!, sorting);
+        button = Node.Need<Widget>("n3");
+        button.Clicked = Toggle;
+        button.Visible = false;
+        (refTreeList, allTreeList) = (Node.Need<ListView>("tree"), Node.Need<ListView>("tree1"));
+        HidePanel();
+    }
+
+    public void Toggle()
+    {
+        if (isShown) HidePanel();
+        else ShowPanel();
+    }
+
+    public void HidePanel() => isShown = UIPanel!.Visible = false;
+
+    public void ShowPanel()
+    {
+        (refTree, allTree) = (new("", true), new("", true));
+        Fill(refTree.Folder("Assetbundle"), AtlasManager?.AssetBundles);
+        Fill(refTree.Folder("Package"), AtlasManager?.Packages);
+        Item bundles = allTree.Folder("AllAssetbundle"), packages = allTree.Folder("AllPackages");
+        foreach (string name in ResManager?.Bundles.Keys ?? []) bundles.File(name);
+        foreach (string name in Assets.List("ui").Select(address => address.Split('/')[1]).Distinct()) packages.File(name);
+        foreach (Item folder in refTree.Children.Concat(allTree.Children)) folder.IsOpen = true;
+        Show(refTreeList, refTree);
+        Show(allTreeList, allTree);
+        isShown = UIPanel!.Visible = true;
+    }
+
+    /// Each holder holds a thing once.
+    static void Fill(Item folder, IReadOnlyDictionary<string, HashSet<string>>? table)
+    {
+        foreach (var (name, holders) in table ?? new Dictionary<string, HashSet<string>>())
+        {
+            Item inner = folder.Folder(name);
+            foreach (string holder in holders) inner.File(holder + ":1");
+        }
+    }
+
+    static void Show(ListView list, Item tree)
+    {
+        (Item Item, int Depth)[] rows = [.. tree.Shown()];
+        list.Render = (i, row) =>
+        {
+            var (item, depth) = rows[i];
+            (row.Title, row.Icon) = (item.Caption, !item.IsFolder ? fileIcon : item.IsOpen ? folderOpenedIcon : folderClosedIcon);
+            Widget icon = row.Node.Need<Widget>("icon"), title = row.Node.Need<Widget>("title");
+            icon.At = icon.At with { X = depth * indent };
+            title.At = title.At with { X = icon.At.X + 24 };
+            row.Clicked = () =>
+            {
+                if (!item.IsFolder) return;
+                item.IsOpen = !item.IsOpen;
+                Show(list, tree);
+            };
+        };
+        list.Count = rows.Length;
+    }
+}

@@ -1,0 +1,158 @@
+using Engine;
+using LuaFramework;
+
+namespace Game.Tests;
+
+/// The login panel: which server it chooses, and whom it lets play.
+public sealed class LoginTests : IDisposable
+{
+    const string prefix = AppConst.AppPrefix;
+
+    /// What the scripts know of servers, and what they are asked for.
+    const string script = """
+        local Network = { asked = "" }
+        local function Own(id, level) return { serverID = id, userName = "Club " .. id, userLevel = level, userIcon = 1 } end
+        local function One(id, tag) return { id = id, name = "Server " .. id, state = 1, tag = tag } end
+        local area = { { areaName = "All", serverInfo = { One("1", 1), One("2", 2), One("3", 1) } }, { areaName = "Empty", serverInfo = {} } }
+        local known = {
+            best = { userServerInfo = { Own("1", 12), Own("3", 30), 7 }, serverAreaInfo = area },
+            recommended = { userServerInfo = {}, serverAreaInfo = area },
+            last = { userServerInfo = {}, serverAreaInfo = { { areaName = "All", serverInfo = { One("4", 1), One("5", 1) } } } },
+            damaged = { userServerInfo = { Own("x", 1) }, serverAreaInfo = { { areaName = "All", serverInfo = { One("y", 2), One("6", 1) } } } },
+            none = { userServerInfo = {}, serverAreaInfo = {} },
+            nothing = {},
+        }
+        function Network.Servers(which) return known[which] end
+        function Network.OnSendConnectLogin() Network.asked = Network.asked .. "line " end
+        function Network.Asked() return Network.asked end
+        return Network
+        """;
+
+    /// Answers in the place of the game's scripts.
+    sealed class Scripts : Component, IScripts
+    {
+        readonly ScriptEngine engine = new(name => name == "Network" ? (script, "Network.lua") : null);
+        public object?[]? CallFunction(string name, params object?[] arguments) => engine.CallFunction(name, arguments);
+        public void LuaGC() { }
+        protected override void OnDestroy() => engine.Dispose();
+    }
+
+    readonly LoginPanelView login;
+
+    public LoginTests()
+    {
+        Assets.AddFolder(GameFolders.Packaged);
+        App.Start(false);
+        Settings.File = null;
+        LTLocalization.Init();
+        AppConst.DebugMode = false;
+        AppFacade facade = AppFacade.Instance;
+        facade.AddManager("LuaManager", App.Root.Add<Scripts>());
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<GameSDKManager>("GameSDKManager").Login();
+        new Node("MainManager", App.Root).Add<MainManager>();
+        MainManager.ShowGround();
+        login = MainManager.MakeLogin();
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        AppFacade.Instance.RemoveManager("LuaManager");
+        Settings.File = null;
+        AppConst.DebugMode = true;
+        AppConst.Is_QUICK_SDK_Module = false;
+    }
+
+    T Part<T>(string path) where T : class => login.UIPanel!.Node.Need<T>(path);
+
+    static void Tell(string servers) => AppFacade.Instance.SendMessageCommand(NotiConst.Login_Show_Login_Info,
+        Util.CallMethod("Network", "Servers", servers)![0]);
+
+    [Theory]
+    [InlineData("best", "0", 3)]
+    [InlineData("best", "1", 1)]
+    [InlineData("recommended", "0", 2)]
+    [InlineData("last", "0", 5)]
+    [InlineData("damaged", "0", 6)]
+    public void The_server_of_last_time_comes_before_that_of_the_best_club_and_that_before_the_recommended_one(
+        string known, string remembered, int chosen)
+    {
+        GameSettings.Instance.SetDefaultServerID(remembered);
+        Tell(known);
+        Assert.Equal((chosen, $"Server {chosen}"), (MainManager.Instance.ServerID, Part<Text>("n12/n16/n19").Value));
+        Assert.True(Part<Widget>("n12/n13").Visible);
+    }
+
+    [Theory]
+    [InlineData("none")]
+    [InlineData("nothing")]
+    public void Without_a_server_there_is_nothing_to_press(string known)
+    {
+        Tell(known);
+        Assert.False(Part<Widget>("n12/n13").Visible);
+    }
+
+    [Fact]
+    public void Nobody_plays_who_has_not_agreed()
+    {
+        GameSettings.Instance.SetAgreenmentState(false);
+        Tell("recommended");
+        Part<Widget>("n12/n13").Click();
+        Assert.Equal(1, login.UIPanel!.Pages("win").Index);
+        Assert.Equal("", Util.CallMethod("Network", "Asked")![0]);
+
+        Part<Widget>("n56/n59").Click();
+        Assert.True(GameSettings.Instance.GetAgreenmentState());
+        Assert.False(login.TryCloseWindow());
+        Part<Widget>("n12/n13").Click();
+        Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
+    }
+
+    [Fact]
+    public void Going_back_closes_one_window_at_a_time()
+    {
+        foreach (string window in (string[])["serverList", "win", "tips"]) login.UIPanel!.Pages(window).Index = 1;
+        for (int left = 2; left >= 0; left--)
+        {
+            Assert.True(login.TryCloseWindow());
+            Assert.Equal(left, new[] { "serverList", "win", "tips" }.Count(window => login.UIPanel!.Pages(window).Index == 1));
+        }
+        Assert.False(login.TryCloseWindow());
+    }
+
+    [Fact]
+    public void The_panel_waits_for_the_opening_film_and_comes_by_itself()
+    {
+        LoginVideo film = LoginVideo.Instance!;
+        film.Play(true);
+        login.Show(true);
+        Assert.False(login.Node.ActiveInTree);
+        for (int i = 0; i < 60 * 20 && !film.playFinished; i++) App.Tick();
+        Assert.True(login.Node.ActiveInTree);
+    }
+
+    [Theory]
+    [InlineData("../secret")]
+    [InlineData("/etc/passwd")]
+    [InlineData("Missing")]
+    public void A_film_that_cannot_be_shown_is_over(string name)
+    {
+        int told = 0;
+        Node card = new("card");
+        DrawCardVideo video = card.Add<DrawCardVideo>(x =>
+            (x.mediaPlayer, x.finishCallback) = (card.Add<Film>(film => film.Enabled = false), _ => told++));
+        video.Play(name, true);
+        App.Tick();
+        App.Tick();
+        Assert.Equal((1, false), (told, card.IsAlive));
+    }
+
+    [Fact]
+    public void News_are_read_as_far_as_they_are_whole()
+    {
+        const string text = "hello } {<name>A</name><content>x</content>} {<name>no content</name>} "
+            + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} {<name>cut off";
+        Assert.Equal([new("A", "", "x"), new("B", "T", " y\n")], NoticePanelView.Read(text));
+    }
+}

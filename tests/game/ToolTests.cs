@@ -1,0 +1,215 @@
+using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
+using Engine;
+using LuaFramework;
+using Simulation;
+using Vela;
+
+namespace Game.Tests;
+
+/// The developer's tools, and small things for scenes.
+public sealed class ToolTests : IDisposable
+{
+    readonly List<string> complaints = [];
+    readonly Action<LogEntry> listen;
+
+    public ToolTests()
+    {
+        listen = entry => complaints.Add(entry.Text);
+        Log.Written += listen;
+        (App.Width, App.Height) = (1280, 720);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+    }
+
+    public void Dispose()
+    {
+        App.Stop();
+        Log.Written -= listen;
+    }
+
+    static void Pass(double seconds)
+    {
+        for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
+    }
+
+    /// One bad field once left half of the result behind, and whoever heard of the end after it heard nothing.
+    [Fact]
+    public void A_match_ends_with_the_typed_result_or_not_at_all()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        MatchSimulation match = Launch.Instance!.Match!;
+        SceneBattleDebug tool = SceneBattleDebug.Make();
+        App.Tick();
+        Type("Socre0", "3");
+        Type("Socre1", "one");
+        Click();
+        Assert.Equal((0, false), (match.GetStatistics().GetGoalCount(0), match.IsGameOver()));
+
+        Type("Socre1", "1");
+        Click();
+        Assert.Equal((3, 1, 0), (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
+        Assert.True(match.IsGameOver());
+        Assert.Equal("3", App.Scene.Find<Text>("FinishPanel/panel/Score1")?.Value ?? "3");
+        Assert.False(tool.Node.Active);
+
+        void Type(string field, string text)
+        {
+            Text input = tool.Node.All<Text>().First(one => one.Node.Name == field);
+            input.Value = text;
+            input.Changed!();
+        }
+
+        void Click()
+        {
+            tool.OnClickMatchFinish();
+            for (int i = 0; i < 20; i++)
+            {
+                App.Tick();
+                Thread.Sleep(2);
+            }
+        }
+    }
+
+    /// The real result stood at 0:0 whenever this panel was open.
+    [Fact]
+    public void The_result_is_the_real_one_until_somebody_types()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        SceneBattleDebug tool = SceneBattleDebug.Make();
+        Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(1, 2));
+        for (int i = 0; i < 20; i++)
+        {
+            App.Tick();
+            Thread.Sleep(2);
+        }
+        Assert.True(tool.ReadScores(out int home, out int away));
+        Assert.Equal((0, 2), (home, away));
+    }
+
+    [Fact]
+    public void Marks_of_all_colours_stand_where_the_match_means()
+    {
+        DebugTools marks = DebugTools.Instance;
+        FixVector3 place = new(10000, 20000, 30000);
+        marks.DrawBlueCircle(place, 20000);
+        marks.DrawRedCircle(place, 20000);
+        marks.SetWhitePosition(place, 1);
+        marks.SetBluePosition(new SVector3(1, 2, 3), 1);
+        Vector3[][] circles = [.. marks.Node.All<Line>().Select(line => line.Points)];
+        Assert.Equal(circles[0], circles[1]);
+        Assert.Equal(3, circles[0][0].X, 3);
+        Assert.Equal(2, circles[0][0].Z, 3);
+        Assert.True(Vector3.Distance(circles[0][0], circles[0][^1]) < 0.001f);
+        Assert.All(marks.Node.All<Model>().Where(model => model is not Line), dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
+        marks.ExclusiveDrawRedCircle(place, 20000);
+        Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
+    }
+
+    /// The middle of a strip of ten metres was once outside: the product of its areas was too large.
+    [Theory]
+    [InlineData(20000, 0, 10000, 0, true, true)]
+    [InlineData(20000, 0, 10000, 5000, true, false)]
+    [InlineData(20000, 0, 0, 5000, true, false)]
+    [InlineData(20000, 0, 30000, 5000, false, false)]
+    [InlineData(20000, 0, 10000, 6000, false, false)]
+    [InlineData(100000, 0, 50000, 0, true, true)]
+    [InlineData(1000000, 0, 500000, 6000, false, false)]
+    [InlineData(30000, 40000, 15000, 20000, true, true)]
+    public void A_point_is_inside_the_strip(int endX, int endY, int x, int y, bool inside, bool strictlyInside)
+    {
+        FixVector3[] corners = new FixVector3[4];
+        PointInMatrixTestA.Around(default, new(endX, endY, 0), corners);
+        if (endY == 0) Assert.Equal(new(0, -5000, 0), corners[0]);
+        else Assert.Equal([new(3986, -3017, 0), new(-3986, 3017, 0), new(26013, 43017, 0), new(33986, 36982, 0)], corners);
+        FixVector3 point = new(x, y, 0);
+        Assert.Equal((inside, strictlyInside), (PointInMatrixTestA.IsPointInMatrix(point, corners), PointInMatrixTestA.IsPointInMatrixFvec(point, corners)));
+    }
+
+    [Fact]
+    public void What_is_loaded_is_listed_once()
+    {
+        AppFacade facade = AppFacade.Instance;
+        facade.AddManager<PanelManager>("PanelManager");
+        facade.AddManager<ResourceManager>("ResourceManager").Initialize();
+        facade.AddManager<AtlasManager>("AtalsManager").AddPackage("Notice", "Notice", "NoticePanel");
+        TreePanelView tree = TreePanelView.Make()!;
+        Assert.False(tree.isShown);
+        for (int i = 0; i < 3; i++) tree.Toggle();
+        ListView list = tree.Node.Need<ListView>("tree");
+        Assert.Equal(["Assetbundle", "Notice", "Package", "Notice"], Titles());
+        list.RowAt(1)!.Click();
+        Assert.Equal(["Assetbundle", "Notice", "Notice:1", "Package", "Notice"], Titles());
+        Assert.EndsWith("opened", list.RowAt(1)!.Icon);
+
+        IEnumerable<string> Titles() => Enumerable.Range(0, list.Count).Select(i => list.RowAt(i)!.Title);
+    }
+
+    [Fact]
+    public void A_board_holds_rolls_and_begins_again()
+    {
+        Node node = new("board");
+        Model board = node.Add<Model>();
+        node.Add<BannerControl>(x => x.stayTime = 2);
+        Pass(0.9);
+        Assert.Equal(0, board.Material.Offset.Y);
+        Pass(2.8);
+        Assert.Equal(0.25f, board.Material.Offset.Y);
+        Pass(3 * 4.7);
+        Assert.Equal(0, board.Material.Offset.Y);
+    }
+
+    [Fact]
+    public void A_camera_stays_over_the_ground()
+    {
+        Node ground = new("ground"), player = new("player") { Position = new(1, 0, 2) };
+        Mesh mesh = new() { Points = [new(-20, 0, -20), new(20, 0, 20)] };
+        Model model = ground.Add<Model>(x => x.Mesh = mesh);
+        Node camera = new("camera") { Position = new(0, 10, -10) };
+        camera.Add<Camera>(x => x.Height = 9);
+        camera.Add<FollowPlayer>(x => (x.target, x.bgBounds) = (player, model));
+        Pass(3);
+        Assert.Equal(0, Vector3.Distance(new(1, 10, -8), camera.Position), 2);
+        player.Position = new(-19, 0, 0);
+        Pass(3);
+        Assert.Equal(-12, camera.Position.X, 2);
+    }
+
+    [Fact]
+    public void Sums_and_noise_are_the_usual_ones()
+    {
+        Assert.Equal((0xBB3D, 0), (Crc16.Compute("123456789"), Crc16.Compute("")));
+        PerlinNoise noise = new(1, 1, 1, 5);
+        Assert.Equal(0, noise.Get(3, 8));
+        Assert.NotEqual(0, noise.Get(3.5f, 8.25f));
+        Assert.Equal(noise.Get(3.5f, 8.25f), noise.Get(1027.5f, 8.25f));
+        Assert.Equal(noise.Get(3.5f, 8.25f), new PerlinNoise(1, 1, 1, 5).Get(3.5f, 8.25f));
+    }
+
+    [Fact]
+    public void Only_the_holder_of_the_key_writes_what_can_be_read()
+    {
+        using RSA key = RSA.Create(1024);
+        RSAParameters all = key.ExportParameters(true);
+        RsaBlockDecoder decoder = new(key.ExportParameters(false));
+        byte[] two = [.. Write(" kick-"), .. Write("off é "), 1, 2, 3];
+        Assert.Equal(" kick-off é ", decoder.Decode(two, false));
+        Assert.Equal("kick-off é", decoder.Decode(two, true));
+        Assert.Equal("", decoder.Decode([], true));
+        Assert.Equal("", decoder.Decode(new byte[128], true));
+
+        byte[] Write(string text)
+        {
+            byte[] message = Encoding.UTF8.GetBytes(text), padded = new byte[128];
+            padded.AsSpan(2, 125 - message.Length).Fill(0xFF);
+            padded[1] = 1;
+            message.CopyTo(padded, 128 - message.Length);
+            BigInteger done = BigInteger.ModPow(new(padded, true, true), new(all.D, true, true), new(all.Modulus, true, true));
+            byte[] bytes = done.ToByteArray(true, true);
+            return [.. new byte[128 - bytes.Length], .. bytes];
+        }
+    }
+}
