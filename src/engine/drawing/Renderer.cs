@@ -148,7 +148,7 @@ static unsafe class Renderer
             GroundShadow.Darken(sight, sun!, toSun);
             current = null;
         }
-        if (camera.Sky is { } sky)
+        if (camera.Sky is { } sky && SeesSky(camera))
         {
             // Behind everything, however near its box is.
             Gl.DepthRange(1, 1);
@@ -464,6 +464,21 @@ static unsafe class Renderer
             case "vec4": Gl.Uniform4(at, 1, &one.X); break;
             default: Gl.Uniform1I(at, (int)one.X); break;
         }
+    }
+
+    /// Not when it looks down on the ground: the sky costs as much as all players together, seen or not.
+    static bool SeesSky(Camera camera)
+    {
+        if (camera.Height > 0) return true;
+        Vector3 eye = camera.Node.WorldPosition;
+        (float tall, float wide) = (1 / camera.Projection.M22, 1 / camera.Projection.M11);
+        for (int corner = 0; corner < 4; corner++)
+        {
+            Vector3 way = Vector3.Transform(new((corner & 1) == 0 ? -wide : wide, corner < 2 ? -tall : tall, 1), camera.Node.WorldRotation);
+            // What lies further away is not drawn: there it shows through.
+            if (eye.Y + way.Y * camera.Far > 0) return true;
+        }
+        return false;
     }
 
     static Mesh SkyBox()

@@ -94,14 +94,27 @@ public abstract class Component
     internal virtual void Forget() { }
 
     internal void Start() => Guard(OnStart);
-    internal void Update() => Guard(OnUpdate);
-    internal void LateUpdate() => Guard(OnLateUpdate);
+
+    // In every tick: a delegate for each of them would soon call for the collector.
+    internal void Update()
+    {
+        try { OnUpdate(); }
+        catch (Exception fault) { Report(fault); }
+    }
+
+    internal void LateUpdate()
+    {
+        try { OnLateUpdate(); }
+        catch (Exception fault) { Report(fault); }
+    }
 
     void Guard(Action call)
     {
         try { call(); }
-        catch (Exception fault) { Log.Error($"{GetType().Name} of {Node.Path}: {fault}"); }
+        catch (Exception fault) { Report(fault); }
     }
+
+    void Report(Exception fault) => Log.Error($"{GetType().Name} of {Node.Path}: {fault}");
 
     public override string ToString() => $"{GetType().Name} of {Node?.Path}";
 }

@@ -100,7 +100,7 @@ public class DribbleEvaluatorTests
     public void APointIsAsFreeAsOpponentsAreFar()
     {
         var situation = new Situation();
-        SFix Openness() => DribbleEvaluator.ComputeOpenness(situation.Match, situation.Look(), 0, Point(20, 10), 5, SFix.kHalf, true);
+        SFix Openness() => DribbleEvaluator.ComputeOpenness(situation.Look(), 0, Point(20, 10), 5, SFix.kHalf, true);
         Assert.Equal(SFix.kOne, Openness());
         situation.Place(1, 3, 21, 10);
         Assert.InRange((float)Openness(), 0.599f, 0.601f);
@@ -263,7 +263,7 @@ public class DribbleEvaluatorTests
             if (round == 10) before = GC.GetAllocatedBytesForCurrentThread();
             motion.aimDirection = FixVector3.UnitX;
             motion.autoDirection = motion.autoPower = motion.power = SFix.kHalf;
-            DribbleEvaluator.ComputeOpenness(situation.Match, evaluator, 0, default, 5, SFix.kHalf, true);
+            DribbleEvaluator.ComputeOpenness(evaluator, 0, default, 5, SFix.kHalf, true);
             DribbleEvaluator.ChooseSupportPlayer(situation.Match, player.GetTeam(), true);
             DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.ShortPass, motion, null, false);
             DribbleEvaluator.EvaluateDribble(situation.Match, 6, evaluator, out _, out _, player.GetTeamData().GetTactics());

@@ -157,24 +157,30 @@ public static partial class DribbleEvaluator
 
     /// How free a point is of a side's opponents, if each runs straight at it for `time` seconds: 1 when none gets within
     /// `radius` metres.
-    public static SFix ComputeOpenness(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
+    public static SFix ComputeOpenness(MatchThreadedEvaluator evaluator, int team, FixVector3 point, SFix radius,
         SFix time, bool includeKeeper)
     {
         SFix runTime = SFix.Clamp(time - SFix.kDotTwo, SFix.kZero, 1000);
         long reach = (long)(radius * 10000);
-        var images = match.Scratch.crowdImages;
-        images.Clear();
-        evaluator.FillPlayerImages(1 - team, -1, images);
+        // From further away nobody gets within the radius; most players are.
+        const long margin = 100;
+        long far = reach + (long)(runTime * 80000) + margin;
+        SFix outside = SFix.kOne - SFix.FromInt(reach) / 10000 / radius;
         SFix sum = default;
-        foreach (var image in images)
+        for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (image.role == PlayerRole.GK && !includeKeeper) continue;
-            var way = point - (image.position + image.velocity * SFix.kDotTwo);
+            if (!evaluator.Sees(i, 1 - team, out PlayerRole role, out FixVector3 position, out FixVector3 velocity)) continue;
+            if (role == PlayerRole.GK && !includeKeeper) continue;
+            var way = point - (position + velocity * SFix.kDotTwo);
+            if (way.SqrMagnitude() > far * far)
+            {
+                sum += outside;
+                continue;
+            }
             var run = way.NormalizedOr(default) * 8 * runTime;
             long left = run.SqrMagnitude() >= way.SqrMagnitude() ? 0 : (way - run).Magnitude();
             sum += SFix.kOne - SFix.FromInt(Math.Min(left, reach)) / 10000 / radius;
         }
-        images.Clear();
         return SFix.kOne - SFixMath.InverseLerp(sum, SFix.kZero, crowd);
     }
 

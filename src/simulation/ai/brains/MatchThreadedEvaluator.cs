@@ -123,6 +123,18 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
         }
     }
 
+    /// So many players were seen; `Sees` has them one by one, without copies.
+    public int PlayerCount => playerImages.Count;
+
+    public bool Sees(int index, int teamIndex, out PlayerRole role, out FixVector3 position, out FixVector3 velocity)
+    {
+        var image = playerImages[index];
+        (role, position, velocity) = (image.assignedFormationEntry.role, default, default);
+        if (!IsWanted(image, teamIndex, -1)) return false;
+        (position, velocity) = (CarryPosition(image), CarryVelocity(image));
+        return true;
+    }
+
     /// Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.
     public FixVector3 GetPredictedPosition(uint ms, MatchPlayerBase? player)
     {

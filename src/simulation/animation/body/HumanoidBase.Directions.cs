@@ -3,8 +3,6 @@ namespace Simulation;
 /// Narrows clips down to those that end the way the best one does.
 public partial class HumanoidBase
 {
-    [Scratch] readonly List<int> filteredClips = new(200);
-
     static readonly SFix threeQuarters = new(75, 100);
 
     /// Ends of clips that count as different directions.
@@ -33,12 +31,6 @@ public partial class HumanoidBase
         return angles[chosen];
     }
 
-    SFix GetEndDirectionKey(int clipIndex)
-    {
-        var clip = library.GetClip(clipIndex);
-        return SnapToFacingOffsetAngle(clip.GetEndFacingOffset()) + SnapToListedAngle(clip.GetEndMoveDirection());
-    }
-
     /// Keeps the clips that end facing like the best one.
     public void KeepBestDirectionAnims(List<int> list, PlayerCommand command, SFix tolerance, bool fixedTolerance)
     {
@@ -47,17 +39,13 @@ public partial class HumanoidBase
             MatchDebugLog.Log("direction filter: empty list");
             return;
         }
-        SortClipsByKey(list, list.Count, endDirectionCriterion);
-        if (fixedTolerance)
-        {
-            if (command.actionType != PlayerActionType.Movement) SortClipsByKey(list, list.Count, baseAnimCriterion);
-            tolerance = new SFix(6, 100) * SFix.kPi;
-        }
-        SFix best = GetEndDirectionKey(list[0]);
-        filteredClips.Add(list[0]);
-        for (int i = 1; i < list.Count; i++)
-            if (SFix.Abs(GetEndDirectionKey(list[i]) - best) <= tolerance) filteredClips.Add(list[i]);
-        TakeFilteredClips(list);
+        int best = FindBest(list, endDirectionCriterion, fixedTolerance && command.actionType != PlayerActionType.Movement);
+        if (fixedTolerance) tolerance = new SFix(6, 100) * SFix.kPi;
+        SFix direction = library.GetEndDirection(list[best]);
+        int kept = 0;
+        for (int i = 0; i < list.Count; i++)
+            if (i == best || SFix.Abs(library.GetEndDirection(list[i]) - direction) <= tolerance) KeepRanked(i, kept++);
+        SortRanked(list, kept);
     }
 
     /// Keeps the clips that end moving like the best one, or like `referenceClass` if that is not -1.
@@ -69,23 +57,25 @@ public partial class HumanoidBase
             MatchDebugLog.Log("direction filter: empty list");
             return;
         }
-        if (referenceClass == -1)
+        bool ranks = referenceClass == -1;
+        int best = 0;
+        if (ranks)
         {
-            SortClipsByKey(list, list.Count, endOffsetCriterion);
-            if (sameClassOnly && command.actionType != PlayerActionType.Movement)
-                SortClipsByKey(list, list.Count, baseAnimCriterion);
-            referenceClass = library.GetClip(list[0]).Info.endVelocityClass;
+            best = FindBest(list, endOffsetCriterion, sameClassOnly && command.actionType != PlayerActionType.Movement);
+            referenceClass = library.GetClip(list[best]).Info.endVelocityClass;
         }
-        filteredClips.Add(list[0]);
-        for (int i = 1; i < list.Count; i++)
+        int kept = 0;
+        for (int i = 0; i < list.Count; i++)
         {
             var info = library.GetClip(list[i]).Info;
-            if (sameClassOnly
+            if (i != best && !(sameClassOnly
                 ? info.endVelocityClass == referenceClass
-                : EndsAlike(info, referenceClass, tolerance, maxGaitDifference))
-                filteredClips.Add(list[i]);
+                : EndsAlike(info, referenceClass, tolerance, maxGaitDifference))) continue;
+            if (ranks) KeepRanked(i, kept++);
+            else list[kept++] = list[i];
         }
-        TakeFilteredClips(list);
+        if (ranks) SortRanked(list, kept);
+        else list.RemoveRange(kept, list.Count - kept);
     }
 
     bool EndsAlike(AnimClipInfo info, int referenceClass, SFix tolerance, int maxGaitDifference)
@@ -94,12 +84,5 @@ public partial class HumanoidBase
         var reference = library.GetVelocityClass(referenceClass);
         int gaits = Math.Abs(GameplayTuning.GaitRank(own.gait, true) - GameplayTuning.GaitRank(reference.gait, true));
         return (info.lastDitch || gaits <= maxGaitDifference) && SFix.Abs(own.angle - reference.angle) <= tolerance;
-    }
-
-    void TakeFilteredClips(List<int> list)
-    {
-        list.Clear();
-        list.AddRange(filteredClips);
-        filteredClips.Clear();
     }
 }

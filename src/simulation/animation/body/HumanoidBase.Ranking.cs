@@ -56,9 +56,31 @@ public partial class HumanoidBase
     /// earlier ones break its ties.
     public void SortClipsByKey(List<int> list, int count, ClipRankCriterion criterion)
     {
+        RankClips(list, criterion);
+        SortRanked(list, count);
+    }
+
+    /// Ranks all and finds the first of them; only what is kept has to be sorted. Basic clips may go before all others.
+    int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
+    {
+        // Higher than any other key.
+        const int basicBits = 40;
+        RankClips(list, criterion);
+        if (basicFirst)
+            for (int i = 0; i < list.Count; i++) sortKeys[i] += baseAnimCriterion.GetKey(sortClips[i]) << basicBits;
+        int best = 0;
+        for (int i = 1; i < list.Count; i++)
+            if (sortKeys[i] < sortKeys[best]) best = i;
+        return best;
+    }
+
+    void KeepRanked(int from, int to) => (sortKeys[to], sortClips[to]) = (sortKeys[from], sortClips[from]);
+
+    /// The first `count` of those that were ranked.
+    void SortRanked(List<int> list, int count)
+    {
         // With its place below it no key equals another, and any way of sorting keeps the order.
         const int placeBits = 16;
-        RankClips(list, criterion);
         var keys = sortKeys.AsSpan(0, count);
         for (int i = 0; i < count; i++) keys[i] = keys[i] << placeBits | (uint)i;
         keys.Sort();

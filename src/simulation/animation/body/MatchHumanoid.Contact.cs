@@ -37,7 +37,7 @@ public partial class MatchHumanoid
         if (holder != null && holder != owner) return -1;
 
         FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
-        SampleAnkles();
+        NoteAnkles();
         long poseThreshold = command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
         // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
         if (kickRequested && owner.GetActiveController().IsKickDue) poseThreshold *= 4;
@@ -507,22 +507,29 @@ public partial class MatchHumanoid
 
     // Poses
 
-    void SampleAnkles()
+    /// All searches of a step go by the same pose. Few of them ask for it.
+    void NoteAnkles()
     {
         if (ankleSampleValid) return;
         ankleSampleValid = true;
-        AnimClip clip = currentAnim.anim;
-        int frame = currentAnim.frame;
+        (ankleClip, ankleFrame) = (currentAnim.anim, currentAnim.frame);
+    }
+
+    void SampleAnkles()
+    {
+        if (ankleClip is not { } clip) return;
+        ankleClip = null;
         Rig rig = match.Options.Rig;
-        leftAnklePosition = BallBodyContact.GetAnklePosition(rig, true, clip, frame);
-        leftAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, true, clip, frame);
-        rightAnklePosition = BallBodyContact.GetAnklePosition(rig, false, clip, frame);
-        rightAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, false, clip, frame);
+        leftAnklePosition = BallBodyContact.GetAnklePosition(rig, true, clip, ankleFrame);
+        leftAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, true, clip, ankleFrame);
+        rightAnklePosition = BallBodyContact.GetAnklePosition(rig, false, clip, ankleFrame);
+        rightAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, false, clip, ankleFrame);
     }
 
     /// The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is none.
     int FindPoseMatchFrame(AnimClip clip, int frame, long threshold)
     {
+        SampleAnkles();
         for (; frame < clip.Info.contactFrame; frame += entryFrameStep)
         {
             long place = (leftAnklePosition - clip.GetAnklePosition(true, frame)).SqrMagnitude()

@@ -20,6 +20,9 @@ public partial class MatchHumanoid : HumanoidBase
     /// Both ankles at the current frame, sampled at most once in a step.
     [Scratch] protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
     [Scratch] protected bool ankleSampleValid;
+    /// The pose they have yet to be taken from.
+    [Scratch] AnimClip? ankleClip;
+    [Scratch] int ankleFrame;
     protected ulong lastSameFootTouchTime;
     protected FootSide lastTouchFoot;
 

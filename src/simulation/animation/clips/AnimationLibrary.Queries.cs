@@ -24,9 +24,14 @@ public sealed partial class AnimationLibrary
         // From the start to the end, and back.
         public readonly long turn = clip.GetEndFacingFromMoveVector().AngleToRaw(clip.GetStartFacingVector());
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
+        public readonly SFix endDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
+            + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
     }
 
     readonly List<ClipTraits> traits = new();
+
+    /// Where a body looks after this clip, on the directions that clips are made for.
+    public SFix GetEndDirection(int clip) => traits[clip].endDirection;
 
     /// Adds the numbers of the clips that can carry out the request; what the list holds already stays.
     public void QueryClips(List<int> results, PlayerDecisionFlags query)

@@ -129,6 +129,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
     {
         FixVector3 way = deviant - this;
+        if (way.SqrMagnitude() <= maxDeviation * maxDeviation) return this;
         long excess = way.Magnitude() - maxDeviation;
         return excess > 0 ? this + way.Normalized().Scaled(excess) : this;
     }

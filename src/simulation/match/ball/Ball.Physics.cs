@@ -28,8 +28,27 @@ public sealed partial class Ball
 
     static SFix ClampSpin(SFix angle) => SFix.Clamp(angle, kMinSpin, kMaxSpin);
 
+    /// A ball that somebody has let fall, as each one in a keeper's hands would: nothing turns it aside.
+    bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin == FixQuaternion.identity;
+
+    /// All that `SimulateStep` does to it.
+    void FallStraight()
+    {
+        long down = (long)(SFix.FromInt(workVelocity.z) + kGravityStep);
+        SFix speed = SFix.FromInt(Math.Abs(down)) / 10000;
+        speed -= kAirDrag * speed * speed * kStepMs / 1000;
+        workVelocity = new FixVector3(0, 0, 10000 * Math.Sign(down)) * speed;
+        GroundContact();
+        workPosition += workVelocity * kStepMs / 1000;
+    }
+
     void SimulateStep(bool real, ref bool full)
     {
+        if (!real && FallsStraight)
+        {
+            FallStraight();
+            return;
+        }
         workVelocity = workVelocity.WithZ((long)(SFix.FromInt(workVelocity.z) + kGravityStep));
         ApplyAirDrag();
         SFix bounce = GroundContact();

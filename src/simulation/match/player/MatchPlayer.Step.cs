@@ -95,9 +95,9 @@ public sealed partial class MatchPlayer
         var evaluator = match.GetEvaluatorAtTime(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
-        moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(match, evaluator, team.GetIndex(),
+        moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
             position + new FixVector3(side * ahead, 0, 0), radius, SFix.kHalf, true);
-        moveLimits.pressureNext = DribbleEvaluator.ComputeOpenness(match, evaluator, team.GetIndex(),
+        moveLimits.pressureNext = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),
             position + GetVelocity() * SFix.kDotOne, radius, SFix.kDotOne, true);
 
         long goalLine = match.Options.PitchWidth / 2;
