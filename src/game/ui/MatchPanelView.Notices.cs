@@ -34,7 +34,7 @@ public sealed partial class MatchPanelView
         keysRow = item.Need<Widget>("keys");
         coach = item.Need<Widget>("n74");
         pauseBtn = item.Need<Widget>("BtnPause");
-        pauseBtn.Clicked = Pause;
+        pauseBtn.Clicked = PauseOrAsk;
         coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
         matchEventCom = match.Need<Widget>("n13");
         scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
