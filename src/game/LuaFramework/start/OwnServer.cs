@@ -24,7 +24,8 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(GameFolders.Packaged, PackageList.VersionName)) ?? "";
         return GameServer.Start(new()
         {
-            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info, Content = Content,
+            Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
+            Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });
