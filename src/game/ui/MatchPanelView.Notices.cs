@@ -1,3 +1,4 @@
+using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -34,7 +35,7 @@ public sealed partial class MatchPanelView
         keysRow = item.Need<Widget>("keys");
         coach = item.Need<Widget>("n74");
         pauseBtn = item.Need<Widget>("BtnPause");
-        pauseBtn.Clicked = Pause;
+        pauseBtn.Clicked = PauseOrAsk;
         coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
         matchEventCom = match.Need<Widget>("n13");
         scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
@@ -58,6 +59,7 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.SituationBegins, _ => captions.Clear());
         On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
         On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
@@ -66,7 +68,11 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
         On(MatchSignalKind.HeadBarText, signal =>
             FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
-        On(MatchSignalKind.StaminaChange, signal => FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B));
+        On(MatchSignalKind.StaminaChange, signal =>
+        {
+            FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
+            if (signal.A < 0 && match?.GetUserSide() == signal.Side && PlayerHubMgr.Steered(match).GetPlayerIndex() == signal.Player) After(1, TellOfTiredLegs);
+        });
         On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
         On(MatchSignalKind.RoutineChain, signal =>
@@ -88,6 +94,15 @@ public sealed partial class MatchPanelView
                 break;
             case "PlayerEvent" when signal.Record is MatchPlayerEventRecord one:
                 playerEventQueue.Enqueue(one);
+                break;
+            case NotiConst.Show_Match_End_Btn:
+                MatchSkipState = (int)signal.A;
+                break;
+            case NotiConst.Role_Play_Fail:
+                RolePlayFail();
+                break;
+            case NotiConst.Match_End_Without_Result or NotiConst.Match_End:
+                MatchEnd(MatchEndType.MatchEnd);
                 break;
             case "MatchAdvantageEvent":
                 ShowAdvantage(signal.A / 1000f);
