@@ -26,6 +26,12 @@ public sealed partial class MatchPanelView
         else launch.IsPaused = true;
         main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
+        if (launch.IsPaused)
+        {
+            pausePanel.Need<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
+            Image shade = pausePanel.Need<Image>("shade");
+            shade.Color = shade.Color with { W = 0.5f };
+        }
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
