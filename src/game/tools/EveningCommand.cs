@@ -255,7 +255,10 @@ static class EveningCommand
                 }
                 Guest.Wait(30);
             }
-            guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+            // An evening at the ground, then a match that is led.
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
+            guest.Until(() => guest.Find("Home", "answer/play") != null, "Home", guest.PlayOn);
+            guest.LetGo();
         }
 
         void PlayLeagueMatch(int number)
