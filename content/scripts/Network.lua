@@ -4,10 +4,11 @@ local Network = {}
 
 local SignIn, Ticket, Enter, Entered, Time, LoadClub, SaveClub = 301, 302, 303, 304, 305, 1001, 1002
 local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
-local here = "127.0.0.1"
+local here, returning = "127.0.0.1", "OnReconnect"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
-local line, account, alone, signing
+-- `back`: the line was lost and comes again while the player stays where he is.
+local line, account, alone, signing, back
 local asked, waiting = {}, {}
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -44,11 +45,15 @@ local function Servers()
     return list
 end
 
+local function Dial(again)
+    line, account, alone, signing, back = "login", nil, false, false, again
+    Net():SendConnectLoginServer(Main().IP, Main().port)
+end
+
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    line, account, alone, signing = "login", nil, false, false
-    Net():SendConnectLoginServer(Main().IP, Main().port)
+    Dial(false)
 end
 
 function Network.OnCSServerInfo()
@@ -77,8 +82,8 @@ end
 
 local function OnTicket(answer)
     if answer.error then
-        line = nil
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
+        line, back = nil, false
+        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
     end
     account = answer
     Main():LoginSuccess(true, "", "")
@@ -86,10 +91,18 @@ local function OnTicket(answer)
     Net():SendConnectTo(Net().Host, answer.port)
 end
 
+-- What he has saved meanwhile goes to the server now.
+local function Return()
+    back, line = false, "game"
+    LuaHelper.GetPanelManager():CloseWait(returning)
+    if Club.now and Network.IsOnline() then Club.Send() end
+end
+
 local function OnEntered(answer)
     account.user = answer.user
     Net():SendPing()
     Main():StarHeartBeat()
+    if back then return Return() end
     Main():ConnectGameServerSuccess(true)
 end
 
@@ -114,7 +127,7 @@ function Network.SaveClub(club)
         if answer.club and answer.club.rev > Club.now.rev then
             Club.now = answer.club
             Screen.Tell("ClubNewer")
-            Screen.Open("Home")
+            if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
         end
     end)
 end
@@ -143,7 +156,9 @@ local handlers = {
 
 function Network.OnSocket(id, buffer)
     if id == Connected or id == ConnectedAgain then
-        if line == "login" then LuaHelper.SendMessageCommand(NotiConst.Login, 0)
+        if line == "login" then
+            if back then Network.Login(nil, nil, LuaHelper.GetGameSDKManager():GetToken(), AppConst.GetVersion())
+            else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
         elseif account then
             Network.Send(Enter, { ticket = account.ticket, host = Net().Host })
             Net():BeginEncrypt(account.key)
@@ -153,7 +168,10 @@ function Network.OnSocket(id, buffer)
         -- The server of this computer is silent: its copy of the club is here, too.
         if line == "login" and AppConst.LoginServerIP == here then
             alone = true
-            LuaHelper.SendMessageCommand(NotiConst.Login, 0)
+            if back then Return() else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
+        elseif line == "login" and back then
+            LuaHelper.GetPanelManager():CloseWait(returning)
+            LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage)
         end
         return
     end
@@ -171,10 +189,15 @@ function Network.OnCSSyncTime()
 end
 
 function Network.OnCSLogout() Network.Unload() end
-function Network.OnReconnectBlock() end
+
+-- He waits for it.
+function Network.OnReconnectBlock()
+    LuaHelper.GetPanelManager():ShowWait(returning)
+    Network.OnReconnectBG()
+end
 
 -- The line to the game's server is gone: back the same way.
-function Network.OnReconnectBG() Network.OnSendConnectLogin() end
+function Network.OnReconnectBG() Dial(true) end
 
 -- Friends
 

@@ -62,7 +62,11 @@ public static class Settings
         {
             Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
             string fresh = file + ".new";
-            System.IO.File.WriteAllLines(fresh, values.Select(one => $"{one.Key}={one.Value.Replace("\\", "\\\\").Replace("\n", "\\n")}"));
+            // What is in it is nobody else's business on this machine.
+            FileStreamOptions own = new() { Mode = FileMode.Create, Access = FileAccess.Write };
+            if (!OperatingSystem.IsWindows()) own.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+            using (StreamWriter to = new(fresh, own))
+                foreach (var (key, value) in values) to.WriteLine($"{key}={value.Replace("\\", "\\\\").Replace("\n", "\\n")}");
             System.IO.File.Move(fresh, file, true);
             changed = false;
         }

@@ -115,6 +115,11 @@ public sealed class FrameTests : IDisposable
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         Pass(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Need<Text>("n7/n9").Value));
+        facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
+        App.Tick();
+        overlay.OpenTips("something", "else");
+        Pass(2.5);
+        Assert.Equal("tips", Shown);
     }
 
     [Fact]

@@ -68,6 +68,7 @@ public sealed class FriendlyTests : IDisposable
         StartCommand.Begin();
         Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
         SignIn();
+        NoticePanelView.Instance?.CloseView();
         // The first screen of the menus comes up by itself.
         long then = ticks;
         Until(() => ticks > then + 60, "");
@@ -76,7 +77,7 @@ public sealed class FriendlyTests : IDisposable
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
         using OnlinePlayer other = friend = new("127.0.0.1", server.Port, lineUp)
         {
-            Team = (sent, side) => (TeamData)Script("Friendly.Team", sent, side)![0]!,
+            Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
         };
         friend.SignIn();
         Until(() => friend.User != 0, "The friend does not get in.");
@@ -101,7 +102,8 @@ public sealed class FriendlyTests : IDisposable
 
         void SignIn()
         {
-            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true }, "There is no login panel.");
+            // The second time he is in without a key.
+            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null, "There is no login panel.");
             Until(() =>
             {
                 if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;

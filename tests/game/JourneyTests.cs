@@ -77,6 +77,12 @@ public sealed class JourneyTests : IDisposable
         App.Start(false);
         StartCommand.Begin();
         Enter("Found");
+        // The first evening, and the first match after it.
+        Enter("Evening");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+        Press("Escape", "Down", "Enter");
+        Enter("Result");
         Enter("Home");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
@@ -85,6 +91,15 @@ public sealed class JourneyTests : IDisposable
         Enter("Result");
         Enter("Home");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+
+        // The line breaks and comes back without leading him anywhere else. The button for it once did nothing.
+        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        line.Break();
+        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips", "Nobody says that the line is gone.");
+        Assert.False(line.IsConnected());
+        Press("Enter");
+        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(), "The line does not come back.");
+        Assert.Equal((true, "Home"), (Util.CallMethod("Network", "IsOnline")![0], Screen));
     }
 
     static void Until(Func<bool> test, string otherwise)

@@ -125,6 +125,25 @@ public sealed class MatchDataTests : IDisposable
         Assert.Contains("\"Height\" is missing", Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }
 
+    /// Two sides in one colour once walked onto the pitch. Whatever three shirts each of them has, one can tell them apart.
+    [Fact]
+    public void TwoSidesNeverLookAlike()
+    {
+        Config.Table tables = GameContent.Instance.Tables;
+        int[] shirts = [.. tables.TeamShirt.Select(row => row.ID)];
+        int[][] pools = [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
+        foreach (int[] mine in pools)
+            foreach (int[] other in pools)
+            {
+                var (my, oppo) = data.CalculateTeamShirtType(mine, other);
+                int a = tables.GetTeamShirtByID(my)!.ShirtColorType, b = tables.GetTeamShirtByID(oppo)!.ShirtColorType;
+                Assert.False(a == b || (a is 2 or 3 && b is 2 or 3), $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
+            }
+        engine.CallFunction("Sides.Begin");
+        data.EnterMatch(1);
+        Assert.Equal([2, 1], MatchSetup.Next.Teams!.Select(team => team.ShirtID));
+    }
+
     [Fact]
     public void ASideThatTheScriptsDoNotKnowChangesNothing()
     {

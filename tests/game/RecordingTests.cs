@@ -26,7 +26,7 @@ public sealed class RecordingTests
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         MatchSetup setup = new() { Seed = 5, Home = "redmoor", Away = "bluehaven" };
         ulong played;
-        using (MatchRecorder recorder = new(new RestlessHands(), setup, file))
+        using (MatchTape recorder = new(new RestlessHands(), setup, file))
         {
             MatchRunner runner = new(Launch.MakeMatch(setup), recorder);
             runner.RunUntil(end);

@@ -185,6 +185,19 @@ public sealed class StartTests : IDisposable
     }
 
     [Fact]
+    public async Task A_second_window_serves_when_the_first_is_closed()
+    {
+        await Serve();
+        await OwnServer.Start();
+        Assert.False(OwnServer.Runs);
+        await server!.DisposeAsync();
+        server = null;
+        OwnServer.TakeOver();
+        Until(() => OwnServer.Runs, "Nobody serves.");
+        OwnServer.Stop();
+    }
+
+    [Fact]
     public void A_copy_that_fails_is_no_copy()
     {
         // A file stands where the folder should be.

@@ -4,7 +4,14 @@ local Friendly = {}
 
 -- The own side as a text for the server.
 function Friendly.Own() return cjson.encode(LineUp.Own()) end
-function Friendly.Team(text, side) return ClubLineUp.Team(cjson.decode(text), side) end
+
+-- Both sides out of their texts, ready to play; then the same as tables.
+function Friendly.Sides(first, second)
+    local home, away = cjson.decode(first), cjson.decode(second)
+    -- The guests change when nobody could tell the sides apart.
+    if away.shirts[1] == home.shirts[1] then away.shirts[1], away.shirts[2] = away.shirts[2], away.shirts[1] end
+    return ClubLineUp.Team(home, 0), ClubLineUp.Team(away, 1), home, away
+end
 
 -- What the server said when it called, and how it ended for both.
 local call, result
@@ -15,13 +22,16 @@ function Friendly.Called(answer)
     -- After a new start the club has not come yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
     MatchModule.Kind = "friend"
+    -- Who comes back does not see the menus first.
+    LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)
 end
 
 function Friendly.Teams()
     MatchModule.Kind = "friend"
-    ClubLineUp.Meet(Friendly.Team(call.lineups[1], 0), Friendly.Team(call.lineups[2], 1), call.define)
-    return cjson.decode(call.lineups[2 - call.side])
+    local first, second, home, away = Friendly.Sides(call.lineups[1], call.lineups[2])
+    ClubLineUp.Meet(first, second, call.define)
+    return call.side == 0 and away or home
 end
 
 function Friendly.Side() return call.side end

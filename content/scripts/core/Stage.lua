@@ -7,14 +7,14 @@ local tall = 1.8
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. The same picture keeps its model.
-function Stage.Show(image, man, pose)
+function Stage.Show(image, man, pose, shirt)
     local manager, now = LuaHelper.GetPlayerModelManager(), Club.now
     local model = models[image]
     if not model then
         model = manager:GetPlayerModel()
         models[image] = model
     end
-    manager:ShowPlayerModel(model, LineUp.Player(man), now.shirts[1], now.crest, now.eleven.captain == man.id)
+    manager:ShowPlayerModel(model, LineUp.Player(man), shirt or now.shirts[1], now.crest, now.eleven.captain == man.id)
     model.renderCamera.Fov = lens
     -- Heads are at one height, however tall the men are.
     model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)

@@ -32,7 +32,10 @@ local choices = {
     Sound = function()
         local set = Set()
         return {
-            Switch("SetMusic", function() return set.BgMusicMode end, function(on) set:SetBgMusic(on) end),
+            Switch("SetMusic", function() return set.BgMusicMode end, function(on)
+                set:SetBgMusic(on)
+                Game.Music()
+            end),
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,

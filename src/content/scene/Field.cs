@@ -287,27 +287,40 @@ static class Field
             canvas.DrawLine(0, 64, 128, 64, thread);
         });
         string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
-        Picture.Write(Path.Combine(folder, "adverts"), 2048, 256, canvas =>
+        Adverts("adverts", 2, 0);
+        // For boards that hold each quarter: it has to stand in the middle of what they show.
+        Adverts("boards", 4, 56);
+
+        void Adverts(string name, int rows, float lower) => Picture.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
         {
             int across = adverts.Length / 2;
             float wide = 2048f / across;
-            for (int i = 0; i < across * 2; i++)
+            for (int i = 0; i < across * rows; i++)
             {
-                string[] advert = adverts[i];
-                float x = i % across * wide, y = i / across * 128;
-                using SKPaint ground = new() { Color = SKColor.Parse(advert[0]) }, edge = new() { Color = new(0, 0, 0, 60) };
-                canvas.DrawRect(x, y, wide, 128, ground);
-                canvas.DrawRect(x, y, 2, 128, edge);
-                string text = string.Join(' ', advert[2..]);
-                canvas.Save();
-                // Letters stand wider on the picture than on the board.
-                float height = MathF.Min(62, wide * 0.86f / Letters.Width(text, 1) / 0.63f);
-                canvas.Translate(x + wide / 2, y + 64);
-                canvas.Scale(0.63f, 1);
-                letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, i % 3 == 1);
-                canvas.Restore();
+                // Those that come again stand beside others.
+                int row = i / across, column = (i + row / 2 * 2) % across;
+                string[] advert = adverts[i % (across * 2)];
+                float x = column * wide, y = row * 128 + lower;
+                Advert(canvas, advert, x, y, wide, i % 3 == 1);
+                // Its lower half shows at the top.
+                if (y + 128 > rows * 128) Advert(canvas, advert, x, y - rows * 128, wide, i % 3 == 1);
             }
         });
+
+        void Advert(SKCanvas canvas, string[] advert, float x, float y, float wide, bool leans)
+        {
+            using SKPaint ground = new() { Color = SKColor.Parse(advert[0]) }, edge = new() { Color = new(0, 0, 0, 60) };
+            canvas.DrawRect(x, y, wide, 128, ground);
+            canvas.DrawRect(x, y, 2, 128, edge);
+            string text = string.Join(' ', advert[2..]);
+            canvas.Save();
+            // Letters stand wider on the picture than on the board.
+            float height = MathF.Min(62, wide * 0.86f / Letters.Width(text, 1) / 0.63f);
+            canvas.Translate(x + wide / 2, y + 64);
+            canvas.Scale(0.63f, 1);
+            letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, leans);
+            canvas.Restore();
+        }
     }
 
     /// Soft hills that go on at the other side. "cells" waves across.

@@ -66,6 +66,8 @@ public static class AppConst
 
     public static string FrameworkRoot => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, AppName);
     public static bool NeedLoadServerList => true;
+    /// That of the files the game plays with.
+    public static string GetVersion() => AppFacade.Instance.GetManager<VersionManager>("VersionManager")?.Version ?? "";
 
     public static bool IsNotchInScreen { get; private set; }
     /// The canvas in design pixels, without the margins of the screen.

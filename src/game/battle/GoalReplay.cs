@@ -101,7 +101,7 @@ public sealed class GoalReplay
     {
         if (FrameCount < 2)
         {
-            Log.Error("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
+            Log.Warn("回放错误 CaptureReplayCount = " + FrameCount); // the replay is at fault
             Close();
             return;
         }

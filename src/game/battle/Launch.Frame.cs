@@ -32,6 +32,7 @@ public sealed partial class Launch
         }
         Controls.Read();
         if (Online != null) ExchangeOrders(Online);
+        if (MatchPanelView.Instance?.IsReady == true) Lesson?.Process(App.Delta);
         runner.BeginTick();
         // What is only caught up with is not shown.
         if (!runner.IsCatchingUp) Scene!.Present();
@@ -50,7 +51,7 @@ public sealed partial class Launch
     {
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
-        runner.StepsPerTick = ProcessNum * Match!.Options.TickRate / App.Rate;
+        runner.StepsPerTick = Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
         workerDone.Reset();
         workerGo.Set();
     }

@@ -18,7 +18,7 @@ public sealed partial class Launch : Component
 
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
-    MatchRecorder? recorder;
+    MatchTape? recorder;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -32,6 +32,9 @@ public sealed partial class Launch : Component
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
     public bool IsPaused { get; set; }
+
+    /// Leads through this match, if it is a lesson.
+    internal MatchRecorder? Lesson { get; private set; }
 
     /// Something that has to happen to the match between two steps.
     public void Queue(Action<MatchSimulation> operation) => runner?.Queue(operation);
@@ -86,9 +89,10 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
+        if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
-        if (CameraFollow.Instance is { } camera) Director.Make(camera.Node, scene, match);
+        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
         Progress = 1;
@@ -98,14 +102,24 @@ public sealed partial class Launch : Component
         else if (mayBegin) GameStart();
     }
 
+    IMatchInput MakeLesson(MatchSimulation match, IMatchInput input)
+    {
+        MatchRecorder lesson = new(input, Controls, MatchPanelView.Instance!, Queue);
+        if (!lesson.Init(match)) return input;
+        Signals.On(MatchSignalKind.Goal, this, signal => lesson.Show(signal));
+        Signals.On(MatchSignalKind.KickSound, this, signal => lesson.Show(signal));
+        return Lesson = lesson;
+    }
+
     /// The hands of whoever plays, and a record of what they do.
     IMatchInput InputOf(MatchSetup setup)
     {
         IMatchInput input = Controls;
         if (setup.Again != null) (setup.Again.Then, input) = (input, setup.Again);
         // Clubs and other machines are not in the file.
-        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null) return input;
-        try { return recorder = new MatchRecorder(input, setup, MatchRecorder.LastFile); }
+        bool isLesson = GameContent.Instance.Tables.GetMatchDefineByID(setup.Define)?.RecorderProcess is { Length: > 0 };
+        if (setup.UserSide < 0 || Settings.File == null || setup.Teams != null || setup.Line != null || isLesson) return input;
+        try { return recorder = new MatchTape(input, setup, MatchTape.LastFile); }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
         {
             Log.Warn($"This match can't be played again later: {fault.Message}");
@@ -160,6 +174,7 @@ public sealed partial class Launch : Component
         recorder?.Dispose();
         IsPlaying = false;
         LeaveOnline();
+        Lesson = null;
         Match?.Dispose();
         Match = null;
         Scene = null;

@@ -6,7 +6,7 @@ namespace Game;
 
 /// Keeps what a person did in a match, so that the same match can be played again: first what was played, then a line for
 /// each piece of 30 ms, or for several that are alike.
-sealed class MatchRecorder : IMatchInput, IDisposable
+sealed class MatchTape : IMatchInput, IDisposable
 {
     /// Of the last match that somebody played on this computer.
     public static string LastFile => Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "last-match.txt");
@@ -16,7 +16,7 @@ sealed class MatchRecorder : IMatchInput, IDisposable
     string line = "";
     int times;
 
-    public MatchRecorder(IMatchInput source, MatchSetup setup, string path)
+    public MatchTape(IMatchInput source, MatchSetup setup, string path)
     {
         this.source = source;
         Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(path))!);

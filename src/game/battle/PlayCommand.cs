@@ -35,7 +35,7 @@ static class PlayCommand
 
     const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
         + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level 40|60|80|100|120] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
-        + "[--hold KEY,KEY] [--again FILE] [--notes]";
+        + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
     public static int Run(string[] arguments)
     {
@@ -234,6 +234,9 @@ static class PlayCommand
                 case "--again" when File.Exists(value):
                     RecordedMatch again = RecordedMatch.Read(value);
                     wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
+                    break;
+                case "--lesson" when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
+                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { Define = lesson.ID } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;

@@ -37,7 +37,7 @@ public abstract class LocalController
 }
 
 /// What the person wants, for the match to fetch every 30 ms of its time. All devices count at once.
-public sealed class PlayerInput : IMatchInput
+public sealed class PlayerInput : IHands
 {
     readonly LocalController[] devices = [new KeyboardInputController(), new DeviceInputController(), new TouchInputController()];
     readonly FrameInput now = new();
@@ -55,6 +55,8 @@ public sealed class PlayerInput : IMatchInput
     MatchSimulation? match;
 
     public int Ready => 1;
+    public int Buttons => now.buttons;
+    public bool IsSteering => (now.joystickX, now.joystickY) != (0, 0);
     public InputContext Context { get; private set; }
 
     /// A recording or a lesson steers in place of the devices.

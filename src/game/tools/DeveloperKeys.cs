@@ -67,7 +67,7 @@ sealed class DeveloperKeys : Component
         Assets.Reload();
         if (Launch.Instance.Alive() is not { Match: { } match } launch) yield break;
         launch.KeepRecord();
-        RecordedMatch? soFar = match.GetUserSide() < 0 ? MatchSetup.Next.Again : RecordedMatch.Read(MatchRecorder.LastFile);
+        RecordedMatch? soFar = match.GetUserSide() < 0 ? MatchSetup.Next.Again : RecordedMatch.Read(MatchTape.LastFile);
         MatchSetup.Next = MatchSetup.Next with { StartAt = match.GetMatchTimeMs(), Again = soFar };
         BattleScene.Open();
         Log.Info("The content is new.");

@@ -36,8 +36,8 @@ sealed class OnlinePlayer : IDisposable
     public bool Accepts { get; init; } = true;
     /// His match is the one on the screen, and the person in front of it plays.
     public bool InScene { get; init; }
-    /// Makes a side out of what the server sent. Null: it is the name of a squad.
-    public Func<string, int, TeamData>? Team { get; init; }
+    /// Makes both sides out of what the server sent. Null: they are names of squads.
+    public Func<string, string, TeamData[]>? Teams { get; init; }
     /// For tests: turns the match into another one than the rival has.
     public Action<MatchSimulation>? Spoil { get; set; }
 
@@ -125,12 +125,11 @@ sealed class OnlinePlayer : IDisposable
         {
             UserSide = Side, IsOnline = true, IsOnlineSync = true,
         };
-        MatchSimulation simulation = new(options, LineUp(0), LineUp(1));
+        TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
+        MatchSimulation simulation = new(options, sides[0], sides[1]);
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));
         match.Loaded(100);
-
-        TeamData LineUp(int side) => Team?.Invoke(teams[side], side) ?? content.LineUp(teams[side]);
     }
 
     /// 30 times a second.

@@ -33,6 +33,9 @@ public static class LTLocalization
         return textData != null && textData.TryGetValue(key, out string? text) ? text : "[NoDefine]" + key;
     }
 
+    /// A sentence of a script or a story: as it stands there, or as the player's language has it.
+    public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
+
     /// Every key is unknown until the next Init.
     public static void Clear()
     {

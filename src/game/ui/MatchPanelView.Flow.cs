@@ -71,6 +71,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null || finishPanel != null) return;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
+        GameSettings.Instance.SetMatchEndType((int)reason);
         launch.Queue(match => match.GameOver(reason));
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);

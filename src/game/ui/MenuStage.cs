@@ -36,6 +36,16 @@ public sealed class MenuStage : Component
     /// Swings over, or is there at once. A name that is no view changes nothing.
     public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
 
+    bool lent;
+
+    /// Somebody else moves the camera, until he gives it back.
+    public static Camera? Lend(bool on)
+    {
+        if (instance.Alive() is not { } stage) return null;
+        stage.lent = on;
+        return stage.camera;
+    }
+
     /// Where a point of the stadium is seen, in pixels of the panels.
     public static Vector2 At(Vector3 point)
     {
@@ -83,7 +93,7 @@ public sealed class MenuStage : Component
     /// At rest it looks slowly from side to side.
     void Move()
     {
-        if (to?.Find<Camera>() is not { } wanted) return;
+        if (lent || to?.Find<Camera>() is not { } wanted) return;
         float t = Math.Clamp(since / swing, 0, 1);
         t = t < 0.5f ? 4 * t * t * t : 1 - MathF.Pow(2 - 2 * t, 3) / 2;
         float aside = to.Tag == "still" ? 0 : widest * MathF.Sin(rest * drift / widest);

@@ -65,9 +65,6 @@ public sealed record MatchOptions
     public bool RecorderEnable { get; init; }
     public string RecorderProcess { get; init; } = "";
     public bool TutorialEnable { get; init; }
-    /// A recording forbids passes or tactic routines.
-    public bool NoPass { get; init; }
-    public bool NoPerks { get; init; }
 
     // What kind of match the menus started.
     public bool IsTraining { get; init; }

@@ -54,6 +54,7 @@ public enum MatchSignalKind
     MatchEnds,          // A: end type
     RestartBegins,      // A: kind of restart
     PlayResumes,
+    SituationBegins,    // everybody stands somewhere else, and the clocks may be earlier than before
 
     // Notices
     Notice,             // Text: key of the text

@@ -61,7 +61,7 @@ public sealed partial class MatchSimulation
     }
 
     /// Starts from a recorded situation. True when the taker plays in team 1.
-    public bool ResetMatchState(FixVector3 position, ulong time, int takerId)
+    public bool ResetMatchState(FixVector3 position, ulong time, MatchPlayer? taker)
     {
         if (Defines.kFirstHalfTime < time) SetPeriod(MatchPeriod.SecondHalf);
         else period = MatchPeriod.FirstHalf;
@@ -69,12 +69,23 @@ public sealed partial class MatchSimulation
         ResetSituation(position);
         teams[0].ResetMatchState();
         teams[1].ResetMatchState();
+        officialsCrew.TakePlaces(position);
 
-        ballOwner = teams[0].GetPlayerByDatabaseId(takerId) ?? teams[1].GetPlayerByDatabaseId(takerId)
-            ?? FindNearestActivePlayer(position);
+        ballOwner = taker ?? FindNearestActivePlayer(position);
         int side = ballOwner?.GetTeamIndex() ?? 0;
         statistics.ResetForRecording(side);
         return side == 1;
+    }
+
+    /// The ball lies at his feet as if he had just tamed it. Otherwise he would have to fight for it, and kick it away.
+    public void GiveBall(MatchPlayer player)
+    {
+        MatchTeam team = player.GetTeam();
+        ballOwner = player;
+        controlSide = team.GetIndex();
+        team.TakeBall(player, null, BallTouchKind.IntentionalKicked);
+        teams[0].UpdateReachTime();
+        teams[1].UpdateReachTime();
     }
 
     /// Starts at a shown minute.

@@ -63,4 +63,7 @@ public sealed partial class MatchSimulation
 
     /// Set by whoever runs a lesson, between steps.
     public RecorderState RecorderState { get; set; }
+    /// The same: the computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
+    public bool NoPass { get; set; }
+    public bool NoPerk { get; set; }
 }

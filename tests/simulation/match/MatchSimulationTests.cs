@@ -162,7 +162,7 @@ public class MatchSimulationTests
     public void ARecordedSituationWithoutItsTakerStillHasAnOwner()
     {
         var match = TestMatch.InPlay();
-        match.ResetMatchState(new(100000, 50000, 0), 30000, 123456);
+        match.ResetMatchState(new(100000, 50000, 0), 30000, null);
         Assert.NotNull(match.GetPossessionPlayer());
         match.Step(1);
         Assert.Equal(30010UL, match.GetMatchTimeMs());

@@ -27,11 +27,25 @@ public sealed class MatchDataManager : Manager
         if (mine + other != 1 || mine is not (0 or 1)) throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
         Take(teams[mine], teams[other], mine);
-        MatchSetup.Next = MatchSetup.Next with { Teams = [teams[mine], teams[other]], UserSide = mine };
     }
 
     /// These two meet next.
-    internal void Take(TeamData home, TeamData away, int mySide) => (matchData, mySideID) = (new(home, away), mySide);
+    internal void Take(TeamData home, TeamData away, int mySide)
+    {
+        (matchData, mySideID) = (new(home, away), mySide);
+        for (int side = 0; side < 2; side++) GameSettings.Instance.SetTeamShirtID(side, 0);
+        InitTeamColor();
+    }
+
+    /// The sides as they are now go into the match, in the shirts that were chosen for them.
+    internal void EnterMatch(uint seed)
+    {
+        if (matchData == null) return;
+        TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
+        for (int side = 0; side < 2; side++)
+            if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
+        MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
+    }
 
     public void InitMatchData()
     {
@@ -106,7 +120,11 @@ public sealed class MatchDataManager : Manager
 
     // Shirts
 
-    public void ChangeTeamShirt(List<int>? shirts, int side) => GetTeamData(side).SetTeamShirtPool(shirts);
+    public void ChangeTeamShirt(List<int>? shirts, int side)
+    {
+        GetTeamData(side).SetTeamShirtPool(shirts);
+        InitTeamColor();
+    }
 
     /// Chooses shirts in which the two sides can be told apart.
     public void InitTeamColor()
@@ -133,7 +151,8 @@ public sealed class MatchDataManager : Manager
         for (int i = 0; i < 2; i++) (myShirtType[i], oppoShirtType[i]) = (Type(myPool[i]), Type(oppoPool[i]));
         if (!Close(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
         if (!Close(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
-        return Close(oppoShirtType[1]) ? (myPool[1], oppoPool[0]) : (myPool[0], oppoPool[1]);
+        if (!Close(oppoShirtType[1])) return (myPool[0], oppoPool[1]);
+        return (myPool[Close(myShirtType[1]) && myPool.Count > 2 ? 2 : 1], oppoPool[0]);
 
         static int Type(int shirt) => Tables.GetTeamShirtByID(shirt)?.ShirtColorType ?? 0;
         // These two can hardly be told apart from afar.

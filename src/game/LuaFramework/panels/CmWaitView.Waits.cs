@@ -36,10 +36,11 @@ partial class CmWaitView
         }
         if (waits.Count > 0)
         {
-            if (Shown is not (Page.Nothing or Page.LightTip)) return;
+            if (Shown is Page.Nothing or Page.LightTip) SetBlockState(Block.Invisible);
+            // A tip that still stands can be read to its end.
+            if (Shown != Page.Nothing) return;
             Shown = Page.Spinner;
             spinner.Play("in");
-            SetBlockState(Block.Invisible);
             return;
         }
         CloseWait();

@@ -64,17 +64,19 @@ public sealed partial class CmWaitView : View
     {
         if (pendingRequests.TryDequeue(out IMessage? request)) Handle(request);
         ProcessWaitsAndBlocks();
-        ShowClick(Input.Pointers[0]);
+        ShowClick();
     }
 
-    void ShowClick(Pointer pointer)
+    /// Of the mouse or of the first finger.
+    void ShowClick()
     {
-        if (pointer.Held && !touchHandled && clickEffectEnabled)
+        Pointer? held = Input.Pointers.FirstOrDefault(static one => one.Held);
+        if (held != null && !touchHandled && clickEffectEnabled)
         {
-            clickEffectHolder.At = UIPanel!.ToLocal(pointer.Screen);
+            clickEffectHolder.At = UIPanel!.ToLocal(held.Screen);
             clickEffectHolder.Node.Play("click");
         }
-        touchHandled = pointer.Held;
+        touchHandled = held != null;
     }
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
@@ -111,6 +113,8 @@ public sealed partial class CmWaitView : View
 
     void Open(Page page, Widget choice)
     {
+        // An open countdown was about something else.
+        ShowNothing();
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -156,8 +160,6 @@ public sealed partial class CmWaitView : View
 
     public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
     {
-        // An open countdown was about something else.
-        ShowNothing();
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
         confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");

@@ -77,5 +77,6 @@ public sealed class LoadingPanelView : View
     public override void OnMessage(IMessage message)
     {
         if (message.Name == NotiConst.CLOSE_LOADING) closeRequested = true;
+        else if (message.Name == NotiConst.LOAD_STORYASSET) GameManager?.LoadStoryAsset(30, 100, false);
     }
 }

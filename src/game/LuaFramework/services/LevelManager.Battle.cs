@@ -11,6 +11,7 @@ partial class LevelManager
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         Util.CallMethod("Game", "InitMatchTeamData");
         var (side, difficulty, oppAutoMode, seed) = (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
+        MatchDataManager?.EnterMatch(seed);
         Run(TellProgress(side));
         Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed));
     }
@@ -77,5 +78,6 @@ partial class LevelManager
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);
         GameSettings.Instance.SetAntiAliasing(2);
+        CheckHotFix();
     }
 }

@@ -72,7 +72,7 @@ partial class LevelManager
         GameManager!.Clear();
         yield return Wait.Frame;
         GameManager.CheckUpdate();
-        yield return Wait.Until(() => LuaFramework.GameManager.Initialize);
+        yield return Wait.Until(() => GameManager.Initialize);
         facade.AddManager<LuaManager>("LuaManager");
         facade.AddManager<NetworkManager>("NetworkManager");
         yield return Run(MainManager.Instance.LoadAll());

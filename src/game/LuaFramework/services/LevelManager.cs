@@ -58,9 +58,14 @@ public sealed partial class LevelManager : Manager
     IEnumerator<Wait> Change(EScene scene)
     {
         bool main = scene == EScene.SceneMain;
-        if (main) GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+        if (main)
+        {
+            GameSettings.Instance.SetMatchTag((int)GameFlowState.Normal);
+            GameSettings.Instance.SetMatchEndType((int)Simulation.MatchEndType.None);
+        }
         else waitLoginMsg = false;
         Util.CallMethod("Game", "ShowLoadingPanel");
+        Run(AskForClub());
         Routine bar = Run(ShowProgress());
         // The loading panel is on the screen before the machine is busy.
         yield return Wait.Frame;
@@ -73,28 +78,32 @@ public sealed partial class LevelManager : Manager
         {
             int evening = 0;
             yield return Wait.Until(() => (evening = Evening()) >= 0);
-            story = evening > 0;
+            // Whoever works on something else skips the evening after signing in.
+            story = evening > 0 && !(preScene == EScene.Loading && MainManager.Instance is { dialogSkip: true });
             AtlasManager? atlases = AtlasManager;
             atlases?.LoadSceneAtlas(story ? SceneAtlas.EnterMainGloryLoad : SceneAtlas.EnterMainHallLoad, 20, 50, 2);
             yield return Wait.Until(() => atlases.Alive() is not { AtalsLoaded: false });
+            if (story && GameManager is { } game) yield return game.LoadStoryAsset(55, 100, true);
         }
         ExLoadResourceValue(100);
         if (main) Util.CallMethod("Game", "EnterSceneMainPre");
         yield return bar;
-        for (double asked = App.Now; waitLoginMsg;)
-        {
-            if (App.Now >= asked + askAgain)
-            {
-                asked = App.Now;
-                Util.CallMethod("Network", "OnReRequestLoginMsg");
-            }
-            yield return Wait.Frame;
-        }
+        yield return Wait.Until(() => !waitLoginMsg);
         inLoading = false;
         if (main) EnterSceneMain(story);
         else if (scene == EScene.Empty) Run(LoginAgain());
         else if (scene == EScene.Loading) Util.CallMethod("Game", "CloseLoading");
         Util.ClearMemory();
+    }
+
+    /// It comes while the menus are loaded.
+    IEnumerator<Wait> AskForClub()
+    {
+        while (waitLoginMsg)
+        {
+            Util.CallMethod("Network", "OnReRequestLoginMsg");
+            yield return askAgain;
+        }
     }
 
     void EnterSceneMain(bool story)
@@ -136,8 +145,10 @@ public sealed partial class LevelManager : Manager
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);
+            GameManager?.UnloadStoryAsset();
             Util.CallMethod("Game", "LeaveSceneMain");
             AtlasManager?.UnLoadAtlas(nextScene < EScene.SceneBattle_new ? SceneAtlas.Stay : SceneAtlas.EnterBattleDel);
+            PlayerModelManager?.ClearPool();
             ResManager?.UnloadStoryBundle(true);
         }
         else if (IsBattle(scene)) LeaveBattle();

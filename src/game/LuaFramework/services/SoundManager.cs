@@ -39,8 +39,8 @@ public sealed class SoundManager : Manager
 
     public void SwitchBacksound(string path)
     {
-        bool fading = audioChange.target != noTarget;
-        if (!CanPlayBackSound() || (fading ? audioChange.willPlay : nowPlay) == path) return;
+        // What has just begun is not begun again.
+        if (!CanPlayBackSound() || (audioChange.target == 0 ? audioChange.willPlay : nowPlay) == path) return;
         SetAudioChange(VOLUME, 0, path);
     }
 
@@ -49,10 +49,8 @@ public sealed class SoundManager : Manager
         if (CanPlayBackSound() && audio.Sound != null) SetAudioChange(VOLUME, 0, "");
     }
 
-    public void CloseBacksoundImmediately()
-    {
-        if (audio.Sound != null) ResetAudio();
-    }
+    /// Also what was about to begin.
+    public void CloseBacksoundImmediately() => ResetAudio();
 
     public void ResetAudio()
     {
@@ -77,7 +75,7 @@ public sealed class SoundManager : Manager
         return clip.Length;
     }
 
-    public void SetClickSound(Widget button, string name) => button.ClickSound = "ui://Sound/" + name;
+    public void SetClickSound(Widget button, string name) => button.ClickSound = "Audio/UI/" + name;
 
     public void SetVolume(float value)
     {

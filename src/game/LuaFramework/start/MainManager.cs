@@ -39,12 +39,14 @@ public sealed partial class MainManager : Manager
         Instance = this;
         App.Quits += Quit;
         App.Pauses += Pause;
+        NetworkManager.LineLost += OwnServer.TakeOver;
     }
 
     protected override void OnDestroy()
     {
         App.Quits -= Quit;
         App.Pauses -= Pause;
+        NetworkManager.LineLost -= OwnServer.TakeOver;
         LTLocalization.Clear();
     }
 
@@ -159,6 +161,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<GuideManager>("GuideManager");
     }
 
     /// The ground on the evening before, behind the panel.

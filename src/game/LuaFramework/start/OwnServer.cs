@@ -24,6 +24,7 @@ static class OwnServer
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
+            MatchDefine = GameSettings.OneMinute ? 90 : 1,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });
@@ -31,5 +32,17 @@ static class OwnServer
 
     public static string Updates => Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "www");
 
-    public static void Stop() => running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
+    public static bool Runs => running != null;
+
+    /// The copy that served until now has been closed: this one goes on, with the same clubs.
+    public static void TakeOver()
+    {
+        if (!Runs) Task.Run(Start);
+    }
+
+    public static void Stop()
+    {
+        running?.DisposeAsync().AsTask().Wait(TimeSpan.FromSeconds(1));
+        running = null;
+    }
 }

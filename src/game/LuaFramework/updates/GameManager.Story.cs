@@ -10,7 +10,7 @@ partial class GameManager
     int storyResLoadededCount, storyResLoadedProgress, storyProgressPer;
 
     /// Percent of the loading bar.
-    public void LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
+    public Routine LoadStoryAsset(int startProgress, int endProgress, bool noticeProgress) =>
         Run(OnLoadStoryAsset(startProgress, endProgress, noticeProgress));
 
     IEnumerator<Wait> OnLoadStoryAsset(int start, int end, bool notice)

@@ -22,7 +22,6 @@ public sealed class VersionManager : Manager
     public string Server { get; private set; } = AppConst.WebUrl;
 
     string FileVersion = noVersion;
-    Action? CallBackAction;
 
     protected override void OnCreate()
     {
@@ -50,13 +49,9 @@ public sealed class VersionManager : Manager
     }
 
     /// Calls back once the newest version is known.
-    public void CompareVersion(Action callback)
-    {
-        CallBackAction = callback;
-        Run(Compare());
-    }
+    public void CompareVersion(Action callback) => Run(Compare(callback));
 
-    IEnumerator<Wait> Compare()
+    IEnumerator<Wait> Compare(Action callback)
     {
         string? remote = null;
         foreach (string server in AppConst.WebUrls)
@@ -70,14 +65,13 @@ public sealed class VersionManager : Manager
         RemoteVersion = remote?.Trim() ?? Version;
         if (RemoteVersion is "0" or "0.0" or "0.0.0")
         {
-            LoadTipsView.Tell("BootClosed", () => CompareVersion(CallBackAction!));
+            // Who plays already is not disturbed.
+            if (!GameManager.Initialize) LoadTipsView.Tell("BootClosed", () => CompareVersion(callback));
             yield break;
         }
         DiffVersionType = Version == RemoteVersion ? VersionDiffType.Same
             : (VersionDiffType)GetDiffVersionType(Version, RemoteVersion);
-        Action? call = CallBackAction;
-        CallBackAction = null;
-        call?.Invoke();
+        callback();
     }
 
     static async Task<string?> Ask(string address)

@@ -329,7 +329,7 @@ public sealed partial class AiPlayerController
 
     void IssuePass(PlayerCommandList commands, MatchPlayer receiver, PlayerActionType kind)
     {
-        if (match.Options.NoPass) return;
+        if (match.NoPass) return;
         var command = commands.AcquireCommand();
         command.actionType = kind;
         var kick = command.kickMotion;

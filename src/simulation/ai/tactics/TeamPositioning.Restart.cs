@@ -113,7 +113,13 @@ public sealed partial class TeamPositioning
         }
     }
 
-    /// From here the referee takes whom a recorded or forced restart names.
+    public void SetSetPieceTaker(MatchPlayer player)
+    {
+        setPieceTaker = player;
+        team.SetControlledPlayer(player);
+    }
+
+    /// From here the referee takes whom a forced restart names.
     public void SetSetPieceTakerById(int databaseId)
     {
         scratchPlayers.Clear();

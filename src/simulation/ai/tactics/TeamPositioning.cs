@@ -145,6 +145,9 @@ public sealed partial class TeamPositioning : Undoable
         target = target.WithX((long)(SFix.FromInt(start) + SFix.FromInt(zone) * share) * side);
     }
 
+    /// Before a match that begins anew.
+    public void ForgetRuns() => crossRunners.Clear();
+
     /// Before every restart.
     public void Clear()
     {

@@ -41,7 +41,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     {
         if (--stepCountdown > 0) return;
         stepCountdown = kWorkSteps;
-        if (match.Options.NoPerks) return;
+        if (match.NoPerk) return;
         var lead = match.GetPossessionTeamLeadPlayer();
         if (lead != null && lead.GetTeam() != team)
         {
@@ -107,6 +107,7 @@ public sealed partial class TeamTacticRoutineManager : Undoable
     /// Before a match that begins anew.
     public void ResetState()
     {
+        ResetChain();
         ForgetAttack();
         foreach (var (_, skill) in strategySkills) skill.ResetState();
     }

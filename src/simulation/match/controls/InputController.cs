@@ -303,16 +303,10 @@ public class InputController : Undoable
 /// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
 public sealed class RemoteInputController : InputController
 {
-    /// The computer takes over when this side's person does nothing.
-    bool remoteAutoMode = true;
-    bool isOffline;
-
     public RemoteInputController() : base(ControllerKind.Remote, "remote") { }
 
-    public void SetRemoteAutoMode(bool value) => remoteAutoMode = value;
-    public void SetOffline(bool value) => isOffline = value;
-
-    protected override bool IsAutoModeAllowed() => remoteAutoMode || isOffline;
+    /// The computer takes over when this side's person does nothing or has lost the line: on both machines at the same step.
+    protected override bool IsAutoModeAllowed() => true;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 

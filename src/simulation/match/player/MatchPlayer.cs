@@ -174,6 +174,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
         touchLevel = 0;
         timedFactor = SFix.kOne;
+        isDribbling = false;
+        lastTouchAction = PlayerActionType.None;
         ClearPiercePower();
         // The clocks start again: what lasted until some time would not end.
         timedFactorEnd = touchLevelEnd = pierceGuardEnd = skillCooldownEnd = 0;

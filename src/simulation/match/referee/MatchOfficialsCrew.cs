@@ -28,9 +28,16 @@ public sealed class MatchOfficialsCrew : Undoable
         ];
         if (!officialsEnabled) return;
         for (int i = 0; i < officials.Length; i++) officials[i].ActivateFigure(match.GetAnimationLibrary(), i + 1);
-        officials[0].PlaceAndFace(new FixVector3(100000, -100000, 0), default);
-        officials[1].PlaceAndFace(new FixVector3(250000, -365000, 0), default);
-        officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), default);
+        TakePlaces(default);
+    }
+
+    /// Before play begins somewhere: the referee near the ball, the linesmen in their halves.
+    public void TakePlaces(FixVector3 ball)
+    {
+        if (!officialsEnabled) return;
+        officials[0].PlaceAndFace(ball.FlattenZ() + new FixVector3(100000, -100000, 0), ball);
+        officials[1].PlaceAndFace(new FixVector3(250000, -365000, 0), ball);
+        officials[2].PlaceAndFace(new FixVector3(-250000, 365000, 0), ball);
     }
 
     public MatchOfficial Referee => officials[0];

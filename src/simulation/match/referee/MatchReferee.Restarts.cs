@@ -302,28 +302,49 @@ public sealed partial class MatchReferee
         restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();
     }
 
-    /// A recording goes on from here, with this player (by his database id) on the ball.
-    public void SetupRecordedSituation(FixVector3 ballPosition, int holderId, ulong time, int controlSide, int controllerIndex)
+    /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the
+    /// other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.
+    public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide, int controllerIndex,
+        ReadOnlySpan<FixVector3> places = default)
     {
         ForgetOffside();
-        if (controlSide >= 0)
-        {
-            match.GetTeam(0)!.ResetControlSlots(true);
-            match.GetTeam(1)!.ResetControlSlots(true);
-            match.BindInputController(controlSide, controllerIndex);
-            match.SetLocalSide(controlSide);
-        }
-        int side = match.ResetMatchState(ballPosition, time, holderId) ? 1 : 0;
+        int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
+        int place = 0;
+        for (int team = 0; team < 2; team++)
+            foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
+                if (place < places.Length) player.PlaceAndFace(places[place++], ballPosition);
+
         TeamPositioning positioning = match.GetTeam(side)!.GetPositioning();
-        positioning.SetSetPieceTakerById(holderId);
-        SetPieceType kind = SetPieceType.Recording;
+        if (holder != null) positioning.SetSetPieceTaker(holder);
         if (match.IsPlayStopped())
         {
-            restart.kind = kind = match.GetSetPieceType();
+            SetPieceType kind = match.GetSetPieceType();
+            restart.kind = kind;
             restart.taker = positioning.GetSetPieceTaker();
             QueueSetPieceCamera(kind);
+            Arrange(kind, side);
         }
-        Arrange(kind, side);
+        else
+        {
+            Arrange(SetPieceType.Recording, side);
+            Arrange(SetPieceType.None, -1);
+            if (holder != null) match.GiveBall(holder);
+        }
+        if (controlSide >= 0) GiveControl(controlSide, controllerIndex);
+        Show(MatchSignalKind.SituationBegins);
+    }
+
+    /// Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.
+    void GiveControl(int side, int controllerIndex)
+    {
+        match.GetTeam(0)!.ResetControlSlots(true);
+        match.GetTeam(1)!.ResetControlSlots(true);
+        match.SetLocalSide(side);
+        MatchTeam team = match.GetTeam(side)!;
+        MatchPlayer? player = match.GetPossessionPlayer();
+        if (player?.GetTeam() != team) player = DribbleEvaluator.FindNearestTeamPlayer(team, match.GetBall().PredictL(0).FlattenZ(), false, team.FindGoalkeeper());
+        if (player != null) team.SetControlledPlayer(player);
+        match.BindInputController(side, controllerIndex);
     }
 
     /// The button that plays for a user who waits too long with a restart or with the ball in his keeper's hands.

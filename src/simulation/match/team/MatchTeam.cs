@@ -114,6 +114,7 @@ public sealed partial class MatchTeam : Undoable
         goalCount = 0;
         foreach (var player in players) player.ResetForPeriod();
         tacticRoutines.ResetState();
+        positioning.ForgetRuns();
         SetControlledPlayer(controlledPlayer);
         ClearTeamEffects();
     }

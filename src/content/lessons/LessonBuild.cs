@@ -1,0 +1,120 @@
+using System.Globalization;
+using System.Xml.Linq;
+using Simulation;
+
+namespace Content;
+
+/// Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names only who
+/// matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person attacks.
+static class LessonBuild
+{
+    /// Where the bundle of lessons lies.
+    const string Folder = "SceneFirstMatchPrefab";
+    const double Metre = 10000;
+    /// Nobody whom the scene does not name stands nearer to the ball, and no line nearer to the other goal.
+    const double aside = 10, farthest = 40;
+
+    public static IEnumerable<string> Sources(string content) =>
+        new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories)).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
+
+    static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
+
+    public static void Run(string content, string build)
+    {
+        Faults faults = new();
+        using FileStream file = File.OpenRead(Path.Combine(build, "ConfigData.bin"));
+        Config.Table tables = Config.Table.Read(file);
+        FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
+        string target = Path.Combine(build, Folder);
+        if (Directory.Exists(target)) Directory.Delete(target, true);
+        Directory.CreateDirectory(target);
+        foreach (string path in Directory.EnumerateFiles(Path.Combine(content, "lessons"), "*.xml").Order(StringComparer.Ordinal))
+        {
+            string name = Path.GetFileNameWithoutExtension(path);
+            try
+            {
+                XElement lesson = XDocument.Load(path).Root!;
+                if (tables.MatchDefine.Find(row => row.RecorderProcess == name) is not { } match)
+                {
+                    faults.Add($"lessons/{name}.xml: no row of MatchDefine plays it.");
+                    continue;
+                }
+                HashSet<string> scenes = [.. lesson.Elements("Record").Select(record => (string?)record.Attribute("ID") ?? "")];
+                foreach (XElement record in lesson.Elements("Record"))
+                {
+                    string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
+                    faults.Expect(next is "" or "NextPhase" || scenes.Contains(next), $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
+                    string output = Path.Combine(target, scene + ".txt");
+                    faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
+                    using FileStream to = File.Create(output);
+                    Moment(record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match).Write(to);
+                }
+                File.Copy(path, Path.Combine(target, name + ".xml"));
+            }
+            catch (Exception fault) when (fault is FormatException or System.Xml.XmlException or KeyNotFoundException)
+            {
+                faults.Add($"lessons/{name}.xml: {fault.Message}");
+            }
+        }
+        faults.Check();
+        Copy(Path.Combine(content, "guides"), Path.Combine(build, "guideprefab"));
+        Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
+    }
+
+    static void Copy(string from, string to)
+    {
+        if (Directory.Exists(to)) Directory.Delete(to, true);
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
+    }
+
+    static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
+    {
+        string Read(string name) => (string?)place.Attribute(name) ?? throw new FormatException($"{scene} says nothing about {name}");
+        int speed = 5400 / match.MatchTimeNormal;
+        string[] clock = Read("Clock").Split(':');
+        int shown = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
+        int holder = int.Parse(Read("Holder"), CultureInfo.InvariantCulture);
+        bool theirs = (string?)place.Attribute("Theirs") == "1";
+        (double X, double Y) ball = Point(Read("Ball"));
+        List<FixVector3> places = [];
+        for (int side = 0; side < 2; side++)
+        {
+            var named = Read(side == 0 ? "Own" : "Other").Split(' ', StringSplitOptions.RemoveEmptyEntries)
+                .Select(man => man.Split(':')).ToDictionary(man => int.Parse(man[0], CultureInfo.InvariantCulture), man => Point(man[1]));
+            List<int> men = side == 0 ? match.Player_1P : match.Player_2P;
+            if (named.Keys.Except(men).ToArray() is [var missing, ..]) throw new FormatException($"{scene} names {missing}, who does not play");
+            foreach (int man in men)
+            {
+                (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
+                places.Add(new((long)(x * Metre), (long)(y * Metre), 0));
+            }
+        }
+        return new()
+        {
+            // The same luck in every build.
+            RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1, AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
+            Ball = new((long)(ball.X * Metre), (long)(ball.Y * Metre), 0), Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
+            // What happens every so often needs a time that a step meets.
+            Clock = (ulong)(shown * 1000L / speed / 10 * 10), Places = [.. places],
+        };
+    }
+
+    static (double X, double Y) Point(string text) => text.Split(',') is [var x, var y]
+        ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{text}\" is no place");
+
+    /// A side moves up and across with the ball, and keeps its shape.
+    static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)
+    {
+        int forward = side == 0 ? 1 : -1;
+        double x = ball.X * 0.6 + forward * (float)slot.position.x * 24, y = ball.Y * 0.3 + forward * (float)slot.position.y * 26;
+        x = Math.Clamp(x, -farthest, farthest);
+        double distance = Math.Sqrt((x - ball.X) * (x - ball.X) + (y - ball.Y) * (y - ball.Y));
+        if (distance >= aside) return (x, y);
+        return (x - forward * (aside - distance), y + Math.Sign(y - ball.Y) * (aside - distance));
+    }
+}

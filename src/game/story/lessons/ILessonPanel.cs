@@ -1,0 +1,45 @@
+using System.Xml;
+using Simulation;
+
+namespace Game;
+
+/// What a lesson shows over the match, and what is clicked there.
+interface ILessonPanel
+{
+    /// A sentence of the coach. With a key (Up is the stick) its last words are the order, and stand with the key over the man.
+    /// `gesture`: 0 tap, 1 and 2 hold.
+    void Say(string text, ButtonFunction? key, int gesture = 0);
+    /// Sentence, key and ring go.
+    void SayNothing();
+    void ShowTargetArrow(float x, float y, float z);
+    void HideTargetArrow();
+    float ShowGuideDialog(int id, float interval);
+    void HideGuideDialog();
+    void ShowTips(string tip1, string tip2, string tip3, int buttonIndex);
+    void HideTips();
+    void ShowGuideCD(int seconds, string text);
+    void ShowSkip();
+    void HideSkip();
+    void ShowTeamChoice();
+    void InitGuideChoice(XmlNodeList choices);
+    void ShowGuideChoice(int choiceMask, int lastFinishIndex);
+    void HideGuideChoice();
+    void UpdateGuideFinish(string title, string score, string reward);
+    void ShowGuideFinish(bool success, string performance);
+    void ShowCtrlBtn(int btnMask, bool showSkill = false);
+    /// The picture is covered for a moment, while everybody is put somewhere else.
+    void ActivateCanvasMask();
+    void DeactiveGuideUI();
+    Action<int>? OnChoice { get; set; }
+    Action<int>? OnChoiceTeam { get; set; }
+    Action? CompleteTraining { get; set; }
+    Action? SkipRecord { get; set; }
+    Action? OnClickTrainingReward { get; set; }
+}
+
+/// What the person holds at this moment, also while the match stands and asks for nothing.
+public interface IHands : IMatchInput
+{
+    int Buttons { get; }
+    bool IsSteering { get; }
+}

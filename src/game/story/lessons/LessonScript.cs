@@ -1,0 +1,114 @@
+using System.Globalization;
+using System.Xml;
+using Simulation;
+
+namespace Game;
+
+public enum GuideEventType
+{
+    None, Joystick, FreeControl, ClickButton, SwipeUp, SwipeDown, MoveTo, Stop, HoldButton, ShowPlayerInfo, SlowMotion, Dialog, TeamChoice, ShowSkip, Goal, CountDown,
+}
+
+/// A lesson as content/lessons has it: scenes, and in each the things that are asked one after another.
+sealed class LessonScript
+{
+    static readonly Dictionary<string, (ButtonFunction Button, int Slot)> buttons = new()
+    {
+        ["Pass"] = (ButtonFunction.e_ButtonFunction_ShortPass, 1), ["LongPass"] = (ButtonFunction.e_ButtonFunction_LongPass, 3),
+        ["HighPass"] = (ButtonFunction.e_ButtonFunction_HighPass, 3), ["Shot"] = (ButtonFunction.e_ButtonFunction_Shot, 2),
+        ["Sprint"] = (ButtonFunction.e_ButtonFunction_Sprint, 0), ["Switch"] = (ButtonFunction.e_ButtonFunction_Switch, 5),
+        ["Pressure"] = (ButtonFunction.e_ButtonFunction_Pressure, 0), ["TeamPressure"] = (ButtonFunction.e_ButtonFunction_TeamPressure, 4),
+        ["Sliding"] = (ButtonFunction.e_ButtonFunction_Sliding, 6), ["Skill"] = (ButtonFunction.e_ButtonFunction_Skill, 8),
+    };
+
+    readonly XmlElement root;
+
+    LessonScript(XmlElement root) => this.root = root;
+
+    /// Throws an XmlException for what is none.
+    public static LessonScript Parse(string text)
+    {
+        XmlDocument document = new() { XmlResolver = null };
+        document.LoadXml(text);
+        LessonScript script = new(document.DocumentElement!);
+        return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
+    }
+
+    public bool SkipsKickOff => root.HasAttribute("SkipKickOff");
+    public int TeamID => LessonEvent.Number(root, "TeamID", 0);
+    public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
+    /// What can be chosen from; null: the scenes are played in their order.
+    public XmlElement? Choice => root.GetElementsByTagName("Choice").OfType<XmlElement>().FirstOrDefault();
+
+    IEnumerable<XmlElement> Records => root.GetElementsByTagName("Record").OfType<XmlElement>();
+
+    public LessonScene? Find(string id) => Records.FirstOrDefault(record => record.GetAttribute("ID") == id) is { } found ? new(found) : null;
+
+    public static GuideEventType NameToEvent(string name) =>
+        Enum.TryParse(name, out GuideEventType type) && !char.IsAsciiDigit(name[0]) ? type : GuideEventType.None;
+
+    public static ButtonFunction BtnToFunction(string name) => buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
+    /// Where the button stands on the screen.
+    public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var one) ? one.Slot : 8;
+}
+
+sealed class LessonScene(XmlElement node)
+{
+    public string ID => node.GetAttribute("ID");
+    public string NextID => node.GetAttribute("NextID");
+    public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
+    public bool HidesTime => node.GetAttribute("HideTime") == "1";
+    public bool NoPass => node.GetAttribute("NoPass") == "1";
+    public bool NoPerk => node.GetAttribute("NoPerk") == "1";
+    /// They have the ball: nothing waits for the person.
+    public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
+    public LessonEvent[] Events { get; } = [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
+
+    /// What is said after it went well, or did not.
+    public string Performance(bool success) => node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length ? parts[part] : "";
+
+    public (int, int)? Goals => node.GetAttribute("Goals").Split('|') is [var own, var other]
+        && int.TryParse(own, CultureInfo.InvariantCulture, out int first) && int.TryParse(other, CultureInfo.InvariantCulture, out int second) ? (first, second) : null;
+}
+
+/// One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they are seconds
+/// of play since the scene, or for `TimeOut` since this event, began.
+sealed class LessonEvent(XmlElement node)
+{
+    public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
+    public string Name => node.GetAttribute("Name");
+    public string ButtonName => node.GetAttribute("Button");
+    public ButtonFunction Button => LessonScript.BtnToFunction(ButtonName);
+    public int Slot => node.HasAttribute("Button") ? LessonScript.BtnToIndex(ButtonName) : -1;
+    public string Text => node.GetAttribute("Text").Replace("\\n", "\n");
+    /// Said in place of `Text` near the goal.
+    public string Near => node.GetAttribute("Near");
+    /// Quarters of a turn; below 0: any.
+    public float Direction => Fraction("Dir", -1);
+    public int ID => Number(node, "ID", 0);
+    public int Second => Number(node, "Second", 3);
+    public SFix PlayRate => node.HasAttribute("PlayRate") ? SFix.Parse(node.GetAttribute("PlayRate")) : SFix.kDotTwo;
+    public string[] Choice => node.GetAttribute("Choice").Split('|');
+    public string[] Dialog => node.GetAttribute("Dialog").Split('|');
+    public FixVector3 Target => new(Number(node, "PosX", 0) * 10000L, Number(node, "PosY", 0) * 10000L, 0);
+    /// 10000 = 1 m
+    public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
+    public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(one => new LessonEvent(one))];
+    public string Tip(int number) => node.GetAttribute("Text" + number);
+
+    /// How many ms are left until then; 0: its time has come. `since`: match time at which what it counts from began.
+    public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
+    {
+        string text = node.GetAttribute(name);
+        if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0) return otherwise;
+        // The shown clock stands still while the ball is out.
+        var (then, now) = text[0] == '+' ? (since + (ulong)(seconds * 1000), match.GetMatchTimeMs())
+            : ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock());
+        return then > now ? then - now : 0;
+    }
+
+    internal static int Number(XmlElement node, string name, int otherwise) =>
+        int.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out int value) ? value : otherwise;
+
+    float Fraction(string name, float otherwise) => float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : otherwise;
+}

@@ -1,0 +1,279 @@
+using Simulation;
+
+namespace Game;
+
+// What a scene asks for. Done is what the match shows, never the key alone.
+partial class MatchRecorder
+{
+    /// With the sentence the match slows down for so many ms of its time, then it waits for the key. Once somebody has touched
+    /// anything it waits no longer than `patience` seconds.
+    const ulong slowsFor = 300;
+    const float patience = 8;
+    /// From here on it is time to shoot: 20 m from the goal.
+    const long nearGoal = 200000;
+    const float pagePatience = 1;
+
+    /// The sentence stands there; the match stands, too; the shot or pass has been played.
+    bool asked, held, happened;
+    /// Something was pressed since this scene began.
+    bool touched;
+    bool saidNear;
+    float heldFor;
+    int dialogID;
+    int heldBefore;
+
+    void ForgetSentence()
+    {
+        if (asked || saidNear) panel.SayNothing();
+        if (held) queue(match => match.StopSlowMotion());
+        panel.HideTargetArrow();
+        (asked, held, saidNear, heldFor) = (false, false, false, 0);
+    }
+
+    /// News of the match; it rests meanwhile.
+    public void Show(in MatchSignal signal)
+    {
+        if (!Enable || !isUp || Current is not { } wanted) return;
+        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) scored = happened |= wanted.Type == GuideEventType.Goal;
+        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button)) happened = true;
+    }
+
+    static bool Answers(PlayerActionType action, ButtonFunction button) => button switch
+    {
+        ButtonFunction.e_ButtonFunction_ShortPass or ButtonFunction.e_ButtonFunction_HighPass or ButtonFunction.e_ButtonFunction_LongPass => action is
+            PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass,
+        ButtonFunction.e_ButtonFunction_Shot => action is PlayerActionType.Shot or PlayerActionType.ChipShot,
+        _ => false,
+    };
+
+    void ProcessScene(float delta)
+    {
+        touched |= hands.Buttons != 0 || hands.IsSteering;
+        if (Current is not { } wanted) return;
+        bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
+        if (RecorderState == RecorderState.Playing && frame >= record!.Frames.Count && !isDue)
+        {
+            // Nothing more was recorded, and its moment will not come.
+            NextEvent();
+            return;
+        }
+        if (!asked && !isDue && !IsDone(wanted)) return;
+        switch (wanted.Type)
+        {
+            case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown or GuideEventType.HoldButton
+                or GuideEventType.MoveTo or GuideEventType.Goal:
+                if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
+                {
+                    Log.Error($"The lesson asks in \"{Scene}\" for the button \"{wanted.ButtonName}\", which there is not.");
+                    NextEvent();
+                }
+                else Ask(wanted, delta);
+                break;
+            case GuideEventType.FreeControl:
+                if (RecorderState == RecorderState.Playing) GiveBack();
+                if (wanted.Left("TimeOut", match, eventStart, 0) == 0) NextEvent();
+                break;
+            case GuideEventType.SlowMotion: SlowDown(wanted); break;
+            case GuideEventType.Dialog: Talk(wanted, delta); break;
+            case GuideEventType.TeamChoice: AskForTeam(); break;
+            case GuideEventType.ShowSkip:
+                panel.ShowSkip();
+                NextEvent();
+                break;
+            case GuideEventType.CountDown: Count(wanted, delta); break;
+            case GuideEventType.Stop: EndScene(); break;
+            case GuideEventType.ShowPlayerInfo: NextEvent(); break;
+            default:
+                Log.Error($"The lesson has something in \"{Scene}\" that nobody knows: \"{wanted.Name}\".");
+                NextEvent();
+                break;
+        }
+    }
+
+    void Ask(LessonEvent wanted, float delta)
+    {
+        if (IsDone(wanted))
+        {
+            success = true;
+            NextEvent();
+            return;
+        }
+        if (!asked) Say(wanted);
+        if (held)
+        {
+            if (touched) heldFor += delta;
+            if (!IsAnswered(wanted) && heldFor < patience) return;
+            held = false;
+            queue(match => match.StopSlowMotion());
+        }
+        if (!saidNear && wanted.Near != "" && IsOurs && IsNearGoal)
+        {
+            saidNear = true;
+            panel.Say(LTLocalization.Say(wanted.Near), ButtonFunction.e_ButtonFunction_Shot);
+        }
+        if (!IsLost(wanted) && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
+        // A drill has one chance; the lesson has three.
+        if (wanted.Type == GuideEventType.Goal && match.Options.IsTraining)
+        {
+            success = false;
+            EndScene();
+        }
+        else Fail();
+    }
+
+    void Say(LessonEvent wanted)
+    {
+        asked = true;
+        bool again = tried > 0 && eventIndex == 0 && scene!.Performance(false) != "";
+        string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
+        if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
+        if (text == "") return;
+        ButtonFunction? key = wanted.Type == GuideEventType.Goal ? null
+            : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
+        panel.Say(text, key, wanted.Type switch { GuideEventType.SwipeUp => 1, GuideEventType.SwipeDown or GuideEventType.HoldButton => 2, _ => 0 });
+        // Who has to win the ball must not wait; but if nobody is there, everybody does.
+        held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && eventIndex == 0 && idleBefore;
+        idleBefore = !touched;
+        if (!held) return;
+        queue(match => match.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
+    }
+
+    bool idleBefore;
+
+    bool IsNearGoal => match.GetBall().CurrentPos().x * match.GetTeam(Side)!.GetAttackDirection() > match.Defines.pitchHalfWL - nearGoal;
+
+    bool IsOurs => match.GetPossessionPlayer()?.GetTeamIndex() == Side && match.GetControlSide() != 1 - Side;
+
+    /// The key is down, or the stick moves: the match runs on.
+    bool IsAnswered(LessonEvent wanted)
+    {
+        int before = heldBefore;
+        heldBefore = hands.Buttons;
+        if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
+        if (wanted.Type == GuideEventType.Goal) return hands.IsSteering || hands.Buttons != 0;
+        return (hands.Buttons & ~before & 1 << (int)wanted.Button) != 0 || (hands.Buttons & 1 << (int)wanted.Button) != 0;
+    }
+
+    bool IsDone(LessonEvent wanted)
+    {
+        if (happened) return true;
+        switch (wanted.Type)
+        {
+            case GuideEventType.MoveTo:
+                return match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == Side
+                    && FixVector3.Distance(man.GetPosition(), wanted.Target) < wanted.Reach;
+            case GuideEventType.Joystick:
+                return asked && !held && PointsWhereAsked(wanted.Direction);
+            case GuideEventType.ClickButton or GuideEventType.HoldButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown:
+                return wanted.Button switch
+                {
+                    // The ball is won.
+                    ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure or ButtonFunction.e_ButtonFunction_Sliding =>
+                        IsOurs && match.GetPossessionTeamIndex() == Side,
+                    ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch or ButtonFunction.e_ButtonFunction_Skill =>
+                        asked && !held && (hands.Buttons & 1 << (int)wanted.Button) != 0,
+                    _ => false,
+                };
+            default: return false;
+        }
+    }
+
+    /// Within 30 degrees.
+    bool PointsWhereAsked(float quarters)
+    {
+        FixVector3 stick = match.GetInputController(0).GetJoystick();
+        if (stick == default) return false;
+        if (quarters < 0) return true;
+        double off = Math.Atan2(stick.y, stick.x) - quarters * Math.PI / 2;
+        return Math.Abs(Math.IEEERemainder(off, 2 * Math.PI)) < Math.PI / 6;
+    }
+
+    /// The others keep the ball, or it is out.
+    bool IsLost(LessonEvent wanted)
+    {
+        if (!match.IsBallInPlay()) return true;
+        if (scene!.IsTheirs && eventIndex == 0) return false;
+        int other = 1 - Side;
+        return match.GetPossessionTeamIndex() == other && !IsOurs && match.GetTeam(other)!.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs()
+            && match.GetTeam(other)!.CanPlayBall();
+    }
+
+    // What happens without being asked for
+
+    void SlowDown(LessonEvent wanted)
+    {
+        ulong left = wanted.Left("EndTime", match, eventStart, 0);
+        if (!asked)
+        {
+            asked = true;
+            tip = 0;
+            queue(match => match.StartSlowMotion(match.GetMatchTimeMs() + left, wanted.PlayRate, true));
+        }
+        LessonEvent[] tips = wanted.Tips;
+        while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)
+        {
+            LessonEvent one = tips[tip++];
+            panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)), one.Tip(3) == "" ? 0 : one.Slot);
+        }
+        if (left > 0) return;
+        panel.HideTips();
+        NextEvent();
+    }
+
+    int tip;
+
+    /// Somebody speaks, line after line, while the match stands.
+    void Talk(LessonEvent wanted, float delta)
+    {
+        if (!asked)
+        {
+            (asked, dialogID) = (true, wanted.ID);
+            ShowLine();
+        }
+        bool pressed = hands.Buttons != 0 && heldBefore == 0;
+        heldBefore = hands.Buttons;
+        if ((heldFor += delta) < linePatience || !pressed) return;
+        if (match.Tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
+        {
+            dialogID++;
+            ShowLine();
+            return;
+        }
+        panel.HideGuideDialog();
+        ProcessNum = 3;
+        SetState(record is { Frames.Count: > 0 } ? RecorderState.Playing : RecorderState.None);
+        NextEvent();
+    }
+
+    float linePatience = pagePatience;
+
+    void ShowLine()
+    {
+        SetState(RecorderState.Guide);
+        ProcessNum = 0;
+        heldFor = 0;
+        linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
+    }
+
+    void AskForTeam()
+    {
+        if (asked) return;
+        asked = true;
+        SetState(RecorderState.Guide);
+        ProcessNum = 0;
+        panel.ShowTeamChoice();
+    }
+
+    void Count(LessonEvent wanted, float delta)
+    {
+        if (!asked)
+        {
+            asked = true;
+            ProcessNum = 0;
+            panel.ShowGuideCD(wanted.Second, LTLocalization.Say(wanted.Text));
+        }
+        if ((heldFor += delta) < wanted.Second) return;
+        ProcessNum = 3;
+        NextEvent();
+    }
+}

@@ -1,0 +1,68 @@
+using Simulation;
+
+namespace Game;
+
+// Hands that were recorded play the person's side through controller 1, and new ones can be recorded.
+partial class MatchRecorder
+{
+    /// Of the record that plays. Written while the match rests, read by its thread.
+    int frame;
+    readonly FrameInput neutral = new();
+    List<FrameInput>? recording;
+    InputRecord? recordingFrom;
+
+    /// For each 30 ms of match time, on the thread that plays it.
+    public void Take(FrameInput side0, FrameInput side1)
+    {
+        source.Take(side0, side1);
+        if (recording is { } into)
+        {
+            FrameInput given = Side == 1 ? side1 : side0;
+            into.Add(new() { buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe });
+        }
+        if (!Enable || RecorderState != RecorderState.Playing || record == null) return;
+        // At the end nobody presses anything; the scene goes on in the next tick.
+        InputController controller = match.GetInputController(1);
+        controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
+        controller.Sample(default);
+    }
+
+    /// The person plays on from here.
+    void GiveBack()
+    {
+        SetState(RecorderState.None);
+        queue(match => TakeOver(match, Side, 0));
+    }
+
+    /// From this moment on, for a scene of a lesson. Needs everybody on the pitch.
+    public bool StartRecord(MatchSimulation match)
+    {
+        this.match = match;
+        List<MatchPlayer> players = [.. match.GetTeam(0)!.GetPlayers(), .. match.GetTeam(1)!.GetPlayers()];
+        if (players.Exists(player => !player.IsOnPitch()))
+        {
+            Log.Error("场上球员不足22"); // somebody has left the pitch
+            return false;
+        }
+        FixVector3 ball = match.GetBall().CurrentPos();
+        recordingFrom = new()
+        {
+            RandomState = match.Random.GetState(), AiLevel = match.GetPracticeAILevel(), Ball = ball.FlattenZ(), Side = Side,
+            Holder = (match.GetPossessionPlayer()?.GetPlayerIndex() ?? -1) + 1, Clock = match.GetMatchClock(),
+            SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None, Places = [.. players.Select(player => player.GetPosition())],
+        };
+        recording = [];
+        return true;
+    }
+
+    /// The old file stays until the new one is whole.
+    public void StopRecord(string file)
+    {
+        if (recording is not { } frames || recordingFrom is not { } from) return;
+        recording = null;
+        from.Frames.AddRange(frames);
+        string aside = file + ".new";
+        using (FileStream to = File.Create(aside)) from.Write(to);
+        File.Move(aside, file, true);
+    }
+}

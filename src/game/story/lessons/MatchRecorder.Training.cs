@@ -1,0 +1,106 @@
+using System.Xml;
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+// The drills of the academy: one of two is chosen, played, and its end told; after both the man has trained.
+partial class MatchRecorder
+{
+    const float choiceComes = 0.5f;
+
+    bool success, scored, showTrainingReward;
+    int choiceMask, lastChoice = -1;
+    string[] choiceTrainProcessID = [];
+
+    /// The person chooses from several drills.
+    bool IsChosen => match.Options.IsTraining && script.Choice != null;
+
+    void ListenToPanel()
+    {
+        // A click comes while others look at the match: it waits for the next tick.
+        panel.OnChoice = choice => commands.Add(() => OnChoice(choice));
+        panel.OnChoiceTeam = team => commands.Add(() => OnChoiceTeam(team));
+        panel.CompleteTraining = () => commands.Add(CompleteTraining);
+        panel.SkipRecord = () => commands.Add(SkipScenes);
+        panel.OnClickTrainingReward = () => commands.Add(() => panel.ShowGuideChoice(choiceMask, lastChoice));
+    }
+
+    void BeginTraining()
+    {
+        GameSettings.Instance.DrillGoals = 0;
+        XmlElement choice = script.Choice!;
+        choiceTrainProcessID = choice.GetAttribute("record").Split('|');
+        foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>()) one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
+        commands.Add(() =>
+        {
+            panel.InitGuideChoice(choice.ChildNodes);
+            UpdateTraining();
+        });
+    }
+
+    /// A drill is over, or none has been chosen yet.
+    void UpdateTraining()
+    {
+        isUp = false;
+        ForgetSentence();
+        ProcessNum = 0;
+        SetState(RecorderState.None);
+        After(choiceComes, ShowChoice);
+    }
+
+    void ShowChoice()
+    {
+        if (!showTrainingReward)
+        {
+            panel.ShowGuideChoice(choiceMask, lastChoice);
+            return;
+        }
+        showTrainingReward = false;
+        if (success) GameSettings.Instance.DrillGoals++;
+        panel.ShowGuideFinish(success, LTLocalization.Say(scene?.Performance(success) ?? ""));
+    }
+
+    void OnChoice(int choice)
+    {
+        if (choice < 0 || choice >= choiceTrainProcessID.Length) return;
+        bool isNew = (choiceMask >> choice & 1) == 0;
+        (showTrainingReward, lastChoice) = (isNew, isNew ? choice : -1);
+        choiceMask |= 1 << choice;
+        panel.HideGuideChoice();
+        if (script.Choice!.ChildNodes.OfType<XmlElement>().ElementAtOrDefault(choice) is { } chosen)
+            panel.UpdateGuideFinish(chosen.GetAttribute("Title"), chosen.GetAttribute("Score"), chosen.GetAttribute("Reward"));
+        queue(match =>
+        {
+            match.GetStatistics().SetGoalCount(0, 0);
+            match.GetStatistics().SetGoalCount(1, 0);
+        });
+        (currentRecord, success, scene) = (choiceTrainProcessID[choice], false, null);
+        StartPlay();
+    }
+
+    void OnChoiceTeam(int team)
+    {
+        if (Current is not { Type: GuideEventType.TeamChoice } wanted || team >= wanted.Choice.Length) return;
+        nextTeamRecord = wanted.Choice[team];
+        ProcessNum = 3;
+        currentRecord = nextTeamRecord;
+        if (int.TryParse(wanted.Dialog.ElementAtOrDefault(team), out int line)) panel.ShowGuideDialog(line, pagePatience);
+        isUp = false;
+        After(pagePatience, () =>
+        {
+            panel.HideGuideDialog();
+            StartPlay();
+        });
+    }
+
+    string nextTeamRecord = "";
+
+    void CompleteTraining()
+    {
+        panel.HideGuideChoice();
+        DisableRecorder();
+        queue(match => match.NotifyMatchEvent(6, 0, 0, 0));
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, 1);
+    }
+}

@@ -1,0 +1,253 @@
+using System.Xml;
+using Simulation;
+
+namespace Game;
+
+/// Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the match until it
+/// has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it changes in the match
+/// waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what is asked for. Training:
+/// drills to choose from. Recording: hands that were recorded.
+sealed partial class MatchRecorder : IMatchInput
+{
+    public const string Folder = "SceneFirstMatchPrefab/";
+
+    /// Seconds: from one scene to the next, from a failure to the next try, and how long the others may have the ball.
+    const float betweenScenes = 0.4f, beforeAgain = 0.8f;
+    const ulong lostAfter = 900;
+    const int tries = 3;
+
+    readonly IMatchInput source;
+    readonly IHands hands;
+    readonly ILessonPanel panel;
+    readonly Action<Action<MatchSimulation>> queue;
+    readonly Func<string, byte[]?> files;
+    readonly List<Action> commands = [];
+    MatchSimulation match = null!;
+    LessonScript script = null!;
+
+    LessonScene? scene;
+    InputRecord? record;
+    string currentRecord = "";
+    int eventIndex = -1, tried;
+    /// In match time.
+    ulong sceneStart, eventStart;
+    float waits;
+    Action? then;
+    /// The scene's people stand where they should.
+    bool isUp;
+    SFix defaultDifficulty;
+
+    /// `queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.
+    public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue, Func<string, byte[]?>? files = null)
+    {
+        (this.source, this.hands, this.panel, this.queue) = (source, hands, panel, queue);
+        this.files = files ?? (name => Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
+    }
+
+    /// The lesson runs.
+    public bool Enable { get; private set; }
+    /// The match stands still until it is 3 again.
+    public int ProcessNum { get; private set; } = 3;
+    public RecorderState RecorderState { get; private set; }
+    /// The scene that is played, for whoever wants to tell where it went wrong.
+    public string Scene => scene?.ID ?? "";
+
+    /// Scenes that were passed over because they did not work, however often they were tried.
+    public List<string> GivenUp { get; } = [];
+
+    LessonEvent? Current => scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
+    int Side => Math.Max(0, match.GetUserSide());
+
+    /// The match stands. False when its lesson can't be played: then it is a match like any other.
+    public bool Init(MatchSimulation match)
+    {
+        this.match = match;
+        defaultDifficulty = match.GetPracticeAILevel();
+        string name = match.Options.RecorderProcess;
+        try
+        {
+            script = LessonScript.Parse(System.Text.Encoding.UTF8.GetString(files(name) ?? throw new InvalidDataException("it is missing")).TrimStart('\uFEFF'));
+        }
+        catch (Exception fault) when (fault is XmlException or InvalidDataException or IOException)
+        {
+            Log.Error($"The lesson \"{name}\" can't be played: {fault.Message}");
+            return false;
+        }
+        Enable = true;
+        match.GetReferee().LessonArrangesRestart = () => Enable;
+        currentRecord = script.FirstScene;
+        ListenToPanel();
+        if (IsChosen) BeginTraining();
+        else commands.Add(StartPlay);
+        return true;
+    }
+
+    /// Once in each tick, before the match moves.
+    public void Process(float delta)
+    {
+        if (!Enable) return;
+        try
+        {
+            Action[] now = [.. commands];
+            commands.Clear();
+            foreach (Action command in now) command();
+            if (!Enable) return;
+            if (then is { } next)
+            {
+                if ((waits -= delta) > 0) return;
+                then = null;
+                next();
+            }
+            else if (isUp) ProcessScene(delta);
+        }
+        catch (Exception fault) when (fault is not OutOfMemoryException)
+        {
+            Log.Error($"The lesson \"{match.Options.RecorderProcess}\" ends in \"{Scene}\": {fault}");
+            DisableRecorder();
+        }
+    }
+
+    void After(float seconds, Action call) => (waits, then) = (seconds, call);
+
+    /// Everybody takes his place, and the scene runs.
+    void StartPlay()
+    {
+        if (scene?.ID != currentRecord) tried = 0;
+        scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
+        int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
+        record = InputRecord.Read(files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
+        (isUp, eventIndex, frame) = (false, -1, 0);
+        ForgetSentence();
+        panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
+        SetState(record.Frames.Count > 0 ? RecorderState.Playing : RecorderState.None);
+        ProcessNum = 3;
+        uint luck = (uint)tried;
+        LessonScene current = scene;
+        InputRecord from = record;
+        queue(match => PutUp(match, current, from, luck));
+    }
+
+    void PutUp(MatchSimulation match, LessonScene current, InputRecord from, uint luck)
+    {
+        MatchReferee referee = match.GetReferee();
+        match.StopSlowMotion();
+        (match.NoPass, match.NoPerk) = (current.NoPass, current.NoPerk);
+        // As long as a lesson lasts no goal is shown again.
+        match.RecorderState = RecorderState.Playing;
+        match.Random.SetState(from.RandomState + luck);
+        match.ApplyAiLevel(from.AiLevel, true);
+        int controller = from.Frames.Count > 0 ? 1 : 0;
+        if (from.Clock != 0)
+        {
+            match.SetBallInPlay();
+            match.EnableInput();
+            if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
+            else referee.ResumePlay();
+            MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
+            referee.SetupRecordedSituation(from.Ball, holder, from.Clock, from.Side, controller, from.Places);
+        }
+        else TakeOver(match, from.Side, controller);
+        if (current.Goals is var (own, other))
+        {
+            match.GetStatistics().SetGoalCount(0, own);
+            match.GetStatistics().SetGoalCount(1, other);
+        }
+        sceneStart = eventStart = match.GetMatchTimeMs();
+        isUp = true;
+        NextEvent();
+    }
+
+    static void TakeOver(MatchSimulation match, int side, int controller)
+    {
+        match.GetTeam(0)!.ResetControlSlots(true);
+        match.GetTeam(1)!.ResetControlSlots(true);
+        match.BindInputController(side, controller);
+    }
+
+    void SetState(RecorderState state) => RecorderState = state;
+
+    /// What was asked has happened.
+    void NextEvent()
+    {
+        ForgetSentence();
+        eventIndex++;
+        eventStart = match.GetMatchTimeMs();
+        happened = false;
+        if (Current == null) EndScene();
+    }
+
+    /// The last thing of a scene is done, or it was tried often enough.
+    void EndScene()
+    {
+        isUp = false;
+        tried = 0;
+        ForgetSentence();
+        currentRecord = scene!.NextID;
+        if (currentRecord == "NextPhase")
+        {
+            DisableRecorder();
+            queue(match => match.GetReferee().EndPeriod(false));
+        }
+        else if (currentRecord != "") ShowNext();
+        else if (IsChosen) UpdateTraining();
+        else if (match.Options.IsTraining) CompleteTraining();
+        else DisableRecorder();
+    }
+
+    void ShowNext()
+    {
+        panel.ActivateCanvasMask();
+        After(betweenScenes, StartPlay);
+    }
+
+    /// It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who touches nothing tries nothing.
+    void Fail()
+    {
+        isUp = false;
+        ForgetSentence();
+        if (touched) tried++;
+        if (tried >= tries) GivenUp.Add($"{Scene}, event {eventIndex + 1}");
+        After(beforeAgain, tried >= tries ? EndScene : ShowNext);
+    }
+
+    /// The lesson is over: everything is the person's own again.
+    public void DisableRecorder()
+    {
+        if (!Enable) return;
+        Enable = isUp = false;
+        then = null;
+        ProcessNum = 3;
+        SetState(RecorderState.None);
+        panel.DeactiveGuideUI();
+        queue(match =>
+        {
+            MatchReferee referee = match.GetReferee();
+            referee.LessonArrangesRestart = null;
+            referee.AllowChangeControl = true;
+            match.StopSlowMotion();
+            match.RecorderState = RecorderState.None;
+            match.NoPass = match.NoPerk = false;
+            match.ApplyAiLevel(defaultDifficulty, true);
+            if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
+        });
+    }
+
+    void SkipScenes()
+    {
+        panel.HideSkip();
+        if (IsChosen)
+        {
+            showTrainingReward = false;
+            UpdateTraining();
+            return;
+        }
+        // The rest of the half is his own, from here.
+        DisableRecorder();
+    }
+
+    // Between the person and the match
+
+    public int Ready => source.Ready;
+    public InputContext Context => source.Context with { IsRecorderOn = Enable };
+    public bool GoesOn() => source.GoesOn();
+}

@@ -1,0 +1,91 @@
+namespace Simulation;
+
+/// A moment of a match and what a person did from there on: lessons begin with one. The file has no name, version or count:
+/// whoever reads it has to know how many players stand on the pitch. Numbers are little-endian, lengths 10000 = 1 m.
+public sealed class InputRecord
+{
+    const int kFrameBytes = 13, kShortHeader = 44, kLongHeader = 48, kPlaceBytes = 24;
+    const int kButtons = (1 << (int)ButtonFunction.e_ButtonFunction_Size) - 1;
+
+    public uint RandomState { get; init; } = 1;
+    public SFix AiLevel { get; init; } = SFix.kOne;
+    public FixVector3 Ball { get; init; }
+    /// Whom the person plays.
+    public int Side { get; init; }
+    /// Who has the ball: 1 to 11 of side 0, 12 to 22 of side 1.
+    public int Holder { get; init; }
+    /// In ms of running time; 0: it begins with the kick-off, and nobody is put anywhere.
+    public ulong Clock { get; init; }
+    public SetPieceType SetPiece { get; init; }
+    /// Of everybody on the pitch, side 0 first.
+    public FixVector3[] Places { get; init; } = [];
+    /// What was pressed, 30 ms after 30 ms.
+    public List<FrameInput> Frames { get; init; } = [];
+
+    /// Refuses what was made for another number of players: everybody would stand in somebody else's place.
+    public static InputRecord Read(byte[] data, int players)
+    {
+        using BinaryReader reader = new(new MemoryStream(data));
+        try
+        {
+            uint random = reader.ReadUInt32();
+            SFix level = SFix.FromRaw(reader.ReadInt64());
+            FixVector3 ball = new(reader.ReadInt64(), reader.ReadInt64(), 0);
+            int side = reader.ReadInt32(), holder = reader.ReadInt32();
+            ulong clock = reader.ReadUInt64();
+            int header = clock == 0 ? kShortHeader : kLongHeader + players * kPlaceBytes;
+            if (data.Length < header || (data.Length - header) % kFrameBytes != 0) throw new InvalidDataException($"it was not made for {players} players");
+            if (side is not (0 or 1) || holder is < 0 or > 2 * GameDefines.kPlayerNum) throw new InvalidDataException("it names a side or a player that there is not");
+            var setPiece = clock == 0 ? SetPieceType.None : (SetPieceType)reader.ReadInt32();
+            FixVector3[] places = new FixVector3[clock == 0 ? 0 : players];
+            for (int i = 0; i < places.Length; i++) places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
+            List<FrameInput> frames = new((data.Length - header) / kFrameBytes);
+            while (reader.BaseStream.Position < data.Length) frames.Add(ReadFrame(reader));
+            return new()
+            {
+                RandomState = random, AiLevel = level, Ball = ball, Side = side, Holder = holder, Clock = clock, SetPiece = setPiece,
+                Places = places, Frames = frames,
+            };
+        }
+        catch (EndOfStreamException) { throw new InvalidDataException("it ends too early"); }
+    }
+
+    /// A pull down and a high pass both come back as a pull up.
+    static FrameInput ReadFrame(BinaryReader reader)
+    {
+        FrameInput frame = new() { buttons = reader.ReadInt32() & kButtons, joystickX = reader.ReadInt32(), joystickY = reader.ReadInt32() };
+        int swipe = reader.ReadByte();
+        frame.swipe = swipe <= (int)SwipeDirection.All ? (SwipeDirection)swipe : SwipeDirection.None;
+        if (frame.IsDown(ButtonFunction.e_ButtonFunction_HighPass) || frame.swipe == SwipeDirection.Down) frame.swipe = SwipeDirection.Up;
+        return frame;
+    }
+
+    public void Write(Stream to)
+    {
+        using BinaryWriter writer = new(to, System.Text.Encoding.UTF8, true);
+        writer.Write(RandomState);
+        writer.Write(AiLevel.GetRaw());
+        writer.Write(Ball.x);
+        writer.Write(Ball.y);
+        writer.Write(Side);
+        writer.Write(Holder);
+        writer.Write(Clock);
+        if (Clock != 0)
+        {
+            writer.Write((int)SetPiece);
+            foreach (FixVector3 place in Places)
+            {
+                writer.Write(place.x);
+                writer.Write(place.y);
+                writer.Write(place.z);
+            }
+        }
+        foreach (FrameInput frame in Frames)
+        {
+            writer.Write(frame.buttons);
+            writer.Write(frame.joystickX);
+            writer.Write(frame.joystickY);
+            writer.Write((byte)frame.swipe);
+        }
+    }
+}

@@ -1,0 +1,217 @@
+using System.Xml;
+using Simulation;
+using Vela;
+
+namespace Game.Tests;
+
+/// All lessons, with hands that do as they are told, with some that never do, and with damaged files.
+public sealed class LessonTests
+{
+    /// Hears what a lesson says and presses what he makes of it.
+    abstract class Pupil(int seed) : IHands, ILessonPanel, IMatchView
+    {
+        protected readonly Random random = new(seed);
+        public MatchSimulation Match = null!;
+        public MatchRecorder Lesson = null!;
+        /// What is asked now, and for how many seconds it has been.
+        protected ButtonFunction? Key;
+        protected string Words = "";
+        protected FixVector3? Target;
+        protected double Since;
+        public int Buttons { get; protected set; }
+        protected FixVector3 Stick;
+        public bool IsSteering => Stick != default;
+        public int Choices, Finished;
+        public bool Left;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1) =>
+            (side0.buttons, side0.joystickX, side0.joystickY) = (Buttons, (int)Stick.x, (int)Stick.y);
+
+        public void Tick(double delta)
+        {
+            Since += delta;
+            (Buttons, Stick) = (0, default);
+            Act();
+        }
+
+        protected abstract void Act();
+
+        public void Show(in MatchSignal signal) => Lesson.Show(signal);
+
+        void ILessonPanel.Say(string text, ButtonFunction? key, int gesture) => (Words, Key, Since) = (text, key, 0);
+        void ILessonPanel.SayNothing() => (Words, Key, Target) = ("", null, null);
+        void ILessonPanel.ShowTargetArrow(float x, float y, float z) => Target = new((long)(x * 10000), (long)(z * 10000), 0);
+        void ILessonPanel.HideTargetArrow() => Target = null;
+        float ILessonPanel.ShowGuideDialog(int id, float interval) => interval;
+        void ILessonPanel.HideGuideDialog() { }
+        void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex) { }
+        void ILessonPanel.HideTips() { }
+        void ILessonPanel.ShowGuideCD(int seconds, string text) { }
+        void ILessonPanel.ShowSkip() { }
+        void ILessonPanel.HideSkip() { }
+        void ILessonPanel.ShowTeamChoice() { }
+        void ILessonPanel.InitGuideChoice(XmlNodeList choices) { }
+
+        void ILessonPanel.ShowGuideChoice(int choiceMask, int lastFinishIndex)
+        {
+            Choices++;
+            if (choiceMask == 3) Left = true;
+            else OnChoice!(choiceMask == 1 ? 1 : 0);
+        }
+
+        void ILessonPanel.HideGuideChoice() { }
+        void ILessonPanel.UpdateGuideFinish(string title, string score, string reward) { }
+
+        void ILessonPanel.ShowGuideFinish(bool success, string performance)
+        {
+            Finished++;
+            OnClickTrainingReward!();
+        }
+
+        void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
+        void ILessonPanel.ActivateCanvasMask() { }
+        void ILessonPanel.DeactiveGuideUI() { }
+        public Action<int>? OnChoice { get; set; }
+        public Action<int>? OnChoiceTeam { get; set; }
+        public Action? CompleteTraining { get; set; }
+        public Action? SkipRecord { get; set; }
+        public Action? OnClickTrainingReward { get; set; }
+    }
+
+    /// Reads for about half a second, then does it.
+    sealed class Obedient(int seed) : Pupil(seed)
+    {
+        double reads = 0.5;
+        string last = "";
+
+        protected override void Act()
+        {
+            if (Words != last) (last, reads) = (Words, 0.35 + random.NextDouble() * 0.3);
+            if (Words == "" && Target == null || Since < reads) return;
+            MatchPlayer me = Match.GetTeam(0)!.GetActiveSlotPlayer() ?? Match.GetTeam(0)!.GetControlledPlayer();
+            FixVector3 at = me.GetPosition(), ball = Match.GetBall().CurrentPos().FlattenZ(), goal = new(Match.Defines.pitchHalfWL, 0, 0);
+            bool ours = Match.GetPossessionPlayer() == me;
+            switch (Key)
+            {
+                case ButtonFunction.e_ButtonFunction_Up or ButtonFunction.e_ButtonFunction_Sprint:
+                    Go(Target!.Value - at);
+                    if (Key == ButtonFunction.e_ButtonFunction_Sprint) Press(Key.Value);
+                    break;
+                case ButtonFunction.e_ButtonFunction_Pressure:
+                    Go(ball - at);
+                    Press(Key.Value);
+                    break;
+                case ButtonFunction.e_ButtonFunction_Sliding:
+                    Go(ball - at);
+                    if (FixVector3.Distance(ball, at) < 22000) Tap(Key.Value);
+                    else Press(ButtonFunction.e_ButtonFunction_Pressure);
+                    break;
+                case ButtonFunction.e_ButtonFunction_Shot:
+                    Go(goal - at);
+                    Tap(Key.Value);
+                    break;
+                case { } pass:
+                    MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers().Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
+                        .MinBy(man => FixVector3.Distance(man.GetPosition(), at));
+                    if (mate != null) Go(mate.GetPosition() - at);
+                    Tap(pass);
+                    break;
+                case null:
+                    // Score: towards the goal, then shoot.
+                    Go((ours ? goal : ball) - at);
+                    if (ours && FixVector3.Distance(goal, at) < 190000) Tap(ButtonFunction.e_ButtonFunction_Shot);
+                    break;
+            }
+        }
+
+        void Go(FixVector3 way) => Stick = way.NormalizedOr(default);
+        void Press(ButtonFunction button) => Buttons |= 1 << (int)button;
+
+        /// Down for a tenth of a second, again and again.
+        void Tap(ButtonFunction button)
+        {
+            if ((Since - reads) % 0.8 < 0.1) Press(button);
+        }
+    }
+
+    /// Runs back to his own goal and presses what nobody asked for.
+    sealed class Stubborn(int seed) : Pupil(seed)
+    {
+        protected override void Act()
+        {
+            Stick = FixVector3.NegUnitX;
+            if (random.Next(20) == 0) Buttons = 1 << random.Next(4, 16);
+        }
+    }
+
+    sealed class Idle() : Pupil(1)
+    {
+        protected override void Act() { }
+    }
+
+    /// Seconds until the lesson is over.
+    static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null)
+    {
+        GameContent content = GameContent.Instance;
+        int define = content.Tables.MatchDefine.Find(row => row.RecorderProcess == name)!.ID;
+        MatchOptions options = content.Options(5).WithMatchDefine(define) with { UserSide = 0, AILevel = 40, IsTraining = name != "First" };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchRunner? runner = null;
+        MatchRecorder lesson = new(pupil, pupil, pupil, operation => runner!.Queue(operation), files ?? Read);
+        (pupil.Match, pupil.Lesson) = (match, lesson);
+        runner = new(match, lesson, pupil);
+        lesson.Init(match);
+        const double tick = 1.0 / 30;
+        double time = 0;
+        for (; time < longest && lesson.Enable && !pupil.Left; time += tick)
+        {
+            pupil.Tick(tick);
+            lesson.Process((float)tick);
+            runner.StepsPerTick = lesson.ProcessNum;
+            runner.Tick();
+        }
+        return time;
+    }
+
+    static byte[]? Read(string name)
+    {
+        string folder = Path.Combine(GameContent.FindFolder(), MatchRecorder.Folder);
+        return new[] { ".xml", ".txt" }.Select(ending => Path.Combine(folder, name + ending)).FirstOrDefault(File.Exists) is { } file ? File.ReadAllBytes(file) : null;
+    }
+
+    static readonly string[] lessons = ["First", "Drill13", "Drill14", "Drill15", "Drill16"];
+
+    /// When the match was tuned anew this names the scene that does not work any more: move a man in its `Place`.
+    [Fact]
+    public void Who_does_as_he_is_told_gets_through_every_scene()
+    {
+        List<string> faults = [];
+        Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)), new() { MaxDegreeOfParallelism = 2 }, one =>
+        {
+            Obedient pupil = new(one.seed);
+            double time = Play(one.name, pupil, 150);
+            string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}";
+            lock (faults)
+                // A goal needs some luck.
+                if (time >= 150 || pupil.Lesson.GivenUp.Exists(scene => !scene.StartsWith("score", StringComparison.Ordinal))) faults.Add(what);
+        });
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+    }
+
+    [Fact]
+    public void Who_never_does_it_is_never_stuck() => Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
+    {
+        Stubborn pupil = new(3);
+        Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
+    });
+
+    [Fact]
+    public void A_lesson_waits_for_whoever_is_not_there()
+    {
+        Idle pupil = new();
+        Assert.Equal(60, Play("First", pupil, 60), 0);
+        Assert.Equal("run", pupil.Lesson.Scene);
+    }
+}

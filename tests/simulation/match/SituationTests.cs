@@ -1,0 +1,74 @@
+namespace Simulation.Tests;
+
+/// A lesson or a recording puts everybody somewhere and lets them play on.
+public sealed class SituationTests
+{
+    static readonly FixVector3 spot = new(-100000, 20000, 0);
+
+    /// Everybody behind the line of the ball but four opponents far ahead.
+    static FixVector3[] Places(FixVector3 holder, int slot, int side)
+    {
+        FixVector3[] places = new FixVector3[22];
+        for (int i = 0; i < 22; i++) places[i] = new((i < 11 ? -250000 : 250000) + i % 3 * 50000, (i % 11 - 5) * 60000, 0);
+        places[side * 11 + slot - 1] = holder;
+        return places;
+    }
+
+    static MatchSimulation PutUp(MatchSimulation match, int side, int slot, int user = 0)
+    {
+        match.SetBallInPlay();
+        match.GetReferee().ResumePlay();
+        match.EnableInput();
+        match.Random.SetState(77);
+        match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user, 0, Places(spot + new FixVector3(-6000, 0, 0), slot, side));
+        return match;
+    }
+
+    /// He used to fight for the ball that lay at his feet, and kicked it three metres away.
+    [Theory]
+    [InlineData(0, 7)]
+    [InlineData(1, 8)]
+    public void Whoever_is_given_the_ball_has_it_and_keeps_it(int side, int slot)
+    {
+        var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), side, slot);
+        MatchPlayer holder = match.GetTeam(side)!.GetPlayerAt(slot - 1);
+        Assert.Same(holder, match.GetPossessionPlayer());
+        Assert.Equal(side, match.GetControlSide());
+        for (int i = 0; i < 60; i++)
+        {
+            match.Step(1);
+            Assert.NotEqual(PlayerActionType.Interfere, holder.GetCurrentActionType());
+        }
+        Assert.Equal(side, match.GetPossessionTeamIndex());
+        if (side == 0) Assert.True(FixVector3.Distance(match.GetBall().CurrentPos().FlattenZ(), holder.GetPosition()) < 20000);
+    }
+
+    [Fact]
+    public void Nobody_steers_his_keeper_out_of_the_goal_when_the_others_have_the_ball()
+    {
+        var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 1, 8);
+        MatchPlayer steered = match.GetTeam(0)!.GetActiveSlotPlayer()!;
+        Assert.False(steered.IsGoalkeeper());
+        match.Step(30);
+        Assert.False(match.GetTeam(0)!.GetActiveSlotPlayer()!.IsGoalkeeper());
+    }
+
+    /// A lesson is repeated late in a match, and has to be as it was tried.
+    [Fact]
+    public void What_was_played_before_changes_nothing()
+    {
+        var fresh = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 0, 7);
+        var played = TestMatch.New(options => options with { UserSide = 0 });
+        played.Step(4000);
+        PutUp(played, 0, 7);
+        for (int i = 0; i < 20; i++)
+        {
+            fresh.Step(25);
+            played.Step(25);
+            Assert.Equal(Seen(fresh), Seen(played));
+        }
+
+        static string Seen(MatchSimulation match) => string.Join(' ', match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Select(player => player.GetPosition()).Append(match.GetBall().CurrentPos()));
+    }
+}
