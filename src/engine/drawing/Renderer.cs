@@ -38,7 +38,9 @@ static unsafe class Renderer
     static GpuTexture? scene;
     static ShaderProgram? current;
     static Light? sun;
-    static Vector3 toSun = Vector3.UnitY;
+    static Vector3 toSun = Vector3.UnitY, further;
+    /// Whose shadows are drawn; W 0: the sun's.
+    static Vector4 lamp;
     static int meshes;
 
     internal static void Begin()
@@ -108,6 +110,11 @@ static unsafe class Renderer
 
         sun = camera.Only == null ? null : Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, camera.Only));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        // Any further light makes everything a little lighter.
+        further = default;
+        if (camera.Only == null)
+            foreach (Light one in Light.All)
+                if (one != sun && (one.Layers & camera.Layers) != 0) further += Rgb(one.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
         Gather(camera, sight, width, height);
         batches.Clear();
@@ -204,7 +211,7 @@ static unsafe class Renderer
             if (skinned)
             {
                 middle = default;
-                foreach (Node bone in model.Bones) middle += bone.WorldPosition;
+                for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
                 middle /= model.Bones.Length;
             }
             else
@@ -220,7 +227,7 @@ static unsafe class Renderer
             bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
             if (model.Casts && distance < Quality.ShadowReach)
             {
-                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / MathF.Max(toSun.Y, 0.05f);
+                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0 ? 0.4f : MathF.Max(toSun.Y, 0.05f));
                 if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
                     && GroundShadow.Mark(sight, focal * height / camera.Pixels.Y, model.Bones, middle, radius, sun, toSun))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
@@ -247,9 +254,11 @@ static unsafe class Renderer
     static readonly Comparison<Item> FromBehind = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
-        if (order == 0) order = (b.Material.Blend == Blend.Decal).CompareTo(a.Material.Blend == Blend.Decal);
-        return order != 0 ? order : a.Material.Blend == Blend.Decal ? BySort(a, b) : b.Distance.CompareTo(a.Distance);
+        if (order == 0) order = Lies(b).CompareTo(Lies(a));
+        return order != 0 ? order : Lies(a) ? BySort(a, b) : b.Distance.CompareTo(a.Distance);
     };
+
+    static bool Lies(in Item item) => item.Material.Blend is Blend.Decal or Blend.Light;
 
     static void Add(List<Item> to, Mesh mesh, Model model, in Matrix4x4 place, float distance, Camera camera, bool shadow)
     {
@@ -268,7 +277,7 @@ static unsafe class Renderer
     static void Add(Material with, Mesh mesh, int part, Model? model, in Matrix4x4 place, float distance, Camera camera)
     {
         ShaderFile file = ShaderFile.Find(camera.Shader ?? with.Shader);
-        (with.Blend is Blend.Alpha or Blend.Decal or Blend.Add ? clear : solid).Add(new()
+        (with.Blend is Blend.Alpha or Blend.Decal or Blend.Add or Blend.Light ? clear : solid).Add(new()
         {
             Mesh = mesh, Material = with, File = file, Model = model, Place = place, Part = mesh.Parts.Length > 1 ? part : -1,
             MeshId = Id(mesh) * 64 + part + 1, Group = with.Group(file), Distance = distance,
@@ -346,7 +355,7 @@ static unsafe class Renderer
         used += bones.Length * 3;
         Grow();
         for (int i = 0, row = model.TableRow; i < bones.Length; i++, row += 3)
-            Put(row, i < binds.Length ? binds[i] * bones[i].World : bones[i].World);
+            Put(row, i < binds.Length ? binds[i] * model.Pose(i) : model.Pose(i));
     }
 
     static void Put(int row, in Matrix4x4 m)
@@ -383,10 +392,23 @@ static unsafe class Renderer
     /// Models are flattened onto the ground and drawn white into a small picture of the same view.
     static void Shade(in Matrix4x4 sight, Camera camera, int width, int height, int count)
     {
-        GroundShadow.Open(width, height);
-        view++;
+        int lamps = GroundShadow.Lamps(sun);
+        GroundShadow.Open(width, height, lamps);
         View seen = new(sight, camera.Node.WorldPosition);
-        for (int i = 0; i < count; i++) Draw(batches[i], seen);
+        for (int one = 0; one < Math.Max(1, lamps); one++)
+        {
+            view++;
+            if (lamps > 0)
+            {
+                // Each has its own part of the colour, so that shadows of one lamp do not add up.
+                lamp = new(sun!.Lamps[one], 1);
+                Gl.ColorMask(Own(0), Own(1), Own(2), Own(3));
+                byte Own(int part) => (byte)(one == part ? 1 : 0);
+            }
+            for (int i = 0; i < count; i++) Draw(batches[i], seen);
+        }
+        if (lamps > 0) Gl.ColorMask(1, 1, 1, 1);
+        lamp = default;
     }
 
     static void Draw(in Batch batch, in View seen)
@@ -408,7 +430,9 @@ static unsafe class Renderer
         foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
         if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
         Gl.Set(Gl.CullFace, !with.TwoSided);
-        if (with.Blend == Blend.Add) Gl.BlendFunc(1, 1);
+        const int one = 1, picture = 0x0306;
+        if (with.Blend == Blend.Add) Gl.BlendFunc(one, one);
+        else if (with.Blend == Blend.Light) Gl.BlendFunc(picture, one);
 
         Mesh mesh = item.Mesh;
         if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
@@ -418,8 +442,10 @@ static unsafe class Renderer
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
         if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
         else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
-        if (with.Blend == Blend.Add) Gl.BlendFunc(1, 0x0303);
+        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(1, 0x0303);
     }
+
+    static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
 
     static void Common(ShaderProgram program, in View seen)
     {
@@ -431,11 +457,13 @@ static unsafe class Renderer
         Gl.Uniform1(program.Time, 1, &time);
         Gl.Uniform1(program.Ground, 1, &ground);
         Put3(program.Sun, toSun);
+        Put3(program.Shade, sun?.Shade ?? new(0, 0, -1));
+        Vector4 from = lamp;
+        Gl.Uniform4(program.Lamp, 1, &from.X);
         Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
-        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)));
+        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)) + further);
         Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));
 
-        static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
     }
 

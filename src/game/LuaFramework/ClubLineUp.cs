@@ -7,7 +7,7 @@ namespace LuaFramework;
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
 /// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}.
-public static class ClubLineUp
+public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
     const int perSide = 10000;
@@ -74,7 +74,8 @@ public static class ClubLineUp
     /// The next match is between these two, with the rules of that row of "MatchDefine".
     public static void Meet(TeamData home, TeamData away, int define)
     {
-        GameSettings.Instance.SetMatchDefine(define);
+        // Chosen again it would forget what a story has said about it.
+        if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 
