@@ -23,7 +23,10 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 -- The menus
 
 -- Below 0: the club is not there yet.
-function Game.CanLoadStoryAsset() return 0 end
+function Game.CanLoadStoryAsset()
+    -- The first evening comes with the club.
+    return Club.now and not Game.next and not Matches.after and Story.Waiting() > 1 and 1 or 0
+end
 function Game.GetStoryAssetList() return {} end
 function Game.EnterSceneMainPre() end
 
@@ -34,13 +37,21 @@ function Game.EnterSceneMain()
     Game.Music()
     if not Club.now then return Screen.Open("Found") end
     MenuStage.Wear(Club.Colour())
+    -- An evening goes on after its match.
+    local after = Matches.after
+    Matches.after = nil
+    if after then return Game.TellStory(after[1], after[2]) end
     local name = Game.next or "Home"
     Game.next = nil
     Screen.Open(name)
 end
 
 function Game.SceneMainReconnect() Screen.Close() end
-function Game.OpenStoryPanel() Game.EnterSceneMain() end
+function Game.OpenStoryPanel()
+    Game.CloseLoading()
+    MenuStage.Wear(Club.Colour())
+    Game.TellStory(Story.Waiting())
+end
 
 function Game.LeaveSceneMain()
     Screen.Close()
@@ -48,10 +59,10 @@ end
 
 -- The club has just been taken over.
 function Game.Founded()
-    Screen.Open("Home")
+    Game.TellStory(1)
 end
 
-function Game.TellStory() Screen.Tell("StoryLater") end
+function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end
 
 -- Esc. Below 0: nothing is open that could be closed, so the player is asked whether he leaves.
 function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
@@ -94,12 +105,12 @@ function Game.ShowVersionUpdateWindow()
     Screen.Ask(Words.Of("UpdateTips"), Words.Of("UpdateCt"), function() LuaHelper.GetMainManager():ReLogin() end)
 end
 
--- Guides and stories; they come with the academy's lessons.
+-- Guides
 
-function Game.CloseGameGuide() end
-function Game.guideCallBack() end
-function Game.finishCallBack() end
-function Game.nodeCallBack() end
+function Game.CloseGameGuide() Guide.End() end
+function Game.guideCallBack(step) Guide.Step(step) end
+function Game.finishCallBack() Guide.Last() end
+function Game.nodeCallBack() Guide.Waits() end
 function Game.DestroyConversation() end
 function Game.PlayVideoFinish() end
 

@@ -37,6 +37,11 @@ public static class Input
     /// Holds until it is set again.
     public static void Set(string name, float value) => coming[name] = value;
 
+    /// As if somebody wrote it; \b removes a letter.
+    public static void Type(string text) => letters += text;
+    static string letters = "";
+    static bool typed;
+
     /// As if the mouse were there, and its button held or not.
     public static void Point(Vector2 screen, bool held) => Touch.Move(Touch.Pointers[0], screen, held);
 
@@ -72,6 +77,7 @@ public static class Input
     internal static void Tick()
     {
         Devices.Tick();
+        if (typed || letters != "") (Devices.Typed, letters, typed) = (letters, "", letters != "");
         foreach (var (name, value) in coming) published[name] = value;
         coming.Clear();
         (before, now) = (now, before);

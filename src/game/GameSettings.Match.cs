@@ -81,9 +81,14 @@ partial class GameSettings
         return MatchRule;
     }
 
+    /// A programmed person has no time for whole matches.
+    internal static bool OneMinute { get; set; }
+    internal static int RowOf(int define) => OneMinute && define == 1 ? 91 : define;
+
     /// False when there is no such row: then everything stays as it was. 0: no match in particular.
     public bool SetMatchDefine(int id)
     {
+        id = RowOf(id);
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
             Log.Error("MatchDefine not contain key : " + id);
@@ -108,13 +113,15 @@ partial class GameSettings
     /// What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.
     internal MatchOptions Complete(MatchOptions match)
     {
+        // Rules that scripts have added to those of the row.
+        if (match.MatchDefineID == MatchDefineID) match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
         {
             IsOnlineSync = IsOnlineSync, MatchBG = MatchBG, TeamBuffID = options.TeamBuffID, TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
             IsTraining = IsTraining(), IsSkipShowFinish = IsSkipShowFinish(), IsShowFinishOnRolePlayEnd = IsShowFinishOnRolePlayEnd(),
             IsRolePlay = IsRolePlay(), IsQualify = IsQualify(), IsPractice = IsPractice(), IsGamble = IsGamble(), IsFriendMatch = IsFriendMatch(),
             IsFirstMatch = IsFirstMatch(), IsChampionShip = IsChampionShip(), IsChallenge = IsChallenge(),
-            IfSendGoalEventToServer = IfSendGoalEventToServer(), IfHaveMatchTask = IfHaveMatchTask(),
+            IfSendGoalEventToServer = IfSendGoalEventToServer(), IfHaveMatchTask = IfHaveMatchTask(), MakeStoryDirector = match => new StoryMatchDirector(match),
         };
     }
 
@@ -157,6 +164,9 @@ partial class GameSettings
     public bool IfSendGoalEventToServer() => GetMatchTypeFromLua("IfSendGoalEventToServer");
     public bool IfHaveMatchTask() => GetMatchTypeFromLua("IfHaveMatchTask");
 
+    /// How many drills of the last lesson ended with a goal.
+    public int DrillGoals { get; internal set; }
+
     // Where the player is
 
     public int GetMatchTag() => (int)MatchTag;
@@ -175,8 +185,8 @@ partial class GameSettings
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam => options.TacticRoutineGroupAddParam;
     /// Called when the match is over.
-    public Action? Callback { get; private set; }
-    public void SetCallback(Action? callback) => Callback = callback;
+    public Action<int>? Callback { get; private set; }
+    public void SetCallback(Action<int>? callback) => Callback = callback;
 
     public bool IsOnlineSync => options.IsOnlineSync;
     public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };

@@ -126,7 +126,7 @@ public sealed class BattleTests : IDisposable
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
-        Director director = CameraFollow.Instance!.Node.Need<Director>();
+        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
         System.Numerics.Vector3[] before = [], now = [];
         int jumps = 0;
         for (int i = 0; i < 25000 && jumps < 3; i++)
@@ -170,7 +170,7 @@ public sealed class BattleTests : IDisposable
         PanelTests.Open(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
         // A match begins with a picture of the whole ground.
-        for (int i = 0; i < 45 || camera.Node.Need<Director>().IsAway; i++) App.Tick();
+        for (int i = 0; i < 45 || camera.Node.Need<MatchDirector>().IsAway; i++) App.Tick();
         Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
         GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.classic);
         App.Tick();

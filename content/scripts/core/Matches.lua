@@ -67,7 +67,7 @@ function Matches.MomentOpponent(number)
 end
 
 -- Rows of "MatchDefine" by kind; the cup grows from three a side to eleven.
-local defines = { league = 1, moment = 1, practice = 2, friend = 1, story = 1 }
+local defines = { league = 1, moment = 1, practice = 2, friend = 1, story = 1, first = 5 }
 local cups = { 3, 4, 1 }
 
 -- How a moment begins: who has scored before it and when, so that the board tells a story.
@@ -82,6 +82,18 @@ local function Background(number)
     return story
 end
 
+-- The matches of the evenings. The second: an hour gone and one down, until the boy scores. The third: level, to the end.
+local scenes = {
+    [2] = {
+        StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13, FinishCondition = 3, FinishParameter = { 1, 0 },
+        BackCondition = 1, BackParameter = { 88, 3, 1, 1 }, SkipCondition = 2, SkipParameter = { 75 }, ReduceDifficulty = true, TeamStrategy = true,
+    },
+    [3] = {
+        StartTime = { 70, 0, 1, 0 }, InitScore = { 1, 1 }, PCGoalScorer = { 10 }, PCGoalTime = { 31 }, NPCGoalScorer = { 11 }, NPCGoalTime = { 52 },
+        Task_1 = 2, Task_2 = 13, Task_3 = 4, ReduceDifficulty = true, TeamStrategy = true,
+    },
+}
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
@@ -90,10 +102,12 @@ function Matches.Begin(kind, number)
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
+    if kind == "story" then settings:InitMatchBG(scenes[number]) end
     LuaHelper.GetMainManager():LoadSceneBattle(0, settings.AILevel, true, 0)
 end
 
 function Matches.Define()
+    if MatchModule.Kind == "drill" then return Matches.number end
     return MatchModule.Kind == "cup" and cups[Club.now.cup.round] or defines[MatchModule.Kind] or 1
 end
 
@@ -108,6 +122,11 @@ function Matches.Teams()
     elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
     else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { LineUp.Own(kind == "league"), other }
+    -- Lessons are written for one shape.
+    if kind == "first" or kind == "drill" then
+        for _, side in ipairs(Matches.sides) do side.men, side.slots = LineUp.Choose(side.men, Formations["4-4-2"]), Formations["4-4-2"] end
+        if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10) end
+    end
     Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
     ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
 end
@@ -155,7 +174,13 @@ function Matches.Ended(given)
     if not own then return Matches.Leave("Home") end
     if given and kind == "friend" then Friendly.Given(own, other)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
+    if kind == "story" then
+        local boy = own.men[1000]
+        local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy ~= nil and (boy.goals or 0) > 0
+        Matches.after = { Matches.number, Evening.After(Matches.number, won) }
+    end
     Club.Save()
     local best = Club.Man(own.best)
     local team = Matches.sides[2]
@@ -169,7 +194,7 @@ end
 
 -- Back to the menus, to one of their screens.
 function Matches.Leave(screen)
-    Game.next = screen
+    Game.next = screen ~= "Home" and screen or nil
     LuaHelper.GetMainManager():BackToSceneMain()
 end
 

@@ -246,6 +246,7 @@ end
 Screen.Menu = {}
 
 function Screen.Menu:Update()
+    Guide.Update()
     local previous, following, page = Pressed("key:Q", "pad:LB"), Pressed("key:E", "pad:RB"), Pressed("key:Tab", "pad:RT")
     local back = Pressed("key:Escape", "pad:B", "mouse:Right")
     if keys ~= Input.UsesPad and now then

@@ -4,23 +4,36 @@ local Stage = {}
 -- From the hips up: the lens, how far away he stands, and how high above its middle the top of his head is, in metres.
 local lens, far, top = 24, 3.96, 0.5
 local tall = 1.8
+-- The same in the scene where newcomers are met, which fills the window; a great talent stands there alone.
+local cardTop, talent = 0.26, 3
 local models = {}
 
 -- Puts a man into a picture of a panel. `pose`: crossed, ball, cheer or nothing. The same picture keeps its model.
-function Stage.Show(image, man, pose)
+function Stage.Show(image, man, pose, shirt)
     local manager, now = LuaHelper.GetPlayerModelManager(), Club.now
     local model = models[image]
     if not model then
         model = manager:GetPlayerModel()
         models[image] = model
     end
-    manager:ShowPlayerModel(model, LineUp.Player(man), now.shirts[1], now.crest, now.eleven.captain == man.id)
+    manager:ShowPlayerModel(model, LineUp.Player(man), shirt or now.shirts[1], now.crest, now.eleven.captain == man.id)
     model.renderCamera.Fov = lens
     -- Heads are at one height, however tall the men are.
     model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
     image.Texture = model.image
     return model
+end
+
+-- Somebody new. `promise`: 0 to 4.
+function Stage.Meet(image, man, promise)
+    local manager = LuaHelper.GetPlayerModelManager()
+    manager:LoadPlayerShow(promise >= talent and 2 or 1)
+    local show = manager:GetOpenCardShowInfo()
+    manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
+    show.rollGO.Position = Vector3(0, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far)
+    manager:ShowPlayerCardEffect(show, promise)
+    image.Texture = show.image
 end
 
 -- The same man in another shirt.

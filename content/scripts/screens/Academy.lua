@@ -5,6 +5,8 @@ function Academy:Show(ui, id)
     self.ui = ui
     self.man = Club.Man(id or 0) or self.man and Club.Man(self.man.id) or self:Next()
     self:Draw(true)
+    if self.grown then self:Grown(self.grown) end
+    self.grown = nil
 end
 
 -- The youngest of the eleven has the most before him.
@@ -40,12 +42,42 @@ function Academy:Draw(fresh)
         local bar = row:Find(Image, "bar")
         bar.Fill, bar.Color = man.a[ability] / 100, strong[ability] and Club.Colour() or "#aeb8c8"
     end
-    list.Chosen = function() self:Train(abilities[list.Selected + 1]) end
+    list.Chosen = function() self:Drill(abilities[list.Selected + 1]) end
     list.Count = #abilities
     if fresh then
         list:RowAt(0).Focused = true
         self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
     end
+end
+
+-- The drills for each ability, by their rows of "MatchDefine". Keepers train by themselves.
+local drills = { 13, 14, 15, 15, 13, 16, 16 }
+
+-- Played, a session brings more.
+function Academy:Drill(ability)
+    if Club.now.sessions == 0 then return Screen.Tell("SessionsLater") end
+    if self.man.role == 1 or not drills[ability] then return self:Train(ability) end
+    if not Man.Learns(self.man, ability) then return Screen.Tell("LearntAll") end
+    self.drill = ability
+    Matches.Begin("drill", drills[ability])
+end
+
+-- Who trains plays where the drill wants him.
+function Academy.Bring(men, place)
+    for i, man in ipairs(men) do
+        if man.id == Academy.man.id then men[i], men[place] = men[place], man return end
+    end
+    men[place] = Academy.man
+end
+
+-- Back from the drills. Who left early has not trained.
+function Academy.Drilled(given)
+    if not given then
+        local goals = LuaHelper.GetMatchSetting().DrillGoals
+        Academy.grown = Club.Train(Academy.man, Academy.drill, goals > 0 and 3 or 2)
+        Club.Save()
+    end
+    Matches.Leave("Academy")
 end
 
 function Academy:Train(ability)
@@ -54,6 +86,10 @@ function Academy:Train(ability)
     if not grown then return Screen.Tell("LearntAll") end
     Club.Save()
     self:Draw()
+    self:Grown(grown)
+end
+
+function Academy:Grown(grown)
     LuaHelper.GetPlayerModelManager():ShowLevelUpEffect(self.model)
     -- The gain stands beside him for a moment.
     local more = self.ui:Find(Text, "more")
@@ -81,6 +117,10 @@ end
 function Academy:Hints()
     return {
         { key = "Enter", pad = "A", text = "HintTrain" },
+        { key = "D", pad = "RT", text = "HintWithout", call = function()
+            local list = self.ui:Find(ListView, "list")
+            self:Train(Abilities(self.man)[math.max(0, list.Selected) + 1])
+        end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
     }

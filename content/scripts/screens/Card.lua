@@ -26,12 +26,11 @@ function Card:Show(ui)
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
     end
-    local model = Stage.Show(ui:Find(Image, "man"), man, "ball")
     local show = 0
     for i, step in ipairs(steps) do
         if man.top >= step then show = i end
     end
-    LuaHelper.GetPlayerModelManager():ShowPlayerCardEffect(model, show)
+    Stage.Meet(ui:Find(Image, "man"), man, show)
     ui:Find(Widget, "take").Clicked = function() self:Take() end
     ui:Find(Widget, "leave").Clicked = function() self:Leave() end
     ui:Find(Widget, "take").Focused = true
@@ -54,7 +53,8 @@ function Card:Leave()
 end
 
 function Card:Hide()
-    Stage.Clear(self.ui:Find(Image, "man"))
+    self.ui:Find(Image, "man").Texture = nil
+    LuaHelper.GetPlayerModelManager():ResetOpenCardPlayerModel()
 end
 
 return Card

@@ -79,6 +79,7 @@ function Home:Show(ui)
     Stage.Show(ui:Find(Image, "men/left"), men.left, "crossed")
     Stage.Show(ui:Find(Image, "men/right"), men.right)
     Stage.Show(ui:Find(Image, "men/front"), men.front, "ball")
+    Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
 end
 
 function Home:Play()

@@ -40,7 +40,10 @@ end
 
 -- Figures count up, one after the other.
 function Result:Count(text, to, place)
-    local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value) text.Value = math.floor(value + 0.5) end)
+    local tween = TweenUtils.TweenFloat(0, to, 0.6, function(value)
+        -- Who goes on at once does not wait for the last figure.
+        if alive(text) then text.Value = math.floor(value + 0.5) end
+    end)
     TweenUtils.SetDelay(tween, place * 0.1)
     TweenUtils.SetTarget(tween, text)
     text.Value = 0

@@ -45,6 +45,7 @@ function SquadLineUp:Show(ui)
         now.eleven.moves, now.eleven.coach = { move }, Moves[move].coach
     end)
     self:Draw()
+    Guide.Begin("LineUp", { false, forms:RowAt(0), ui:Find(Widget, "move") })
 end
 
 -- Left and right change it, Enter takes the next.

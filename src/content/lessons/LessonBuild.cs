@@ -15,7 +15,7 @@ static class LessonBuild
     const double aside = 10, farthest = 40;
 
     public static IEnumerable<string> Sources(string content) =>
-        Directory.EnumerateFiles(Path.Combine(content, "lessons")).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
+        new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories)).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
 
     static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
@@ -57,6 +57,19 @@ static class LessonBuild
             }
         }
         faults.Check();
+        Copy(Path.Combine(content, "guides"), Path.Combine(build, "guideprefab"));
+        Copy(Path.Combine(content, "story"), Path.Combine(build, "story"));
+    }
+
+    static void Copy(string from, string to)
+    {
+        if (Directory.Exists(to)) Directory.Delete(to, true);
+        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        {
+            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
+            File.Copy(file, copy);
+        }
     }
 
     static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)

@@ -14,7 +14,7 @@ namespace Engine;
 /// its row, made as often as the list is long.
 public sealed class Layout
 {
-    sealed class Line
+    internal sealed class Line
     {
         internal string Name = "";
         internal int Number;
@@ -27,6 +27,8 @@ public sealed class Layout
 
     readonly string address;
     readonly List<Line> lines = [];
+
+    internal IReadOnlyList<Line> Lines => lines;
 
     Layout(string address) => this.address = address;
 

@@ -43,6 +43,18 @@ sealed class Member
         return found;
     }
 
+    static readonly Dictionary<(Type, string), Type?> kinds = [];
+
+    /// A class of this kind by its name, the engine's or the game's.
+    internal static Type? TypeOf<T>(string name)
+    {
+        if (kinds.TryGetValue((typeof(T), name), out Type? known)) return known;
+        string engine = typeof(Member).Assembly.GetName().Name!;
+        return kinds[(typeof(T), name)] = AppDomain.CurrentDomain.GetAssemblies()
+            .Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
+            .SelectMany(one => one.GetTypes()).FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
+    }
+
     /// On a node: its own member, else that of the first component that has one.
     internal static Member? Find(object target, string path)
     {

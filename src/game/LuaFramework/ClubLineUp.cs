@@ -42,7 +42,7 @@ public static class ClubLineUp
 
     public static TeamData Team(ScriptTable side, int index)
     {
-        int ID(string task) => perSide * (index + 1) + side.Get<int>(task);
+        int ID(string task) => side.Get<int>(task) is var id && index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id;
         TeamData team = new(Tables, index + 1)
         {
             Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
@@ -62,7 +62,9 @@ public static class ClubLineUp
             ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
             FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
             team.SetFormationEntry(i, entry);
-            team.playerData.Add(Make(man, entry, i, perSide * (index + 1) + man.Get<int>("id")));
+            // The one of the story is known to tasks and talks by his own number.
+            int id = man.Get<int>("id");
+            team.playerData.Add(Make(man, entry, i, index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id));
         }
         return team;
     }
@@ -72,7 +74,8 @@ public static class ClubLineUp
     /// The next match is between these two, with the rules of that row of "MatchDefine".
     public static void Meet(TeamData home, TeamData away, int define)
     {
-        GameSettings.Instance.SetMatchDefine(define);
+        // Chosen again it would forget what a story has said about it.
+        if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 

@@ -88,6 +88,17 @@ public sealed class Animator : Component
         since = float.MaxValue;
     }
 
+    /// For motions: goes over to this state when it is another one.
+    public string Pose
+    {
+        get => field;
+        set
+        {
+            if (field != value) SetTrigger(value);
+            field = value;
+        }
+    } = "";
+
     /// Goes over to the state of this name with the next pose.
     public void SetTrigger(string name) => trigger = name;
 

@@ -161,6 +161,19 @@ public sealed class LeagueMap : Component
     /// The place in the scene, and what is there.
     public Action<Vector3, Node>? onClick { get; set; }
 
+    /// While nobody walks the camera takes every fourth picture only.
+    const int slower = 4;
+    Vector3 last;
+    int quiet;
+
+    protected override void OnUpdate()
+    {
+        if (mapCamera.Alive() is not { Target: not null } camera || player.Alive() is not { } marker) return;
+        quiet = marker.Position == last ? quiet + 1 : 0;
+        last = marker.Position;
+        camera.Enabled = quiet < 60 || quiet % slower == 0;
+    }
+
     /// In pixels of the picture that the camera makes.
     public void MovePlayer(Vector3 screenPosition)
     {

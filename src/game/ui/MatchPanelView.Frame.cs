@@ -132,7 +132,7 @@ public sealed partial class MatchPanelView
     void PutRadar(bool live)
     {
         // At a set piece seen from behind the ball it would lie over the aim.
-        bool wanted = live && !IsCloseUp && activeLayers == TutorialLayers.None && GameSettings.Instance.RadarMode;
+        bool wanted = live && !IsCloseUp && !IsLesson && activeLayers == TutorialLayers.None && GameSettings.Instance.RadarMode;
         float goal = !wanted ? 0 : IsBehindRadar() ? radarThin : 1;
         radarAlpha = Approach(radarAlpha, goal, wanted ? radarFade : quickFade);
         (radar.Alpha, radar.Visible) = (radarAlpha, radarAlpha > 0);
@@ -182,7 +182,7 @@ public sealed partial class MatchPanelView
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
-        bool wanted = touchLayer?.IsShown != true && pauseType == 0 && activeLayers == TutorialLayers.None
+        bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
         keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);

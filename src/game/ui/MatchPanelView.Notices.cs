@@ -1,3 +1,4 @@
+using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -58,6 +59,7 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
+        On(MatchSignalKind.SituationBegins, _ => captions.Clear());
         On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
         On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));
@@ -88,6 +90,15 @@ public sealed partial class MatchPanelView
                 break;
             case "PlayerEvent" when signal.Record is MatchPlayerEventRecord one:
                 playerEventQueue.Enqueue(one);
+                break;
+            case NotiConst.Show_Match_End_Btn:
+                MatchSkipState = (int)signal.A;
+                break;
+            case NotiConst.Role_Play_Fail:
+                RolePlayFail();
+                break;
+            case NotiConst.Match_End_Without_Result or NotiConst.Match_End:
+                MatchEnd(MatchEndType.MatchEnd);
                 break;
             case "MatchAdvantageEvent":
                 ShowAdvantage(signal.A / 1000f);

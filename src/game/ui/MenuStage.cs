@@ -1,40 +1,53 @@
 namespace Game;
 
 /// The stadium behind the menus. Its camera swings to the view that a panel wants; views are cameras that are switched off.
-/// A view tagged "soft" is out of focus.
+/// A view tagged "soft" is out of focus. Where nothing moves a photograph is shown: drawing it again costs most of a tick.
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
     // So small that what it shows is blurred when it fills the window. Drawn several times, each a little aside, it shows no corners.
     const int softWidth = 160, softHeight = 90, layers = 4;
-    const float aside = 5;
+    const float softAside = 5;
+    /// How much more than the window the photograph shows, so that it can be moved.
+    const float margin = 1.14f;
+
+    const int exposed = 2;
 
     static MenuStage? instance;
 
-    Camera camera = null!;
+    Camera camera = null!, photographer = null!;
     Canvas behind = null!;
-    readonly Image[] soft = new Image[layers];
-    Texture softPicture = null!;
+    readonly Image[] shown = new Image[layers];
+    Texture? photo;
     Node? from, to;
     Vector3 place, way;
     float lens, since, rest;
+    /// Ticks in which the photograph is still to be taken: one may have gone by already when somebody asks for it.
+    int exposures = exposed;
 
     protected override void OnCreate()
     {
         instance = this;
         camera = Node.Need<Camera>("camera");
+        photographer = new Node("photographer", Node).Add<Camera>(x =>
+            (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) = (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
-        softPicture = new(softWidth, softHeight) { Samples = 4, Repeats = false };
-        for (int i = 0; i < layers; i++)
-        {
-            soft[i] = new Node("soft", behind.Node).Add<Image>();
-            (soft[i].Texture, soft[i].Touchable, soft[i].Alpha) = (softPicture, false, 1f / (i + 1));
-        }
+        for (int i = 0; i < layers; i++) shown[i] = new Node("photo", behind.Node).Add<Image>(x => x.Touchable = false);
         if (to == null) Show("Home", true);
     }
 
     /// Swings over, or is there at once. A name that is no view changes nothing.
     public static void Look(string view, bool atOnce = false) => instance.Alive()?.Show(view, atOnce);
+
+    bool lent;
+
+    /// Somebody else moves the camera, until he gives it back.
+    public static Camera? Lend(bool on)
+    {
+        if (instance.Alive() is not { } stage) return null;
+        stage.lent = on;
+        return stage.camera;
+    }
 
     /// Where a point of the stadium is seen, in pixels of the panels.
     public static Vector2 At(Vector3 point)
@@ -52,6 +65,7 @@ public sealed class MenuStage : Component
     {
         Material.Global.Set("home_color", color);
         Focus.Mark = color;
+        if (instance.Alive() is { } stage) stage.exposures = exposed;
     }
 
     void Show(string view, bool atOnce)
@@ -61,35 +75,59 @@ public sealed class MenuStage : Component
         (from, to) = (to, wanted.Node);
         (place, way, lens) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
-        (since, rest) = (jumps ? swing : 0, 0);
-        bool blurred = wanted.Node.Tag == "soft";
-        camera.Target = blurred ? softPicture : null;
-        behind.Visible = blurred;
+        (since, rest, exposures) = (jumps ? swing : 0, 0, exposed);
         Move();
+        Picture();
     }
 
     protected override void OnUpdate()
     {
-        for (int i = 0; i < layers; i++)
-        {
-            Vector2 corner = new(i % 2 == 0 ? -aside : aside, i < 2 ? -aside : aside);
-            (soft[i].At, soft[i].Size) = (corner - new Vector2(aside), behind.Size + new Vector2(2 * aside));
-        }
         since += App.Delta;
         rest += App.Delta;
         Move();
+        Picture();
+        if (photographer.Enabled) exposures--;
     }
 
-    /// At rest it looks slowly from side to side.
     void Move()
     {
-        if (to?.Find<Camera>() is not { } wanted) return;
+        if (lent || to?.Find<Camera>() is not { } wanted) return;
         float t = Math.Clamp(since / swing, 0, 1);
         t = t < 0.5f ? 4 * t * t * t : 1 - MathF.Pow(2 - 2 * t, 3) / 2;
-        float aside = to.Tag == "still" ? 0 : widest * MathF.Sin(rest * drift / widest);
         camera.Node.Position = Vector3.Lerp(place, to.Position, t);
-        camera.Node.Angles = Vector3.Lerp(way, to.Angles + new Vector3(0, aside, 0), t);
+        camera.Node.Angles = Vector3.Lerp(way, to.Angles, t);
         camera.Fov = lens + (wanted.Fov - lens) * t;
+    }
+
+    /// At rest the photograph goes slowly from side to side, as if somebody looked around.
+    void Picture()
+    {
+        bool soft = to?.Tag == "soft", still = to?.Tag == "still", rests = since >= swing;
+        (camera.Enabled, behind.Visible) = (!rests, rests);
+        if (!rests || behind.Size.X <= 0)
+        {
+            photographer.Enabled = false;
+            return;
+        }
+        float more = still ? 1 : margin;
+        (int width, int height) = soft ? (softWidth, softHeight) : ((int)(App.Width * camera.View.Width * more), (int)(App.Height * camera.View.Height * more));
+        if (photo?.Width != width || photo.Height != height) (photo, exposures) = (new(width, height) { Samples = 4, Repeats = false }, exposed);
+        photographer.Enabled = exposures > 0;
+        if (exposures > 0)
+        {
+            (photographer.Target, photographer.Near) = (photo, camera.Near);
+            (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
+            photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
+        }
+        Vector2 size = behind.Size * more, corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
+        size *= new Vector2(camera.View.Width, camera.View.Height);
+        if (!still) corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
+        for (int i = 0; i < layers; i++)
+        {
+            Vector2 aside = soft ? new(i % 2 == 0 ? -softAside : softAside, i < 2 ? -softAside : softAside) : default;
+            (shown[i].Visible, shown[i].Texture, shown[i].Alpha) = (soft || i == 0, photo, 1f / (i + 1));
+            (shown[i].At, shown[i].Size) = (corner + aside, size);
+        }
     }
 
     protected override void OnDestroy()

@@ -24,6 +24,23 @@ public sealed partial class StoryMatchConfig
     /// Column and row of the pitch grid.
     public int[]? FreeKickSpot { get; init; }
 
+    /// Rows of "RPMatchTask"; 0: none.
+    public int[] Tasks { get; init; } = [];
+    /// When the scene is over: 1 goal difference, 2 the attack is over, 3 goals of the user's own footballer. With a comparison
+    /// (1 more than, 2 just as many, else fewer) and what is compared with.
+    public int FinishCondition { get; init; }
+    public int[] FinishParameter { get; init; } = [];
+    /// When it has failed: 1 from a minute on, 2 when the attack is over, 3 either. Minute (not for 2), comparison, value, and what
+    /// is measured: 0 goals of the side, 1 of the own footballer.
+    public int BackCondition { get; init; }
+    public int[] BackParameter { get; init; } = [];
+    /// When the rest may be skipped: 1 goal difference, 2 from a minute on, 3 all tasks done.
+    public int SkipCondition { get; init; }
+    public int[] SkipParameter { get; init; } = [];
+    public bool UseFunctionSkipMatch { get; init; }
+    public bool FunctionSkipUnlocked { get; init; }
+    public int SkipMatchSeconds { get; init; }
+
     public int SkipType { get; init; }
     public bool ReduceDifficulty { get; init; }
     public bool BecomeEasy { get; init; }

@@ -93,6 +93,13 @@ static class LineUpScripts
             PCGoalScorer = Ints("PCGoalScorer"), PCGoalTime = Ints("PCGoalTime"), NPCGoalScorer = Ints("NPCGoalScorer"), NPCGoalTime = Ints("NPCGoalTime"),
             StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1, StartRestartType = told ? start[2] : 1,
             StartTakerPosition = told ? start[3] : 0, FreeKickSpot = start.Length == 6 ? start[4..] : null,
+            Tasks = [Number(data, "Task_1"), Number(data, "Task_2"), Number(data, "Task_3")],
+            FinishCondition = Number(data, "FinishCondition"), FinishParameter = Ints("FinishParameter"),
+            BackCondition = Number(data, "BackCondition"), BackParameter = Ints("BackParameter"),
+            SkipCondition = Number(data, "SkipCondition"), SkipParameter = Ints("SkipParameter"),
+            UseFunctionSkipMatch = data.Get<bool>("UseFunctionSkipMatch"),
+            FunctionSkipUnlocked = Util.CallMethod("Game", "CheckClubTitleActive", GameDefines.GetConstant(Tables, "FunctionSkipMatch")) is [true, ..],
+            SkipMatchSeconds = GameDefines.GetConstant(Tables, "SkipMatch"),
             SkipType = Number(data, "SkipType"), ReduceDifficulty = data.Get<bool>("ReduceDifficulty"),
             BecomeEasy = data.Get<bool>("BecomeEasy"), BecomeHard = data.Get<bool>("BecomeHard"),
         };

@@ -25,7 +25,7 @@ public sealed class PlayerModelInfo : ResettableItem
     public Material? renderMaterial;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
-    public Node? playableDirector;
+    public PlayableDirector? playableDirector;
 
     public override void Reset()
     {
@@ -34,5 +34,5 @@ public sealed class PlayerModelInfo : ResettableItem
         base.Reset();
     }
 
-    public void Destroy() => renderCamera.Alive()?.Node.Destroy();
+    public void Destroy() => (root ?? renderCamera.Alive()?.Node).Alive()?.Destroy();
 }

@@ -2,8 +2,98 @@ using Simulation;
 
 namespace LuaFramework;
 
-/// The show in which somebody new is met.
+/// The show in which somebody new is met: he stands in a scene that fills the window. The camera may come over to him from a
+/// man who plays here already.
 public sealed partial class PlayerModelManager
 {
-    void DestoryOpenCardShowInfo() { }
+    const string cardShow = "Card/Card";
+    /// Of this type nobody else is in the picture.
+    const int alone = 2;
+
+    PlayerModelInfo? mate;
+    int showType;
+
+    public PlayerModelInfo? openCardShowInfo { get; set; }
+    public bool CanShowOpenCardAnim { get; set; }
+
+    /// `type` names the motion of the scene: 1 plays Card01.
+    public void LoadPlayerShow(int type)
+    {
+        showType = type;
+        if (openCardShowInfo?.root.Alive() == null)
+        {
+            openCardShowInfo = new();
+            if (Assets.Make(cardShow, Node) is not { } scene) return;
+            openCardShowInfo.root = scene;
+            InitOpenCardShowInfo(openCardShowInfo, scene);
+        }
+        string timeline = "Card0" + type;
+        openCardShowInfo.playableDirector!.Asset = openCardShowInfo.root!.Motions?.Names.Contains(timeline) == true ? timeline : "";
+        CanShowOpenCardAnim = true;
+    }
+
+    void InitOpenCardShowInfo(PlayerModelInfo show, Node scene)
+    {
+        Node group = scene.Need<Node>("Group");
+        Camera camera = show.renderCamera = scene.Need<Camera>("Camera");
+        show.playableDirector = scene.Need<PlayableDirector>();
+        Body(show, group.Need<Node>("Player/Move"), "Celebration_body");
+        show.oppPlayer = group.Need<Node>("Player2");
+        mate = new();
+        Body(mate, show.oppPlayer.Need<Node>("Move2"), "High_body_skin");
+        show.oppShirtMesh = mate.humanoidInfo!.shirtMesh;
+        show.renderTexture = new(App.Width, App.Height) { Samples = 4, Repeats = false };
+        (camera.Only, camera.Target) = (scene, show.renderTexture);
+        show.renderMaterial = new() { Shader = "Plain", Texture = show.renderTexture, Blend = Blend.Alpha };
+        show.image = show.renderTexture;
+        scene.Active = false;
+
+        void Body(PlayerModelInfo man, Node place, string name)
+        {
+            man.rollGO = place;
+            man.humanoidInfo = place.Need<Node>(name).Add<PlayerHumanoidInfo>();
+            man.humanoidInfo.Init();
+            if (man.humanoidInfo.number is { } number) number.Active = false;
+            man.headModel = place.Find("90070");
+            man.headAnimator = man.headModel?.Find<Animator>();
+            LoadAnimatorController(man, 1);
+        }
+    }
+
+    public PlayerModelInfo? GetOpenCardShowInfo()
+    {
+        if (openCardShowInfo?.root.Alive() == null) return null;
+        openCardShowInfo.image ??= openCardShowInfo.renderTexture;
+        return openCardShowInfo;
+    }
+
+    public void ShowOpenCardPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData)
+    {
+        if (openCardShowInfo is not { } show || show.root.Alive() is not { } scene) return;
+        show.oppPlayer!.Active = showType != alone;
+        if (showType != alone)
+        {
+            // Whoever leads them, in what they wear away.
+            ShowPlayerModel(mate!, teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
+            int shirt = teamData.ShirtIDPool.Count >= 2 ? teamData.ShirtIDPool[1] : teamData.ShirtID;
+            if (Tables.GetTeamShirtByID(shirt) is { } row)
+                show.oppShirtMesh!.Material.Texture = GetTeamShirtorLogo("PlayerModel/Shirt/High_n/" + row.ShirtType, row.ShirtType + ".tga");
+        }
+        ShowPlayerModel(playerModel, playerData, teamData, true, false);
+        scene.Active = false;
+        scene.Active = true;
+    }
+
+    public void ResetOpenCardPlayerModel()
+    {
+        if (openCardShowInfo?.root.Alive() is not { } scene) return;
+        openCardShowInfo.image = null;
+        scene.Active = false;
+    }
+
+    public void DestoryOpenCardShowInfo()
+    {
+        openCardShowInfo?.root.Alive()?.Destroy();
+        (openCardShowInfo, mate, CanShowOpenCardAnim) = (null, null, false);
+    }
 }

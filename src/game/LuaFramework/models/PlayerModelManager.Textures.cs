@@ -1,16 +1,37 @@
 namespace LuaFramework;
 
-/// Shirts and crests: those that came with the game, then those of a package that was loaded later.
+/// Shirts and crests: those that came with the game, then those of a package that an update has brought.
 public sealed partial class PlayerModelManager
 {
     public const string TeamLogoAndShirtPath = "TeamShirtAndLogoHotFix";
 
-    /// Whether the package has been looked for.
+    Bundle? teamLogoAndShirtAB;
+
+    /// Whether the package has been looked for, not whether there is one.
     public bool teamLogoAndShirtABLoaded { get; set; }
 
-    public void LoadTeamLogoAndShirtAB() => teamLogoAndShirtABLoaded = true;
+    public void LoadTeamLogoAndShirtAB()
+    {
+        if (AppConst.DebugMode) teamLogoAndShirtABLoaded = true;
+        else Run(OnLoadAB());
+    }
 
-    public Texture? GetTeamShirtorLogo(string path, string fullName) => Assets.Has<Texture>(path) ? Assets.Load<Texture>(path) : null;
+    IEnumerator<Wait> OnLoadAB()
+    {
+        if (teamLogoAndShirtAB == null && ResManager is { } resources)
+            yield return Run(resources.LoadAssetBundleAsync(TeamLogoAndShirtPath.ToLowerInvariant() + AppConst.ExtName, bundle => teamLogoAndShirtAB = bundle));
+        teamLogoAndShirtABLoaded = true;
+    }
 
-    void ReleaseTeamLogoAndShirtAB() => teamLogoAndShirtABLoaded = false;
+    public Texture? GetTeamShirtorLogo(string path, string fullName) =>
+        Assets.Has<Texture>(path) ? Assets.Load<Texture>(path) : teamLogoAndShirtAB?.Find<Texture>(Path.GetFileNameWithoutExtension(fullName));
+
+    public object? LoadGoFromHotFixAB(string fullName) => teamLogoAndShirtAB?.Find(Path.GetFileNameWithoutExtension(fullName));
+
+    void ReleaseTeamLogoAndShirtAB()
+    {
+        teamLogoAndShirtABLoaded = false;
+        if (teamLogoAndShirtAB != null) ResManager?.UnloadAssetBundle(TeamLogoAndShirtPath);
+        teamLogoAndShirtAB = null;
+    }
 }

@@ -123,6 +123,10 @@ public sealed partial class PlayerModelManager : Manager
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
 
+    /// A man as the scripts describe him.
+    public void ShowPlayerModel(PlayerModelInfo playerModel, ScriptTable playerDataLua, string shirtno, int shirtID, int teamLogoID, bool isLeader = false) =>
+        ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
+
     void Finish(PlayerModelInfo model, PlayerData data)
     {
         if (model.humanoidInfo?.shirtMesh is { } cloth) cloth.Material.Set("boots", PlayerKit.Boots(data));

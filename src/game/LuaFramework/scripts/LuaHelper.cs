@@ -15,7 +15,7 @@ public static class LuaHelper
     public static SoundManager? GetSoundManager() => Manager<SoundManager>("SoundManager");
     public static ObjectPoolManager? GetObjectPoolManager() => Manager<ObjectPoolManager>("ObjectPoolManager");
     public static ConfigManager? GetConfigManager() => Manager<ConfigManager>("ConfigManager");
-    public static Manager? GetGuideManager() => Manager<Manager>("GuideManager");
+    public static GuideManager? GetGuideManager() => Manager<GuideManager>("GuideManager");
     public static GameSDKManager? GetGameSDKManager() => Manager<GameSDKManager>("GameSDKManager");
     public static PlayerModelManager? GetPlayerModelManager() => Manager<PlayerModelManager>("PlayerModelManager");
     public static MatchDataManager? GetMatchDataManager() => Manager<MatchDataManager>("MatchDataManager");

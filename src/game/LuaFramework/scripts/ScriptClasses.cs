@@ -41,6 +41,9 @@ static class ScriptClasses
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
         typeof(MapView), typeof(LeagueMap),
+
+        // Guides and evenings
+        typeof(GuideManager), typeof(GuideDataInfo), typeof(DialogueHelper), typeof(ActorAnimatorController), typeof(Director),
     ];
 
     /// Static operations that join a class for scripts only.

@@ -67,6 +67,7 @@ partial class LevelManager
         facade.RemoveManager("LuaManager");
         facade.RemoveManager("NetworkManager");
         AtlasManager?.Clear();
+        facade.GetManager<PlayerModelManager>("PlayerModelManager")?.Clear();
         ResManager?.Clear();
         ConfigMgr.Instance.Clear();
         GameManager!.Clear();

@@ -136,7 +136,9 @@ public sealed partial class MainManager : Manager
         LuaManager!.InitStart();
         yield return waitDotOneSec;
         AtlasManager!.LoadSceneAtlas(SceneAtlas.EnterLoginLoad, 70, 95, 1);
-        yield return Wait.Until(() => AtlasManager.AtalsLoaded);
+        PlayerModelManager men = facade.GetManager<PlayerModelManager>("PlayerModelManager")!;
+        men.LoadTeamLogoAndShirtAB();
+        yield return Wait.Until(() => AtlasManager.AtalsLoaded && men.teamLogoAndShirtABLoaded);
         Progress(100);
     }
 
@@ -161,6 +163,7 @@ public sealed partial class MainManager : Manager
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
+        facade.AddManager<GuideManager>("GuideManager");
     }
 
     /// The ground on the evening before, behind the panel.

@@ -24,6 +24,7 @@ static class OwnServer
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
+            MatchDefine = GameSettings.OneMinute ? 90 : 1,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });

@@ -13,9 +13,6 @@ partial class MatchRecorder
     int choiceMask, lastChoice = -1;
     string[] choiceTrainProcessID = [];
 
-    /// Goals of drills, for whoever counts what the man has learnt.
-    public static int DrillGoals { get; private set; }
-
     /// The person chooses from several drills.
     bool IsChosen => match.Options.IsTraining && script.Choice != null;
 
@@ -31,7 +28,7 @@ partial class MatchRecorder
 
     void BeginTraining()
     {
-        DrillGoals = 0;
+        GameSettings.Instance.DrillGoals = 0;
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
         foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>()) one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
@@ -60,7 +57,7 @@ partial class MatchRecorder
             return;
         }
         showTrainingReward = false;
-        if (success) DrillGoals++;
+        if (success) GameSettings.Instance.DrillGoals++;
         panel.ShowGuideFinish(success, LTLocalization.Say(scene?.Performance(success) ?? ""));
     }
 

@@ -26,7 +26,7 @@ public sealed partial class MatchPanelView
     }
 
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
-    bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false || camera.Node.Find<Director>()?.IsAway == true
+    bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false || camera.Node.Find<MatchDirector>()?.IsAway == true
         || camera.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview);
 
     void PutHeadBars(bool live)

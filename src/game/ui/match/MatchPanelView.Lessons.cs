@@ -7,6 +7,9 @@ public sealed partial class MatchPanelView : ILessonPanel
 {
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
+    /// Then only what the lesson is about stands over the pitch.
+    bool IsLesson => launch.Lesson?.Enable == true;
+
     /// It knows its match.
     internal bool IsReady => match != null;
 
@@ -20,6 +23,7 @@ public sealed partial class MatchPanelView : ILessonPanel
         else Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "", chalk.Colour, 25);
         // From the first scene on the score stands where it always does.
         ShowSmallBoard();
+        teamLogo.ShowTeamLogo(false);
     }
 
     void ILessonPanel.SayNothing()

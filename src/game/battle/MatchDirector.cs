@@ -4,7 +4,7 @@ namespace Game;
 
 /// While play rests, the picture cuts to whoever matters: to the man who takes the restart, in the moment in which everybody
 /// is put in his place, to the scorer who runs away to cheer, to who sees a card. Then it cuts back to the view that was chosen.
-public sealed class Director : Component
+public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
     const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f,
@@ -42,7 +42,7 @@ public sealed class Director : Component
     public override int Order => 52;
 
     internal static void Make(Node node, MatchScene scene, MatchSimulation match) =>
-        node.Add<Director>(director => (director.scene, director.match) = (scene, match));
+        node.Add<MatchDirector>(director => (director.scene, director.match) = (scene, match));
 
     protected override void OnStart()
     {
@@ -61,6 +61,14 @@ public sealed class Director : Component
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
         signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
+        // The clock may be earlier than before: nothing waits for its time any more.
+        signals.On(MatchSignalKind.SituationBegins, this, _ =>
+        {
+            Return();
+            (until, shotUntil, goalTime, whistle, scorer, cardFor) = (0, 0, 0, 0, -1, 0);
+            CameraFollow.Instance?.Cut();
+            BallAverage.Ins?.Reset();
+        });
     }
 
     protected override void OnUpdate()

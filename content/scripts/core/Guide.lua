@@ -1,0 +1,64 @@
+-- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, and leaving the screen ends it.
+local Guide = {}
+
+local name, panel, screen, buttons, waits, last
+
+local function Manager() return LuaHelper.GetGuideManager() end
+
+-- `points`: the parts of the screen that the guide's steps point at, counted from 0.
+function Guide.Begin(which, points)
+    if Club.now.seen[which] or name then return end
+    name, buttons, screen, waits, last = which, points, Screen.Now(), false, false
+    if not Manager() or not Manager():StartTimeLineByName(which, 0) then name = nil end
+end
+
+local function Say(who, key)
+    if not alive(panel) then panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node) end
+    panel:Find(Text, "words/speaker").Value = who or ""
+    panel:Find(Text, "words/line").Value = Words.Of(key)
+    panel:Find(Image, "words/bar").Color = Club.Colour()
+    panel:Play("in")
+end
+
+-- What the guide's clips tell. 4: somebody speaks; 1: it is about a part of the screen.
+function Guide.Step(step)
+    if step.GuideType == 4 then
+        Guide.who = step.RoleName
+        Say(step.RoleName, step.TalkText)
+    elseif step.GuideType == 1 then
+        Say(Guide.who, step.Desc)
+        local point = buttons[step.BtnIndex + 1]
+        if point and alive(point) then point.Focused = true end
+    elseif step.GuideType == 3 then Game.TellStory(step.StoryId) end
+end
+
+function Guide.Waits() waits = true end
+function Guide.Last() last = true end
+
+function Guide.End()
+    if not name then return end
+    if Club.now and not Club.now.seen[name] then
+        Club.now.seen[name] = true
+        Club.Save()
+    end
+    name = nil
+    if alive(panel) then panel:Destroy() end
+    panel = nil
+    Manager():DestroyGuide()
+end
+
+local held = true
+
+-- Each tick of the menus.
+function Guide.Update()
+    if not name then return end
+    if Screen.Now() ~= screen then return Guide.End() end
+    local now = Input.AnyHeld
+    local pressed = now and not held
+    held = now
+    if not pressed or not waits then return end
+    waits = false
+    if last then Guide.End() else Manager():GuideContinue() end
+end
+
+return Guide

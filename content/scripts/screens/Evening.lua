@@ -1,0 +1,129 @@
+-- An evening beside the pitch: who stands there, what they say, and the match that it leads into.
+local Evening = { view = "Camera3" }
+
+-- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
+local evenings = {
+    { story = "TheKey", people = { "Halvard", "Mika", "Juno" } },
+    { story = "SixtyMinutes", people = { "Boy", "Orla" }, after = { won = "Heard", lost = "NotYet" } },
+    { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" } },
+}
+local places = { "front", "left", "right" }
+-- The boy's number in his club: tasks and talks find him by it.
+local boy = 1000
+
+local function Person(name)
+    for _, row in ipairs(RPNPC) do
+        if row.ShowName == name then return row.man end
+    end
+end
+
+-- What the talks may call.
+local function Told(evening)
+    local script = {}
+    for _, name in ipairs { "Choose", "Chosen", "Captain", "Place", "CheckClose" } do
+        script[name] = function(_, ...) return evening[name](evening, ...) end
+    end
+    return script
+end
+
+function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
+
+-- `talk`: another conversation of that evening, after its match.
+function Evening:Show(ui, number, talk)
+    self.ui, self.number, self.talk = ui, number or 1, talk
+    local evening = evenings[self.number]
+    local stage = DialogueHelper.On(ui)
+    self.stage, self.over = stage, false
+    stage:Init(Told(self))
+    stage:InitVariable(Club.now.name)
+    stage:SetVariable("Boy", self.Boy())
+    ui:Find(Image, "talk/bar").Color = Club.Colour()
+    for i, place in ipairs(places) do
+        local image, name = ui:Find(Image, "ActorPlayer/" .. place) or self.images[place], evening.people[i]
+        self.images = self.images or {}
+        self.images[place] = image
+        image.Visible = name ~= nil
+        if name then
+            name = name == "Boy" and self.Boy() or name
+            local man = Person(name)
+            local model = Stage.Show(image, man, nil, man.shirt)
+            image.Node.Name = "Actor_" .. name
+            stage:SetActor(name, model)
+        end
+    end
+    local told = stage:Load(evening.story)
+    if told and self.number == 1 and not talk then
+        stage:InitTimeLine(evening.story, evening.story, 0)
+        stage:PlayTimeline()
+    end
+    -- Without its words the evening is over at once, and the match goes on.
+    if told then stage:StartConversation(talk or evening.story) else self:CheckClose() end
+end
+
+-- Who was chosen on the first evening plays for the club from now on.
+function Evening:Choose(name)
+    local now = Club.now
+    now.story.chosen.name = name
+    if Club.Man(boy) or #now.men >= Club.Most then return end
+    local from = Person(name)
+    local man = { name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head, skill = 0, tech = {}, a = { unpack(from.a) },
+        top = from.top, cards = 0, out = 0, played = 0, goals = 0 }
+    Club.Add(man).id = boy
+end
+
+-- The key that chose something is used up.
+function Evening:Chosen() self.used = true end
+
+function Evening:Update()
+    local pressed = Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")
+    if not alive(self.stage) or Screen.Now() ~= self or self.over then return end
+    if pressed and not self.used and not self.stage.IsAsking then self.stage:Next() end
+    self.used = false
+end
+
+function Evening:Captain() if Club.Man(boy) and LineUp.Place(boy) then Club.now.eleven.captain = boy end end
+
+-- Where he plays tonight.
+function Evening:Place(slot)
+    if Club.Man(boy) then LineUp.Swap(boy, Club.now.eleven.men[tonumber(slot)]) end
+end
+
+-- The last word was said.
+function Evening:CheckClose()
+    if self.over then return end
+    self.over = true
+    local now, number = Club.now, self.number
+    local first = now.story.next == number
+    if self.talk or number == 1 and first then now.story.next = math.max(now.story.next, number + 1) end
+    Club.Save()
+    if self.talk then return Screen.Open("Home") end
+    if number == 1 then
+        if first then Matches.Begin("first") else Screen.Open("Story") end
+    else Matches.Begin("story", number) end
+end
+
+-- After the match of an evening.
+function Evening.After(number, won)
+    return evenings[number].after[won and "won" or "lost"]
+end
+
+function Evening:Hide()
+    self.stage:StopConversation()
+    for place, image in pairs(self.images) do
+        Stage.Clear(image)
+        image.Node.Name = place
+    end
+    self.images = nil
+end
+
+-- Esc: to the next choice, or to the end.
+function Evening:Back()
+    self.stage:Skip()
+    return true
+end
+
+function Evening:Hints()
+    return { { key = "Enter", pad = "A", text = "HintGoOn" }, { key = "Esc", pad = "B", text = "HintSkip", call = function() self:Back() end } }
+end
+
+return Evening

@@ -1,0 +1,243 @@
+namespace Engine;
+
+/// A conversation: lines one after another, each with who says it, what he says and what happens meanwhile. It types them onto
+/// the texts that it was given, waits for a key, and offers answers.
+///
+///     TheKey
+///       5  Juno     says="I was the ladder."  do="PlayAction(Mika, nod)@0.6"
+///       6  Halvard  says="Who gets it?"
+///          a  says="Mika."  next=7
+///
+/// Without `next` the line below follows; next=0 ends it. [UserName] is the variable of that name.
+public sealed class Dialogue : Component
+{
+    const float lettersASecond = 45;
+
+    sealed record Entry(int ID, string Who, string Says, string Does, int? Next, Entry[] Answers);
+
+    readonly Dictionary<string, List<Entry>> talks = [];
+    readonly List<(float After, string Word, string[] Args)> sequence = [];
+    List<Entry>? talk;
+    Entry? entry;
+    float typed;
+    double waited;
+    bool asked;
+
+    public Text? Speaker { get; set; }
+    public Text? Subtitle { get; set; }
+    public ListView? Answers { get; set; }
+    public Dictionary<string, string> Variables { get; } = [];
+    /// What a sentence is in the player's language.
+    public Func<string, string> Say { get; set; } = sentence => sentence;
+    /// Seconds until the first answer is taken; 0: it waits.
+    public float TimeOut { get; set; }
+    /// Takes the place of going on, once the sentence stands there.
+    public Action? Continue { get; set; }
+    public Action? Ended { get; set; }
+    public bool CanContinue { get; set; } = true;
+
+    public bool IsActive => talk != null;
+    public bool IsTyping => entry != null && typed < Words.Length;
+    public bool IsAsking => asked;
+    string Words => entry == null ? "" : Fill(Say(entry.Says));
+
+    /// Adds what a text tells. Throws an InvalidDataException that names the line.
+    public void Read(string text, string address)
+    {
+        foreach (Layout.Line top in Layout.Parse(text, address).Lines) talks[top.Name] = [.. top.Children.Select(line => Read(line, address))];
+    }
+
+    static Entry Read(Layout.Line line, string address)
+    {
+        var all = line.Parts.SelectMany(part => part.Settings).ToDictionary(one => one.Key, one => one.Value);
+        int? next = all.TryGetValue("next", out string? wanted) ? int.TryParse(wanted, out int number) ? number
+            : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} is no number.") : null;
+        int.TryParse(line.Name, out int id);
+        return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""), all.GetValueOrDefault("do", ""), next,
+            [.. line.Children.Select(child => Read(child, address))]);
+    }
+
+    public void Begin(string title)
+    {
+        if (!talks.TryGetValue(title, out talk) || talk.Count == 0)
+        {
+            Log.Error($"There is no conversation \"{title}\".");
+            End();
+            return;
+        }
+        Show(talk[0]);
+    }
+
+    public void End()
+    {
+        bool was = talk != null || entry != null;
+        (talk, entry, asked) = (null, null, false);
+        sequence.Clear();
+        if (Answers is { } answers) answers.Visible = false;
+        if (Ended is { } ended)
+        {
+            Ended = null;
+            ended();
+        }
+        else if (was && Subtitle is { } subtitle) subtitle.Value = "";
+    }
+
+    public void GoTo(int id)
+    {
+        if (talk?.Find(one => one.ID == id) is { } found) Show(found);
+        else End();
+    }
+
+    void Show(Entry next)
+    {
+        (entry, typed, waited, asked) = (next, 0, 0, false);
+        sequence.Clear();
+        if (Answers is { } answers) answers.Visible = false;
+        if (Speaker is { } speaker) speaker.Value = Fill(Say(Fill(next.Who)));
+        if (Subtitle is { } subtitle) subtitle.Value = "";
+        Play(next.Does);
+    }
+
+    /// What a key or click does: the sentence stands there at once, then the next one comes.
+    public void Next()
+    {
+        if (entry == null || !CanContinue || asked) return;
+        if (IsTyping) typed = float.MaxValue;
+        else if (Continue is { } instead) instead();
+        else GoOn();
+    }
+
+    void GoOn()
+    {
+        int place = talk!.IndexOf(entry!);
+        if (entry!.Next is { } next) GoTo(next);
+        else if (place + 1 < talk.Count) Show(talk[place + 1]);
+        else End();
+    }
+
+    public void Choose(int answer)
+    {
+        if (!asked || entry == null || (uint)answer >= entry.Answers.Length) return;
+        Entry chosen = entry.Answers[answer];
+        asked = false;
+        Chosen?.Invoke(chosen.Says);
+        if (chosen.Next is { } next) GoTo(next);
+        else GoOn();
+        Play(chosen.Does);
+    }
+
+    public Action<string>? Chosen { get; set; }
+
+    /// To the next choice, or to the end.
+    public void Skip()
+    {
+        if (talk == null || asked) return;
+        for (int steps = 0; entry is { Answers.Length: 0 } && talk != null && steps <= talk.Count; steps++)
+        {
+            Flush();
+            GoOn();
+        }
+        typed = float.MaxValue;
+        // A talk that leads back into itself.
+        if (entry is { Answers.Length: 0 }) End();
+    }
+
+    protected override void OnUpdate()
+    {
+        for (int i = 0; i < sequence.Count; i++)
+        {
+            var (after, word, args) = sequence[i];
+            sequence[i] = (after - App.Delta, word, args);
+            if (after > App.Delta) continue;
+            sequence.RemoveAt(i--);
+            Command(word, args);
+        }
+        if (entry == null) return;
+        string words = Words;
+        typed += App.Delta * lettersASecond;
+        if (Subtitle is { } subtitle) subtitle.Value = typed >= words.Length ? words : words[..(int)typed];
+        if (typed < words.Length || entry.Answers.Length == 0) return;
+        if (!asked) Ask(entry.Answers);
+        else if (TimeOut > 0 && (waited += App.Delta) > TimeOut) Choose(0);
+    }
+
+    void Ask(Entry[] offered)
+    {
+        asked = true;
+        if (Answers is not { } answers) return;
+        answers.Visible = true;
+        answers.Render = (row, widget) => widget.Title = Fill(Say(offered[row].Says));
+        answers.Chosen = _ => Choose(answers.Selected);
+        answers.Count = offered.Length;
+        if (answers.RowAt(0) is { } first) first.Focused = true;
+    }
+
+    string Fill(string text)
+    {
+        foreach (var (name, value) in Variables) text = text.Replace($"[{name}]", value);
+        return text;
+    }
+
+    /// "PlayAction(Mika, nod)@0.6; ShowTips(2, Mika, Trust, 2)"
+    public void Play(string commands)
+    {
+        foreach (string one in Fill(commands).Split(';', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
+        {
+            int open = one.IndexOf('('), close = one.LastIndexOf(')');
+            if (open < 1 || close < open)
+            {
+                Log.Error($"\"{one}\" is no command of a conversation.");
+                continue;
+            }
+            float.TryParse(one[(close + 1)..].TrimStart('@'), System.Globalization.CultureInfo.InvariantCulture, out float after);
+            string[] args = [.. one[(open + 1)..close].Split(',', StringSplitOptions.TrimEntries)];
+            if (args is [""]) args = [];
+            if (after > 0) sequence.Add((after, one[..open], args));
+            else Command(one[..open], args);
+        }
+    }
+
+    /// What a skipped line would still have done.
+    void Flush()
+    {
+        foreach (var (_, word, args) in sequence.ToArray()) Command(word, args);
+        sequence.Clear();
+    }
+
+    void Command(string word, string[] args)
+    {
+        if (Member.Component("SequencerCommand" + word) is not { } type || !type.IsSubclassOf(typeof(SequenceCommand)))
+        {
+            Log.Error($"A conversation wants \"{word}\", which there is not.");
+            return;
+        }
+        var command = (SequenceCommand)Activator.CreateInstance(type, true)!;
+        command.Args = args;
+        Node.Attach(command);
+        command.Create();
+    }
+}
+
+/// A word of a conversation: X is the class SequencerCommandX. It destroys itself when it is done.
+public abstract class SequenceCommand : Component
+{
+    public string[] Args { get; internal set; } = [];
+
+    protected string? Word(int place) => place < Args.Length && Args[place] != "" ? Args[place] : null;
+    protected int Whole(int place, int otherwise = 0) => int.TryParse(Word(place), out int value) ? value : otherwise;
+    protected bool Flag(int place) => bool.TryParse(Word(place), out bool value) && value;
+    protected float Number(int place, float otherwise = 0) =>
+        float.TryParse(Word(place), System.Globalization.CultureInfo.InvariantCulture, out float value) ? value : otherwise;
+
+    /// Does all of it at once.
+    protected abstract void Do();
+
+    protected override void OnCreate()
+    {
+        try { Do(); }
+        finally { if (!Lasts) Destroy(); }
+    }
+
+    /// It ends by itself, later.
+    protected virtual bool Lasts => false;
+}

@@ -1,0 +1,135 @@
+namespace Engine;
+
+/// Plays a timeline: in each tick it starts, calls and stops the clips that its time has reached.
+public class Director : Component
+{
+    readonly Dictionary<Track, Node> bindings = [];
+    ClipBehaviour[] behaviours = [];
+    Track? timeline;
+    double time, before;
+    bool jumped, paused;
+
+    public Track? Timeline
+    {
+        get => timeline;
+        set
+        {
+            Stop();
+            timeline = value;
+            bindings.Clear();
+        }
+    }
+
+    /// In seconds. Moved by hand it passes over clips without starting them.
+    public double Time
+    {
+        get => time;
+        set => (time, jumped) = (Math.Max(0, value), true);
+    }
+
+    /// Where Play begins.
+    public double StartTime { get; set; }
+    /// 0 holds the timeline, but the clips that play are still called.
+    public float Speed { get; set; } = 1;
+    public bool PlayOnEnable { get; set; }
+    public bool Playing { get; private set; }
+    public double Length { get; private set; }
+
+    public void Bind(Track track, Node node) => bindings[track] = node;
+
+    /// Whom a track is about: who was bound to it, else the node of its name.
+    public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
+
+    /// Nothing for a name that is empty or that nobody has.
+    public T? Resolve<T>(string reference) where T : class => reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
+
+    public void Play()
+    {
+        Stop();
+        if (timeline == null) return;
+        behaviours = [.. timeline.All.Select(clip =>
+        {
+            ClipBehaviour made = clip.Create(this);
+            (made.Director, made.Clip) = (this, clip);
+            return made;
+        })];
+        Length = behaviours.Length == 0 ? 0 : behaviours.Max(one => one.Clip.End);
+        (Playing, paused, time, before, jumped) = (true, false, StartTime, StartTime, true);
+    }
+
+    public void Stop()
+    {
+        if (!Playing) return;
+        Playing = false;
+        foreach (ClipBehaviour one in behaviours) Leave(one);
+    }
+
+    public void Pause() => paused = true;
+
+    /// What played when it was paused starts again.
+    public void Resume()
+    {
+        if (!paused) return;
+        paused = false;
+        foreach (ClipBehaviour one in behaviours) one.IsActive = false;
+        jumped = true;
+    }
+
+    protected override void OnEnable()
+    {
+        if (PlayOnEnable) Play();
+    }
+
+    protected override void OnUpdate()
+    {
+        if (!Playing || paused) return;
+        Evaluate();
+        if (!Playing || paused) return;
+        if (time >= Length && !jumped)
+        {
+            Stop();
+            return;
+        }
+        before = time;
+        time += App.Delta * Speed;
+    }
+
+    void Evaluate()
+    {
+        bool wasSet = jumped;
+        jumped = false;
+        double now = time, from = before;
+        foreach (ClipBehaviour one in behaviours)
+        {
+            bool inside = now >= one.Clip.Start && now < one.Clip.End;
+            // Shorter than a tick: it has still been there.
+            bool passed = !wasSet && !inside && !one.IsActive && one.Clip.Start > from && one.Clip.End <= now;
+            if ((inside || passed) && !one.IsActive)
+            {
+                one.IsActive = true;
+                Guard(one.OnStart);
+            }
+            if (!Playing) return;
+            if (one.IsActive && inside) Guard(one.OnFrame);
+            else if (one.IsActive) Leave(one);
+            if (!Playing) return;
+        }
+        // Who moves the time while a clip starts wants to be there in the next tick.
+        if (jumped) before = time;
+    }
+
+    static void Leave(ClipBehaviour one)
+    {
+        if (!one.IsActive) return;
+        one.IsActive = false;
+        Guard(one.OnStop);
+    }
+
+    static void Guard(Action call)
+    {
+        try { call(); }
+        catch (Exception fault) { Log.Error($"A clip of a timeline: {fault}"); }
+    }
+
+    protected override void OnDestroy() => Stop();
+}

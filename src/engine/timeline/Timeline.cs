@@ -1,0 +1,100 @@
+namespace Engine;
+
+/// A row of a timeline: clips, or further tracks below it. As text a line with a clip's class is a clip, any other a track:
+///
+///     Welcome
+///       click
+///         play   ClickTrackControlAsset start=1 length=0.3 btnindex=0
+public sealed class Track
+{
+    public string Name { get; init; } = "";
+    public List<Track> Tracks { get; } = [];
+    public List<ClipAsset> Clips { get; } = [];
+
+    public IEnumerable<ClipAsset> All => Clips.Concat(Tracks.SelectMany(track => track.All));
+
+    public Track? Find(string name) => Tracks.Find(track => track.Name == name);
+
+    /// Throws an InvalidDataException that names the line.
+    public static Track Parse(string text, string address = "timeline")
+    {
+        Layout layout = Layout.Parse(text, address);
+        if (layout.Lines is not [var top]) throw new InvalidDataException($"{address}: a timeline has one line at its left edge.");
+        return Read(top, address);
+    }
+
+    static Track Read(Layout.Line line, string address)
+    {
+        Track track = new() { Name = line.Name };
+        foreach (Layout.Line child in line.Children)
+        {
+            if (child.Parts.Count < 2) track.Tracks.Add(Read(child, address));
+            else track.Clips.Add(Clip(child, address, track));
+        }
+        return track;
+    }
+
+    static ClipAsset Clip(Layout.Line line, string address, Track track)
+    {
+        var (name, settings) = line.Parts[1];
+        if (Member.TypeOf<ClipAsset>(name!) is not { } type) throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
+        var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
+        (clip.Name, clip.Track) = (line.Name, track);
+        foreach (var (key, value) in settings)
+        {
+            try
+            {
+                Member member = Member.Find(clip, key) ?? throw new FormatException();
+                member.Set(member.Parse(value, App.Lost));
+            }
+            catch (Exception fault) when (fault is FormatException or OverflowException or ArgumentException)
+            {
+                throw new InvalidDataException($"{address}, line {line.Number}: \"{key}={value}\" does not fit a {name}.");
+            }
+        }
+        return clip;
+    }
+}
+
+/// What is to happen at some time of a timeline, as it was written down. Whom it means it names by paths below the director's node.
+public abstract class ClipAsset
+{
+    public string Name { get; internal set; } = "";
+    public Track Track { get; internal set; } = null!;
+    /// In seconds.
+    public double Start { get; set; }
+    public double Length { get; set; }
+
+    public double End => Start + Length;
+
+    public abstract ClipBehaviour Create(Director director);
+}
+
+/// What a clip does while it plays.
+public abstract class ClipBehaviour
+{
+    public Director Director { get; internal set; } = null!;
+    public ClipAsset Clip { get; internal set; } = null!;
+    internal bool IsActive { get; set; }
+
+    public virtual void OnStart() { }
+    /// In each tick, also while the timeline is held.
+    public virtual void OnFrame() { }
+    public virtual void OnStop() { }
+}
+
+/// Plays a motion of the layout that the track's node was made from.
+public sealed class MotionAsset : ClipAsset
+{
+    public string Motion { get; set; } = "";
+
+    public override ClipBehaviour Create(Director director) => new Behaviour { Motion = Motion, Node = director.NodeOf(Track) };
+
+    sealed class Behaviour : ClipBehaviour
+    {
+        internal string Motion = "";
+        internal Node? Node;
+
+        public override void OnStart() => Node.Alive()?.Play(Motion);
+    }
+}

@@ -1,0 +1,211 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// An evening of the story on its panel: joins the script that tells it, the conversation, and the timeline that moves meanwhile.
+/// This file: script, conversation and timeline. Shows: what appears beside the words.
+public sealed partial class DialogueHelper : Component
+{
+    /// The stage's node is found by this.
+    public const string Tag = "DialogueRoot";
+    const string folder = "story/", dialogueTracks = "Dialogue", actorGroup = "Actor";
+
+    readonly List<Track> dialogTracks = [], actorTracks = [];
+    ScriptTable? L_table;
+    Action? L_Update, L_LateUpdate, L_OnDestroy;
+    string storyFolder = "", SequenceCode = "";
+    Director playableDirector = null!;
+    Dialogue dialogue = null!;
+    bool normalContinue = true;
+
+    /// So many of the next presses only let the timeline go on.
+    public int notSkip { get; set; }
+
+    /// Makes a panel the stage of an evening.
+    public static DialogueHelper On(Widget panel)
+    {
+        panel.Node.Tag = Tag;
+        return panel.Node.Find<DialogueHelper>() ?? panel.Node.Add<DialogueHelper>();
+    }
+
+    public static DialogueHelper? Current => App.Scene.All<DialogueHelper>().Concat(App.Root.All<DialogueHelper>()).FirstOrDefault(one => one.Node.ActiveInTree);
+
+    protected override void OnCreate()
+    {
+        playableDirector = Node.Find<Director>() ?? Node.Add<Director>();
+        dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
+        dialogue.Say = LTLocalization.Say;
+        (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"), Node.Find<ListView>("talk/answers"));
+        dialogue.Chosen = answer => CallFunction("Chosen", answer);
+    }
+
+    // The script
+
+    public void Init(ScriptTable table, ScriptTable? args = null)
+    {
+        L_table = table;
+        table["gameObject"] = Node;
+        (L_Update, L_LateUpdate, L_OnDestroy) = (table.Get<Action>("Update"), table.Get<Action>("LateUpdate"), table.Get<Action>("OnDestroy"));
+        if (args != null) CallFunction("Start", args);
+        else CallFunction("Start");
+    }
+
+    public void Close() => CallFunction("Close");
+
+    /// Up to three things go along.
+    public void CallFunction(string name, params object?[] arguments)
+    {
+        if (L_table?.Get<ScriptFunction>(name) is not { } function || arguments.Length > 3) return;
+        try { function.Invoke([L_table, .. arguments]); }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+    }
+
+    public void ConversationEnd() => CallFunction("CheckClose");
+    public void InitVariable(string userName) => SetVariable("UserName", userName);
+    public void SetVariable(string name, string value) => dialogue.Variables[name] = value;
+    public void PlayClickSound() => LuaHelper.GetSoundManager()?.PlaySoundEffect("Audio/UI/click");
+    public void test() { }
+
+    protected override void OnUpdate() => L_Update?.Invoke();
+    protected override void OnLateUpdate() => L_LateUpdate?.Invoke();
+
+    protected override void OnDestroy()
+    {
+        MenuStage.Lend(false);
+        L_OnDestroy?.Invoke();
+    }
+
+    // The conversation
+
+    /// Reads the talks of a story. False when there are none, or they are damaged; the log says what is wrong.
+    public bool Load(string story)
+    {
+        storyFolder = story;
+        string address = $"{folder}{story}/talk";
+        try
+        {
+            if (!Assets.Has<string>(address)) throw new InvalidDataException("it is missing");
+            dialogue.Read(Assets.Load<string>(address)!, address);
+            return true;
+        }
+        catch (InvalidDataException fault)
+        {
+            Log.Error($"The story \"{story}\" can't be told: {fault.Message}");
+            return false;
+        }
+    }
+
+    /// Calls `CheckClose` of the script at its end, whatever happens.
+    public void StartConversation(string title)
+    {
+        dialogue.Ended = ConversationEnd;
+        dialogue.Begin(title);
+    }
+
+    public void StopConversation()
+    {
+        dialogue.Ended = null;
+        dialogue.End();
+    }
+
+    /// A key or a click: the sentence is finished, or the next one comes.
+    public void Next() => dialogue.Next();
+    /// To the next choice, or to the end.
+    public void Skip() => dialogue.Skip();
+    public bool IsAsking => dialogue.IsAsking;
+
+    /// False: a press lets the timeline go on in place of the talk.
+    public void SetContinueMode(bool normal)
+    {
+        normalContinue = normal;
+        dialogue.Continue = normal ? null : SkipToNextClips;
+    }
+
+    public void SetSequenceCode(string? sequence) => SequenceCode = sequence ?? "";
+    public void SetTimeOut(int seconds) => dialogue.TimeOut = seconds;
+
+    public void SkipToNextNode()
+    {
+        CallFunction("SkipToNextNode");
+        if (Node.Find<Widget>("skip") is { } skip) skip.Visible = false;
+    }
+
+    // The timeline
+
+    /// Ready, but not started. Without a name the old one stays.
+    public Director InitTimeLine(string story, string name, double time = 0)
+    {
+        if (name == "") return playableDirector;
+        storyFolder = story;
+        playableDirector.Timeline = LoadTimeline($"{folder}{story}/{name}.playable");
+        playableDirector.StartTime = time;
+        InitTracks(playableDirector);
+        return playableDirector;
+    }
+
+    static Track? LoadTimeline(string address)
+    {
+        try { return Assets.Has<string>(address) ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing"); }
+        catch (InvalidDataException fault)
+        {
+            Log.Error($"The timeline {address} can't be played: {fault.Message}");
+            return null;
+        }
+    }
+
+    public void InitTracks(Director director)
+    {
+        dialogTracks.Clear();
+        actorTracks.Clear();
+        if (director.Timeline is not { } timeline) return;
+        if (timeline.Tracks is [{ Name: dialogueTracks } talk, ..]) dialogTracks.AddRange(talk.Tracks);
+        if (timeline.Tracks is [_, { Name: actorGroup } actors, ..]) actorTracks.AddRange(actors.Tracks);
+        if (timeline.Find("camera") is { } camera && MenuStage.Lend(true) is { } eye) director.Bind(camera, eye.Node);
+    }
+
+    /// The next track of the actors is about this one.
+    public void BindingActor(Node actor)
+    {
+        if (actorTracks.Count == 0) return;
+        playableDirector.Bind(actorTracks[0], actor);
+        actorTracks.RemoveAt(0);
+    }
+
+    public void PlayTimeline() => playableDirector.Play();
+    public void PauseTimeline() => playableDirector.Pause();
+    public void ResumeTimeline() => playableDirector.Resume();
+
+    public void SwitchTimeline(string name, bool stopConversation)
+    {
+        if (stopConversation) StopConversation();
+        playableDirector.Timeline = LoadTimeline($"{folder}{name}.playable");
+        playableDirector.StartTime = 0;
+        InitTracks(playableDirector);
+        playableDirector.Play();
+    }
+
+    /// Holds it, or lets it run.
+    public void SwitchTimeline(bool resume)
+    {
+        if (playableDirector.Playing) playableDirector.Speed = resume ? 1 : 0;
+    }
+
+    public void TimeTravel(float time, int entry)
+    {
+        playableDirector.Time = time;
+        if (entry != 0) dialogue.GoTo(entry);
+    }
+
+    /// To the next clip of the first track of the talk.
+    public void SkipToNextClips()
+    {
+        if (SequenceCode != "")
+        {
+            dialogue.Play(SequenceCode);
+            SequenceCode = "";
+        }
+        if (notSkip > 0) notSkip--;
+        else if (dialogTracks is [var first, ..] && first.Clips.Find(clip => clip.Start > playableDirector.Time) is { } next) playableDirector.Time = next.Start;
+        SwitchTimeline(true);
+    }
+}

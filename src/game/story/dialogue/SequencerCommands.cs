@@ -1,0 +1,126 @@
+using LuaFramework;
+
+namespace Game;
+
+// What a line of a conversation can do, by its word.
+
+abstract class StageCommand : SequenceCommand
+{
+    /// The stage that it is said on.
+    protected DialogueHelper? Stage => Node.Find<DialogueHelper>() ?? DialogueHelper.Current;
+}
+
+sealed class SequencerCommandNotSkip : StageCommand
+{
+    protected override void Do() { if (Stage is { } stage) stage.notSkip = Whole(0); }
+}
+
+sealed class SequencerCommandSetContinueBlock : StageCommand
+{
+    protected override void Do() => Stage?.SetContinueBlock(Flag(0));
+}
+
+sealed class SequencerCommandSetTextCentered : StageCommand
+{
+    protected override void Do() => Stage?.SetTextCentered(Flag(0));
+}
+
+sealed class SequencerCommandTimeTravel : StageCommand
+{
+    protected override void Do() => Stage?.TimeTravel(Number(0), Whole(1));
+}
+
+sealed class SequencerCommandShowActorInfo : StageCommand
+{
+    protected override void Do() => Stage?.ShowActorInfo(Whole(0), Word(1), Word(2));
+}
+
+sealed class SequencerCommandShowBlurPanel : StageCommand
+{
+    protected override void Do() => Stage?.ShowBlurPanel(Flag(0), Number(1), Number(2));
+}
+
+sealed class SequencerCommandShowChoiceCard : StageCommand
+{
+    protected override void Do() => Stage?.ShowChoiceCard(Word(0));
+}
+
+/// 1: a talent; 2: how somebody feels now.
+sealed class SequencerCommandShowTips : StageCommand
+{
+    protected override void Do()
+    {
+        if (Whole(0) == 1) Stage?.ShowSkillTips(Word(1), Whole(2));
+        else if (Whole(0) == 2) Stage?.ShowTips(Word(1), Word(1), Word(2), Whole(3));
+    }
+}
+
+/// true or false: lets the timeline run, or holds it. Else the name of another one.
+sealed class SequencerCommandSwitchTimeline : StageCommand
+{
+    protected override void Do()
+    {
+        if (bool.TryParse(Word(0), out bool resume)) Stage?.SwitchTimeline(resume);
+        else if (Word(0) is { } name) Stage?.SwitchTimeline(name, Flag(1));
+    }
+}
+
+sealed class SequencerCommandCallLuaFunction : StageCommand
+{
+    protected override void Do()
+    {
+        if (Word(0) is { } name) Stage?.CallFunction(name, [.. Args.Skip(1).Take(3)]);
+    }
+}
+
+sealed class SequencerCommandOnEnd : StageCommand
+{
+    protected override void Do() => Stage?.SetSequenceCode(Word(0));
+}
+
+sealed class SequencerCommandPlayAction : StageCommand
+{
+    protected override void Do() => Stage?.PlayAction(Word(0), Word(1));
+}
+
+sealed class SequencerCommandSwitchBacksound : StageCommand
+{
+    protected override void Do() => LuaHelper.GetSoundManager()?.SwitchBacksound(Word(0) ?? "");
+}
+
+sealed class SequencerCommandSwitchLight : StageCommand
+{
+    protected override void Do() => Stage?.SwitchLight(Word(0), Flag(1));
+}
+
+/// The words tremble for so many seconds.
+sealed class SequencerCommandShake : StageCommand
+{
+    float left, amount;
+    Vector2 origin;
+    Widget? target;
+
+    protected override bool Lasts => true;
+
+    protected override void Do()
+    {
+        (left, amount, target) = (Number(0), Number(1) == 0 ? 2 : Number(1), Stage?.Node.Find<Widget>("talk"));
+        if (target != null) origin = target.At;
+    }
+
+    protected override void OnUpdate()
+    {
+        if (left <= 0 || target.Alive() is not { } shaken)
+        {
+            Destroy();
+            return;
+        }
+        shaken.At = origin + new Vector2(Random.Shared.NextSingle() - 0.5f, Random.Shared.NextSingle() - 0.5f) * 2 * amount;
+        left -= App.Delta;
+    }
+
+    protected override void OnDestroy()
+    {
+        if (target.Alive() is { } shaken) shaken.At = origin;
+    }
+}

@@ -1,0 +1,128 @@
+using Simulation;
+
+namespace LuaFramework;
+
+/// Guides of the menus: timelines whose clips tell the scripts what to show, and which stop until the scripts let them go on.
+/// One at a time.
+public sealed class GuideManager : Manager
+{
+    const string folder = "guideprefab/", module = "Game";
+    const string luaFunc = "guideCallBack", luaFinishFunc = "finishCallBack", luaNodeFunc = "nodeCallBack";
+    /// Behind the clip that has held it.
+    const double pastThePause = 0.5;
+
+    string guideIndex = "", curGuideName = "";
+    Director? curGuide;
+    Node? TLObj;
+    ClipBehaviour? curPlayable;
+
+    public string GuideIndex => guideIndex;
+
+    /// False when there is no such guide.
+    public bool StartTimeLineByName(string name, double startTime = 0)
+    {
+        if (GetGuide(name) is not { } guide) return false;
+        guide.StartTime = startTime;
+        guide.Speed = 1;
+        if (name != "") curGuideName = name;
+        guide.Play();
+        return true;
+    }
+
+    /// Whatever ran before is gone.
+    public Director? GetGuide(string name)
+    {
+        if (name == curGuideName && curGuide.Alive() is { } known) return known;
+        if (name == "" || !Assets.Has<string>(folder + name))
+        {
+            Log.Error($"There is no guide \"{name}\".");
+            return null;
+        }
+        Track timeline;
+        try { timeline = Track.Parse(Assets.Load<string>(folder + name)!, folder + name); }
+        catch (InvalidDataException fault)
+        {
+            Log.Error($"The guide \"{name}\" can't be shown: {fault.Message}");
+            return null;
+        }
+        DestroyGuide();
+        TLObj = new Node(name, Node);
+        curGuide = TLObj.Add<Director>(director => director.Timeline = timeline);
+        return curGuide;
+    }
+
+    public void GuideBeginTime(double seconds)
+    {
+        if (curGuide.Alive() is { } guide) guide.StartTime = seconds;
+    }
+
+    public void GuideTime(double seconds)
+    {
+        if (curGuide.Alive() is { } guide) guide.Time += seconds;
+    }
+
+    internal void GuidePause(ClipBehaviour playable, bool isFinish, int node, int step, bool finishNow)
+    {
+        curPlayable = playable;
+        playable.Director.Speed = 0;
+        if (isFinish) Util.CallMethod(module, luaFinishFunc, finishNow);
+        Util.CallMethod(module, luaNodeFunc, node, step);
+    }
+
+    /// False when nothing waits.
+    public bool GuideContinue()
+    {
+        if (curGuideName == "") return false;
+        if (curPlayable?.Director.Alive() is not { } director)
+        {
+            Log.Error("引导Playable不存在"); // nothing has held it
+            return false;
+        }
+        if (director.Speed != 0) return true;
+        director.Speed = 1;
+        GuideTime(pastThePause);
+        return true;
+    }
+
+    internal void TryDoGuide(GuideDataInfo step) => Util.CallMethod(module, luaFunc, step);
+
+    public void TryOpenTheMask(string type) { }
+
+    public void SetGuideIndex(string? index) => guideIndex = index ?? guideIndex;
+    public void SetCurGuideName(string? name) => curGuideName = name ?? curGuideName;
+
+    public void DestroyGuide()
+    {
+        TLObj.Alive()?.Destroy();
+        (TLObj, curGuide, curPlayable, curGuideName) = (null, null, null, "");
+    }
+
+    public void CloseGuide()
+    {
+        Util.CallMethod(module, "CloseGameGuide");
+        DestroyGuide();
+        guideIndex = "";
+    }
+}
+
+/// A step of a guide, for the scripts: 1 a button, 3 an evening of the story, 4 somebody speaks.
+public sealed class GuideDataInfo
+{
+    public int GuideType { get; set; }
+    public int BtnIndex { get; set; }
+    public bool TransparentMask { get; set; }
+    public bool Block { get; set; }
+    public string? Desc { get; set; }
+    public int NeedFinger { get; set; }
+    public int StoryId { get; set; }
+    public string? DragId { get; set; }
+    public string? EndId { get; set; }
+    public bool NoClick { get; set; }
+    public string? Role { get; set; }
+    public string? RoleName { get; set; }
+    public string? TalkText { get; set; }
+    public int Direction { get; set; }
+    public bool HideOnEnd { get; set; }
+    public string? Image { get; set; }
+    public Vector2 Skew { get; set; }
+}

@@ -1,0 +1,58 @@
+using System.Diagnostics;
+using System.Globalization;
+using System.Net;
+using System.Net.Sockets;
+
+namespace Game.Tests;
+
+/// Two programmed people, each from an empty folder to a match against the other: one has only keys, one only a mouse.
+public sealed class EveningTests : IDisposable
+{
+    static readonly string[] hands = ["keys", "mouse"];
+    readonly string folder = Directory.CreateTempSubdirectory("evening").FullName;
+
+    public void Dispose() => Directory.Delete(folder, true);
+
+    [Fact, Trait("Speed", "slow")]
+    public void An_evening_with_the_game_and_the_next_one()
+    {
+        int port = FreePort();
+        string meet = Directory.CreateDirectory(Path.Combine(folder, "meet")).FullName;
+        string[] first = PlayBoth(port, "--meet", meet), second = PlayBoth(port, "--return");
+        for (int i = 0; i < hands.Length; i++)
+        {
+            string club = first[i].Split('\n').Single(line => line.Contains("  Club "))[9..];
+            Assert.True(second[i].Contains(club), $"With {hands[i]}, the next evening begins with another club.\n{second[i]}");
+        }
+    }
+
+    string[] PlayBoth(int port, params string[] more)
+    {
+        Task<string>[] both = [.. hands.Select(one => Task.Run(() => Play(one, port, more)))];
+        Task.WaitAll(both);
+        return [.. both.Select(one => one.Result)];
+    }
+
+    string Play(string hand, int port, string[] more)
+    {
+        string home = Directory.CreateDirectory(Path.Combine(folder, hand)).FullName;
+        ProcessStartInfo start = new("dotnet", [typeof(Launch).Assembly.Location, "evening", "--hands", hand,
+            "--port", port.ToString(CultureInfo.InvariantCulture), .. more])
+        { RedirectStandardOutput = true, RedirectStandardError = true };
+        start.Environment["HOME"] = home;
+        foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
+        using Process game = Process.Start(start)!;
+        Task<string> errors = game.StandardError.ReadToEndAsync();
+        string told = game.StandardOutput.ReadToEnd();
+        game.WaitForExit();
+        Assert.True(game.ExitCode == 0, $"With {hand}:\n{told}\n{errors.Result}");
+        return told;
+    }
+
+    static int FreePort()
+    {
+        using TcpListener listener = new(IPAddress.Loopback, 0);
+        listener.Start();
+        return ((IPEndPoint)listener.LocalEndpoint).Port;
+    }
+}

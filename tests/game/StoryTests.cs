@@ -1,0 +1,181 @@
+using Engine;
+using LuaFramework;
+using Simulation;
+
+namespace Game.Tests;
+
+/// Timelines, conversations, and the matches that an evening leads into.
+public sealed class StoryTests : IDisposable
+{
+    readonly List<string> faults = [];
+
+    public StoryTests()
+    {
+        Log.Written += Note;
+        App.Start(false);
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        LTLocalization.Init();
+    }
+
+    void Note(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Error) faults.Add(entry.Text);
+    }
+
+    public void Dispose()
+    {
+        Log.Written -= Note;
+        App.Stop();
+    }
+
+    static Director Play(string timeline, Action<Node>? set = null)
+    {
+        Node node = new("stage");
+        set?.Invoke(node);
+        Director director = node.Add<Director>(one => one.Timeline = Track.Parse(timeline));
+        director.Play();
+        return director;
+    }
+
+    [Theory]
+    [InlineData(60)]
+    [InlineData(30)]
+    public void A_fade_ends_where_it_should_at_any_rate_and_length(int rate)
+    {
+        int before = App.Rate;
+        App.Rate = rate;
+        Image? mask = null;
+        Play("t\n  m\n    a FadeControlAsset start=0 length=0.5 mask=mask targetalpha=128\n    b FadeControlAsset start=1 length=0 mask=mask targetalpha=64",
+            node => mask = new Node("mask", node).Add<Image>());
+        for (int i = 0; i < rate * 3 / 4; i++) App.Tick();
+        Assert.Equal(128 / 255f, mask!.Color.W, 3);
+        for (int i = 0; i < rate; i++) App.Tick();
+        Assert.Equal(64 / 255f, mask.Color.W, 3);
+        App.Rate = before;
+        Assert.Empty(faults);
+    }
+
+    [Fact]
+    public void A_clip_leaves_out_what_is_missing_and_does_the_rest()
+    {
+        Node? focus = null;
+        Director director = Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
+            node => focus = new("here", node) { Active = false });
+        for (int i = 0; i < 30; i++) App.Tick();
+        Assert.True(focus!.Active);
+        Assert.Equal(0, director.Speed);
+        Assert.Empty(faults);
+    }
+
+    [Theory]
+    [InlineData(TutorialCheckType.ShortPass, PlayerActionType.ShortPass, true)]
+    [InlineData(TutorialCheckType.ShortPass, PlayerActionType.Shot, false)]
+    [InlineData(TutorialCheckType.LongPass, PlayerActionType.ThroughPass, true)]
+    [InlineData(TutorialCheckType.LongPass, PlayerActionType.ChipPass, false)]
+    [InlineData(TutorialCheckType.Shoot, PlayerActionType.Shot, true)]
+    [InlineData(TutorialCheckType.Shoot, PlayerActionType.Movement, null)]
+    [InlineData(TutorialCheckType.Shoot, PlayerActionType.Interfere, null)]
+    [InlineData(TutorialCheckType.None, PlayerActionType.ShortPass, false)]
+    public void A_step_is_judged_by_what_the_man_with_the_ball_does(TutorialCheckType step, PlayerActionType action, bool? answer) =>
+        Assert.Equal(answer, MatchCutsceneBehaviour.Judge(step, action));
+
+    public static TheoryData<string, string> Talks
+    {
+        get
+        {
+            TheoryData<string, string> all = [];
+            foreach (string talk in (string[])["TheKey TheKey", "SixtyMinutes SixtyMinutes", "SixtyMinutes Heard", "SixtyMinutes NotYet", "FullHouse FullHouse", "FullHouse Lights"])
+                all.Add(talk.Split(' ')[0], talk.Split(' ')[1]);
+            return all;
+        }
+    }
+
+    /// Key by key, and skipped after each number of keys.
+    [Theory]
+    [MemberData(nameof(Talks))]
+    public void Every_talk_comes_to_its_end_and_can_be_skipped_at_any_moment(string story, string title)
+    {
+        int most = 40;
+        for (int skipAt = -1; skipAt < most; skipAt++)
+        {
+            Dialogue talk = new Node("talk").Add<Dialogue>();
+            talk.Read(Assets.Load<string>($"story/{story}/talk")!, story);
+            bool ended = false;
+            talk.Ended = () => ended = true;
+            talk.Begin(title);
+            int keys = 0;
+            for (; !ended && keys < 100; keys++)
+            {
+                if (keys == skipAt || skipAt >= 0 && keys > skipAt) talk.Skip();
+                else talk.Next();
+                for (int i = 0; i < 3; i++) App.Tick();
+                if (talk.IsAsking) talk.Choose(keys % 2);
+            }
+            Assert.True(ended, $"{title} does not end when it is skipped after {skipAt} keys.");
+            if (skipAt < 0) most = keys;
+            talk.Node.Destroy();
+        }
+        Assert.Empty(faults);
+    }
+
+    [Fact]
+    public void A_talk_that_is_missing_ends_at_once()
+    {
+        Dialogue talk = new Node("talk").Add<Dialogue>();
+        bool ended = false;
+        talk.Ended = () => ended = true;
+        talk.Begin("nothing");
+        Assert.True(ended);
+        Assert.Throws<InvalidDataException>(() => talk.Read("a\n  1 Mika says=\"x\" next=soon", "story"));
+        Assert.Throws<InvalidDataException>(() => Track.Parse("t\n  m\n    a NoSuchClip start=0"));
+    }
+
+    [Fact]
+    public void Every_guide_can_be_read()
+    {
+        string[] guides = [.. Assets.List("guideprefab")];
+        Assert.NotEmpty(guides);
+        foreach (string guide in guides) Assert.NotEmpty(Track.Parse(Assets.Load<string>(guide)!, guide).All);
+    }
+
+    /// A scene from the sixtieth minute: one down, and he has to score.
+    [Fact]
+    public void A_scene_of_the_story_ends_fails_and_can_be_skipped_as_it_says()
+    {
+        GameContent content = GameContent.Instance;
+        StoryMatchConfig story = new()
+        {
+            StartMinute = 60, StartSide = 0, InitScore = [0, 1], Tasks = [2], FinishCondition = 1, FinishParameter = [1, -1],
+            BackCondition = 1, BackParameter = [61, 3, 1, 0], SkipCondition = 2, SkipParameter = [61],
+        };
+        MatchOptions options = content.Options(3) with
+        {
+            UserSide = 0, IsRolePlay = true, IfHaveMatchTask = true, MatchBG = story, MakeStoryDirector = match => new StoryMatchDirector(match),
+        };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        List<string> news = [];
+        MatchRunner runner = new(match, null, new Listener(signal => { if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text); }));
+        void Run(ulong ms)
+        {
+            ulong until = match.GetMatchTimeMs() + ms;
+            while (match.GetMatchTimeMs() < until) runner.Tick();
+        }
+        Run(1000);
+        Assert.False(match.GetStoryDirector()!.GetTasks()[0].done);
+        while (match.GetRunningClock() < 155000) runner.Tick();
+        Assert.Single(news, "Role_Play_Fail");
+        Assert.Contains("ShowMatchEndBtn", news);
+        match.GetStatistics().SetGoalCount(0, 2);
+        runner.Tick();
+        runner.Tick();
+        Assert.True(match.GetStoryDirector()!.GetTasks()[0].done);
+        Assert.DoesNotContain("MatchEndWithoutResult", news);
+        Run(2000);
+        Assert.Single(news, "MatchEndWithoutResult");
+    }
+
+    sealed class Listener(Action<MatchSignal> hear) : IMatchView
+    {
+        public void Show(in MatchSignal signal) => hear(signal);
+    }
+}
