@@ -73,7 +73,8 @@ local cups = { 3, 4, 1 }
 -- How a moment begins: who has scored before it and when, so that the board tells a story.
 local function Background(number)
     local stage = Stages[number]
-    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true }
+    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true,
+        Task_1 = stage.tasks[1], Task_2 = stage.tasks[2], Task_3 = stage.tasks[3] }
     for side, name in ipairs { "PC", "NPC" } do
         local scorers, times, goals = {}, {}, stage.score[side]
         for i = 1, goals do scorers[i], times[i] = 12 - i, math.floor(stage.start[1] * (i - 0.4) / (goals + 0.3)) end
@@ -94,6 +95,16 @@ local scenes = {
     },
 }
 
+-- Without the boy in the eleven somebody else has to score.
+local function Scene(number)
+    local scene = {}
+    for key, value in pairs(scenes[number]) do scene[key] = value end
+    if number == 2 and not LineUp.Place(1000) then
+        scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
+    end
+    return scene
+end
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
@@ -102,8 +113,9 @@ function Matches.Begin(kind, number)
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
-    if kind == "story" then settings:InitMatchBG(scenes[number]) end
-    LuaHelper.GetMainManager():LoadSceneBattle(0, settings.AILevel, true, 0)
+    if kind == "story" then settings:InitMatchBG(Scene(number)) end
+    -- The first match is won by whoever has listened.
+    LuaHelper.GetMainManager():LoadSceneBattle(0, kind == "first" and 40 or settings.AILevel, true, 0)
 end
 
 function Matches.Define()
@@ -167,12 +179,13 @@ local function Learnt(news)
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
-function Matches.Ended(given)
+function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
     local side = kind == "friend" and Friendly.Side() or 0
     local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
-    if not own then return Matches.Leave("Home") end
-    if given and kind == "friend" then Friendly.Given(own, other)
+    -- After a new start the club may still be on its way.
+    if not own or not Club.now then return Matches.Leave("Home") end
+    if kind == "friend" then Friendly.Given(own, other)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
@@ -188,7 +201,7 @@ function Matches.Ended(given)
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
         figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given,
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

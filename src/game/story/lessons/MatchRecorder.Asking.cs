@@ -15,6 +15,8 @@ partial class MatchRecorder
 
     /// The sentence stands there; the match stands, too; the shot or pass has been played.
     bool asked, held, happened;
+    /// The time of what is asked for has come.
+    bool begun;
     /// Something was pressed since this scene began.
     bool touched;
     bool saidNear;
@@ -51,6 +53,7 @@ partial class MatchRecorder
         touched |= hands.Buttons != 0 || hands.IsSteering;
         if (Current is not { } wanted) return;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
+        if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
         if (RecorderState == RecorderState.Playing && frame >= record!.Frames.Count && !isDue)
         {
             // Nothing more was recorded, and its moment will not come.
@@ -147,11 +150,9 @@ partial class MatchRecorder
     /// The key is down, or the stick moves: the match runs on.
     bool IsAnswered(LessonEvent wanted)
     {
-        int before = heldBefore;
-        heldBefore = hands.Buttons;
         if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
         if (wanted.Type == GuideEventType.Goal) return hands.IsSteering || hands.Buttons != 0;
-        return (hands.Buttons & ~before & 1 << (int)wanted.Button) != 0 || (hands.Buttons & 1 << (int)wanted.Button) != 0;
+        return (hands.Buttons & 1 << (int)wanted.Button) != 0;
     }
 
     bool IsDone(LessonEvent wanted)
