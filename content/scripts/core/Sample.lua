@@ -83,9 +83,11 @@ function Sample.Show(club, screen)
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 
+-- The last word may name a club.
 function Sample.Open(...)
-    local words = { ... }
-    if #words > 0 then Sample.Show("Usual", table.concat(words, " ")) end
+    local words, club = { ... }, "Usual"
+    if clubs[words[#words]] then club = table.remove(words) end
+    if #words > 0 then Sample.Show(club, table.concat(words, " ")) end
 end
 
 return Sample
