@@ -79,6 +79,12 @@ function Sample.Show(club, screen)
     MenuStage.Wear(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
+    if name == "MatchLoading" then Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } } end
+    if name == "MacthReady" then
+        MatchModule.Kind = "league"
+        Matches.Teams()
+        return Matches.Ready()
+    end
     if name == "Result" then thing = Report() end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
