@@ -110,7 +110,7 @@ end
 
 -- Asked for again when no answer came. The copy with the higher number of saves is the newer one.
 function Network.OnReRequestLoginMsg()
-    local copy = Club.Copy()
+    local copy = Club.now or Club.Copy()
     local function Take(club)
         if copy and (not club or copy.rev > club.rev) then club = copy end
         Club.now = club

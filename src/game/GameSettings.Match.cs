@@ -113,6 +113,8 @@ partial class GameSettings
     /// What the menus have said about the next match, on top of pitch and rules. AskMatchTypes comes first.
     internal MatchOptions Complete(MatchOptions match)
     {
+        // Rules that scripts have added to those of the row.
+        if (match.MatchDefineID == MatchDefineID) match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
         {
             IsOnlineSync = IsOnlineSync, MatchBG = MatchBG, TeamBuffID = options.TeamBuffID, TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,

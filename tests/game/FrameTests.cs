@@ -95,9 +95,14 @@ public sealed class FrameTests : IDisposable
         });
         App.Tick();
         Press("key:Enter");
+        // A short sentence once took the question away.
+        panels.ShowTips("half time");
+        App.Tick();
         Assert.Equal("confirm", Shown);
         Press("key:Enter");
-        Assert.Equal(("first second", "nothing"), (answers, Shown));
+        Assert.Equal("first second", answers);
+        Pass(0.1);
+        Assert.Equal("light", Shown);
     }
 
     [Fact]

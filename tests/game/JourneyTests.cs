@@ -86,10 +86,14 @@ public sealed class JourneyTests : IDisposable
         Enter("Home");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
+        // The music of the menus once ran through the match, and the menus after it were silent.
+        Speaker music = Facade.AppGameManager.Need<Speaker>();
+        Assert.Null(music.Sound);
         // Given up: the whole of it has its own tests.
         Press("Escape", "Down", "Enter");
         Enter("Result");
         Enter("Home");
+        Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
         // The line breaks and comes back without leading him anywhere else. The button for it once did nothing.

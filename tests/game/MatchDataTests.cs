@@ -189,6 +189,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((1, time, width), (settings.MatchDefineID, settings.MatchTime, settings.PitchWidth));
         int rules = settings.MatchRule;
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
+        Assert.True(settings.Complete(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }

@@ -48,6 +48,13 @@ static class SceneBuild
             work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
         work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+        work.Add(() => Picture.Write(Path.Combine(build, "Effect", "soft"), 64, 64, canvas =>
+        {
+            using SkiaSharp.SKShader fades = SkiaSharp.SKShader.CreateRadialGradient(new(32, 32), 32,
+                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
+            using SkiaSharp.SKPaint paint = new() { Shader = fades };
+            canvas.DrawPaint(paint);
+        }));
         work.Add(() => MapPicture.Write(Path.Combine(build, "ui", "League")));
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         work.Add(() => Stadium.Write(content, scene, letters));

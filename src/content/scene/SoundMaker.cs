@@ -35,20 +35,34 @@ sealed class SoundMaker(int seed)
             yield return () =>
             {
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
-                float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3));
+                float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3), line[5..]);
+                // People sit left and right: two crowds, each heard a little on the other side, too.
+                bool wide = line[0] is "crowd" or "song" or "roar" or "groan";
+                if (wide) sound = Join(sound, new SoundMaker(own + 1000).Make(line[0], N(2), N(3), line[5..]));
                 float loudest = sound.Max(MathF.Abs);
                 for (int i = 0; i < sound.Length; i++) sound[i] *= N(4) / MathF.Max(loudest, 1e-6f);
                 string path = Path.Combine(folder, line[1] + ".wav");
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
                 using FileStream stream = File.Create(path);
-                Sound.From(sound, Rate).Write(stream);
+                Sound.From(sound, Rate, wide ? 2 : 1).Write(stream);
             };
         }
     }
 
-    float[] Make(string kind, float seconds, float pitch) => kind switch
+    static float[] Join(float[] left, float[] right)
     {
-        "kick" => Kick(seconds, pitch),
+        const float other = 0.3f;
+        float[] both = new float[left.Length * 2];
+        for (int i = 0; i < left.Length; i++)
+            (both[2 * i], both[2 * i + 1]) = (left[i] + other * right[i], right[i] + other * left[i]);
+        return both;
+    }
+
+    float[] Make(string kind, float seconds, float pitch, string[] more) => kind switch
+    {
+        "kick" => Kick(seconds, pitch, more.Length > 0 ? float.Parse(more[0], CultureInfo.InvariantCulture) : 1),
+        "swish" => Swish(seconds, pitch),
+        "song" => Song(seconds, pitch, more),
         "clang" => Clang(seconds, pitch),
         "whistle" => Whistle(seconds, pitch),
         "whistle3" => Three(seconds, pitch),
@@ -61,8 +75,8 @@ sealed class SoundMaker(int seed)
         _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
     };
 
-    /// The thump of the ball, the slap of the boot.
-    float[] Kick(float seconds, float pitch)
+    /// The thump of the ball, the slap of the boot: small speakers play only the slap.
+    float[] Kick(float seconds, float pitch, float slaps)
     {
         float[] all = new float[(int)(seconds * Rate)];
         float phase = 0;
@@ -72,8 +86,43 @@ sealed class SoundMaker(int seed)
             float t = (float)i / Rate, noise = Any(-1, 1);
             phase += MathF.Tau * pitch * (0.75f + 1.6f * MathF.Exp(-t * 55)) / Rate;
             all[i] = MathF.Sin(phase) * MathF.Exp(-t * 6 / seconds) * MathF.Min(1, t * 900)
-                + slap.Next(noise) * MathF.Exp(-t * 70) * 1.5f + leather.Next(noise) * MathF.Exp(-t * 170) * 1.2f;
+                + (slap.Next(noise) * MathF.Exp(-t * 70) * 1.5f + leather.Next(noise) * MathF.Exp(-t * 130) * 1.2f) * slaps;
         }
+        return all;
+    }
+
+    /// Studs through grass, a ball in a net.
+    float[] Swish(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        Band low = new(pitch, 1.3f), high = new(pitch * 2.3f, 1.6f);
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / all.Length, noise = Any(-1, 1);
+            all[i] = (low.Next(noise) + 0.6f * high.Next(noise)) * MathF.Min(1, t * 12) * (1 - t) * (1 - t) * (0.75f + 0.25f * MathF.Sin(t * 90));
+        }
+        return all;
+    }
+
+    /// Many sing what one began: notes as half tones above the first and the beats that they last. Hands clap on every second beat.
+    float[] Song(float seconds, float pitch, string[] notes)
+    {
+        const int singers = 30, hands = 34;
+        float[] all = new float[(int)(seconds * Rate)];
+        (int Half, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
+            (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
+        float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
+        foreach (var (half, beats) in tune)
+        {
+            float tone = pitch * MathF.Pow(2, half / 12f);
+            for (int i = 0; i < singers; i++)
+                Voice(all, at + Any(0, 0.11f), beats * beat * Any(0.86f, 0.98f), tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f);
+            at += beats * beat;
+        }
+        for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
+            for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.02f, 0.055f));
+        // Some begin, others still sing when most have stopped.
+        for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
         return all;
     }
 
@@ -117,7 +166,7 @@ sealed class SoundMaker(int seed)
         return all;
     }
 
-    /// Thousands talk, or sing and clap. The end goes over into the beginning.
+    /// Thousands talk or shout. The end goes over into the beginning.
     float[] Crowd(float seconds, bool excited)
     {
         int length = (int)(seconds * Rate), over = Rate * 2;
@@ -138,18 +187,6 @@ sealed class SoundMaker(int seed)
         // Single calls stand out of the murmur.
         int calls = excited ? 150 : 60;
         for (int i = 0; i < calls; i++) Voice(raw, Any(0, seconds), Any(0.25f, excited ? 1.2f : 0.7f), Any(150, 420), excited ? 1.06f : 0.96f, Any(0.02f, excited ? 0.075f : 0.035f));
-        if (excited)
-        {
-            // A slow song of four notes, and hands to its beat.
-            float[] song = [220, 247, 220, 196];
-            for (int beat = 0; beat < 28; beat++)
-            {
-                float at = beat * seconds / 28;
-                if (beat % 2 == 0)
-                    for (int i = 0; i < 26; i++) Voice(raw, at + Any(0, 0.09f), seconds / 14 * 0.9f, song[beat / 2 % 4] * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.028f);
-                for (int i = 0; i < 40; i++) Clap(raw, at + Any(0, 0.05f), Any(0.03f, 0.08f));
-            }
-        }
         float[] all = raw[..length];
         for (int i = 0; i < over; i++)
         {

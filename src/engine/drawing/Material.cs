@@ -11,6 +11,8 @@ public enum Blend
     /// Like Alpha, on something solid: print on cloth, a dark spot on grass. Equal ones are drawn at once.
     Decal,
     Add,
+    /// Light on what is behind it: its colours grow by this share of themselves, so that grass stays grass.
+    Light,
 }
 
 /// How a surface looks: a shader file and the values that it asks for.

@@ -19,6 +19,16 @@ public class Model : Component
     /// Throws a shadow on the ground.
     public bool Casts { get; set; }
 
+    Matrix4x4[]? held;
+
+    /// Stands still from now on as its bones are at this moment, whatever they do.
+    public void Hold() => held = [.. Bones.Select(static bone => bone.World)];
+
+    /// Moves with its bones again.
+    public void Follow() => held = null;
+
+    internal Matrix4x4 Pose(int bone) => held?[bone] ?? Bones[bone].World;
+
     /// Finds the mesh's bones by their names below a node.
     public void BindBones(Node root)
     {

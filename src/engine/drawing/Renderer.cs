@@ -204,7 +204,7 @@ static unsafe class Renderer
             if (skinned)
             {
                 middle = default;
-                foreach (Node bone in model.Bones) middle += bone.WorldPosition;
+                for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
                 middle /= model.Bones.Length;
             }
             else
@@ -247,9 +247,11 @@ static unsafe class Renderer
     static readonly Comparison<Item> FromBehind = static (a, b) =>
     {
         int order = a.Material.Queue.CompareTo(b.Material.Queue);
-        if (order == 0) order = (b.Material.Blend == Blend.Decal).CompareTo(a.Material.Blend == Blend.Decal);
-        return order != 0 ? order : a.Material.Blend == Blend.Decal ? BySort(a, b) : b.Distance.CompareTo(a.Distance);
+        if (order == 0) order = Lies(b).CompareTo(Lies(a));
+        return order != 0 ? order : Lies(a) ? BySort(a, b) : b.Distance.CompareTo(a.Distance);
     };
+
+    static bool Lies(in Item item) => item.Material.Blend is Blend.Decal or Blend.Light;
 
     static void Add(List<Item> to, Mesh mesh, Model model, in Matrix4x4 place, float distance, Camera camera, bool shadow)
     {
@@ -268,7 +270,7 @@ static unsafe class Renderer
     static void Add(Material with, Mesh mesh, int part, Model? model, in Matrix4x4 place, float distance, Camera camera)
     {
         ShaderFile file = ShaderFile.Find(camera.Shader ?? with.Shader);
-        (with.Blend is Blend.Alpha or Blend.Decal or Blend.Add ? clear : solid).Add(new()
+        (with.Blend is Blend.Alpha or Blend.Decal or Blend.Add or Blend.Light ? clear : solid).Add(new()
         {
             Mesh = mesh, Material = with, File = file, Model = model, Place = place, Part = mesh.Parts.Length > 1 ? part : -1,
             MeshId = Id(mesh) * 64 + part + 1, Group = with.Group(file), Distance = distance,
@@ -346,7 +348,7 @@ static unsafe class Renderer
         used += bones.Length * 3;
         Grow();
         for (int i = 0, row = model.TableRow; i < bones.Length; i++, row += 3)
-            Put(row, i < binds.Length ? binds[i] * bones[i].World : bones[i].World);
+            Put(row, i < binds.Length ? binds[i] * model.Pose(i) : model.Pose(i));
     }
 
     static void Put(int row, in Matrix4x4 m)
@@ -408,7 +410,9 @@ static unsafe class Renderer
         foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
         if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
         Gl.Set(Gl.CullFace, !with.TwoSided);
-        if (with.Blend == Blend.Add) Gl.BlendFunc(1, 1);
+        const int one = 1, picture = 0x0306;
+        if (with.Blend == Blend.Add) Gl.BlendFunc(one, one);
+        else if (with.Blend == Blend.Light) Gl.BlendFunc(picture, one);
 
         Mesh mesh = item.Mesh;
         if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
@@ -418,7 +422,7 @@ static unsafe class Renderer
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
         if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
         else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
-        if (with.Blend == Blend.Add) Gl.BlendFunc(1, 0x0303);
+        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(1, 0x0303);
     }
 
     static void Common(ShaderProgram program, in View seen)

@@ -11,9 +11,9 @@ sealed class Voice
     internal required Sound Sound;
     internal required string Group;
     internal double At;
-    internal volatile float Volume, Pitch, Loudness;
+    internal volatile float Volume, Pitch, Loudness, Pan;
     /// As loud as its last block ended; below 0: not heard yet.
-    internal float Heard = -1;
+    internal float Heard = -1, HeardPan;
     internal volatile bool Loop, Stopping, Over;
 }
 
@@ -70,9 +70,9 @@ public static unsafe class Mixer
         }
     }
 
-    internal static Voice Start(Sound sound, float volume, float pitch, bool loop, string group)
+    internal static Voice Start(Sound sound, float volume, float pitch, bool loop, string group, float pan = 0)
     {
-        Voice voice = new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop };
+        Voice voice = new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
         if (App.HasWindow && !device) Open();
         voice.Loudness = Loudness(voice);
         lock (voices) voices.Add(voice);
@@ -173,6 +173,7 @@ public static unsafe class Mixer
         double at = voice.At, step = voice.Pitch * sound.Rate / Rate;
         // Loudness goes over within the block: a jump would click.
         float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard, change = (goal - now) / (mix.Length / 2);
+        float side = voice.HeardPan, turn = (voice.Pan - side) / (mix.Length / 2);
         for (int i = 0; i < mix.Length; i += 2)
         {
             int frame = (int)at;
@@ -186,13 +187,14 @@ public static unsafe class Mixer
             int next = frame + 1 < count ? frame + 1 : voice.Loop ? 0 : frame;
             float left = samples[frame * channels] * (1 - part) + samples[next * channels] * part;
             float right = channels == 1 ? left : samples[frame * 2 + 1] * (1 - part) + samples[next * 2 + 1] * part;
-            mix[i] += left * now / 32768;
-            mix[i + 1] += right * now / 32768;
+            mix[i] += left * now * MathF.Min(1, 1 - side) / 32768;
+            mix[i + 1] += right * now * MathF.Min(1, 1 + side) / 32768;
             now += change;
+            side += turn;
             at += step;
         }
         voice.At = at;
-        voice.Heard = goal;
+        (voice.Heard, voice.HeardPan) = (goal, voice.Pan);
         if (voice.Stopping) voice.Over = true;
     }
 }

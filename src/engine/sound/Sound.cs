@@ -12,12 +12,12 @@ public sealed class Sound
     /// In seconds.
     public float Length => Frames / (float)Rate;
 
-    /// Made by hand: one channel, from -1 to 1.
-    public static Sound From(ReadOnlySpan<float> samples, int rate = 44100)
+    /// Made by hand, from -1 to 1. Of two channels, left and right take turns.
+    public static Sound From(ReadOnlySpan<float> samples, int rate = 44100, int channels = 1)
     {
         short[] made = new short[samples.Length];
         for (int i = 0; i < made.Length; i++) made[i] = (short)(Math.Clamp(samples[i], -1, 1) * short.MaxValue);
-        return new() { Samples = made, Rate = rate };
+        return new() { Samples = made, Rate = rate, Channels = channels };
     }
 
     internal static Sound Read(ReadOnlySpan<byte> file)

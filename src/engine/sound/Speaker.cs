@@ -3,12 +3,14 @@ namespace Engine;
 public sealed class Speaker : Component
 {
     Voice? voice;
-    float volume = 1, pitch = 1;
+    float volume = 1, pitch = 1, pan;
     bool loop;
 
     public Sound? Sound { get; set; }
     public float Volume { get => volume; set { volume = value; Tell(); } }
     public float Pitch { get => pitch; set { pitch = value; Tell(); } }
+    /// -1 on the left, 1 on the right.
+    public float Pan { get => pan; set { pan = value; Tell(); } }
     public bool Loop { get => loop; set { loop = value; Tell(); } }
     public bool PlayOnEnable { get; set; }
     /// The mixer turns all speakers of a group up and down together.
@@ -19,7 +21,7 @@ public sealed class Speaker : Component
     public void Play()
     {
         Stop();
-        if (Sound != null) voice = Mixer.Start(Sound, volume, pitch, loop, Group);
+        if (Sound != null) voice = Mixer.Start(Sound, volume, pitch, loop, Group, pan);
     }
 
     public void Stop()
@@ -31,12 +33,12 @@ public sealed class Speaker : Component
     /// Beside what it plays.
     public void PlayOnce(Sound? sound, float volume = 1)
     {
-        if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group);
+        if (sound != null) Mixer.Start(sound, this.volume * volume, pitch, false, Group, pan);
     }
 
     void Tell()
     {
-        if (voice != null) (voice.Volume, voice.Pitch, voice.Loop) = (volume, pitch, loop);
+        if (voice != null) (voice.Volume, voice.Pitch, voice.Loop, voice.Pan) = (volume, pitch, loop, pan);
     }
 
     protected override void OnEnable()

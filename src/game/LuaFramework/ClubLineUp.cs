@@ -74,7 +74,8 @@ public static class ClubLineUp
     /// The next match is between these two, with the rules of that row of "MatchDefine".
     public static void Meet(TeamData home, TeamData away, int define)
     {
-        GameSettings.Instance.SetMatchDefine(define);
+        // Chosen again it would forget what a story has said about it.
+        if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 

@@ -70,6 +70,7 @@ public sealed class AudioMgr : Component
             requests[i] = null;
             if (i >= audioSourceArray.Length) continue;
             audioSourceArray[i].Volume = volume;
+            if ((AudioSlot)i is AudioSlot.Pass or AudioSlot.Shot) audioSourceArray[i].Pan = BallSounds.Side();
             audioSourceArray[i].Play();
         }
         if (currentPhase == AudioPhase.KickOff && Match is { } match) FollowPlay(match);

@@ -20,6 +20,9 @@ public sealed class GoalReplay
     readonly CircularBuffer<BallNetSample> netSamples;
     /// What happened to players' effects since the last picture, by player.
     readonly Dictionary<string, PlayerTagItem> waitingTags = [];
+    readonly PooledList<PlayerTagItem> pool = new();
+    /// The last picture whose effects were begun or ended.
+    int effectsUntil = -1;
     CameraMoveType view;
     bool viewShown, secondTime;
     ulong passTime, firstPass, shotTime, goalTime;
@@ -65,8 +68,10 @@ public sealed class GoalReplay
 
     internal void RememberGoal(ulong time) => goalTime = time;
 
-    /// One effect for each player and picture is enough.
-    public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
+    internal PlayerTagItem NewTag() => pool.Acquire();
+
+    /// One effect for each player and picture is enough: false when it is not kept.
+    public bool RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
 
     /// Somebody who went in goal meanwhile has another model.
     void FollowNewModels()
@@ -107,6 +112,7 @@ public sealed class GoalReplay
         }
         ChooseMoments();
         (Position, IsShowing, IsPaused, viewShown, secondTime) = (First, true, false, false, false);
+        effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
         // That one comes second.
         if (view == CameraMoveType.backview) view = CameraMoveType.classic;
@@ -181,7 +187,24 @@ public sealed class GoalReplay
     {
         int frame = (int)cursor;
         foreach (ReplayTrack track in tracks) track.Show(frame, cursor - frame);
+        ShowEffects(Math.Min(frame, FrameCount - 1));
         if (frame < netSamples.Count()) scene.Nets?.Deform(netSamples.GetValue(frame).ballInNet, scene.Ball.WorldPosition);
+    }
+
+    /// Somebody may have gone back: then everything begins anew.
+    void ShowEffects(int frame)
+    {
+        if (frame < effectsUntil)
+        {
+            foreach (ReplayTrack track in tracks) track.EndEffects();
+            effectsUntil = -1;
+        }
+        while (effectsUntil < frame)
+        {
+            effectsUntil++;
+            foreach (ReplayTrack track in tracks)
+                if (track.Player is { } player) track.ShowEffects(effectsUntil, pool.Acquire, scene.ColourOf(player.TeamID));
+        }
     }
 
     /// Back to the match, which goes on with the next tick; online when the other side has seen it, too.
@@ -193,8 +216,7 @@ public sealed class GoalReplay
         foreach (ReplayTrack track in tracks)
         {
             track.samples.clearOnNextAdd = true;
-            foreach (PlayerTagItem tag in track.tags) tag.Reset();
-            track.tags.Clear();
+            track.EndEffects();
             if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
         }
         netSamples.clearOnNextAdd = true;

@@ -92,6 +92,8 @@ public sealed partial class Launch : Component
         if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
         runner = MakeRunner(match, setup, input);
         scene.PrepareReplay(runner, Signals, this);
+        PlayerEffects.Make(match, scene, Signals);
+        BallView.Make(match, scene, Signals);
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);

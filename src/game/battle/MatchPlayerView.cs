@@ -39,6 +39,8 @@ public sealed class MatchPlayerView : BodyView
         outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
         Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
+        Rig.ReplayEffectRoot.GetTransform().Scale = ownSize;
+        Rig.ReplayEffectRoot.GetTransform().Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Rig.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
         Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
 

@@ -13,6 +13,8 @@ public sealed class MatchScene
     readonly BallVisualState ballState;
     readonly List<MatchPlayerView> players = [];
     readonly List<MatchOfficialView> officials = [];
+    readonly GhostEffect ballTrail;
+    readonly Color[] colours = new Color[2];
     ulong goalTime;
 
     public IReadOnlyList<MatchPlayerView> Players => players;
@@ -31,6 +33,8 @@ public sealed class MatchScene
         Ball = App.Find("Ball") ?? new Node("Ball");
         Ball.Scale = GameDefines.kBallNormalScale;
         ballState = new(Ball, "ball");
+        ballTrail = Ball.Find<GhostEffect>() ?? Ball.Add<GhostEffect>();
+        for (int side = 0; side < 2; side++) colours[side] = MatchEffectSpawner.ColourOf(match.GetTeam(side)!);
         if (App.Find("Court_New") is { } court) Nets = new(court, match.Defines);
     }
 
@@ -69,6 +73,9 @@ public sealed class MatchScene
         });
     }
 
+    /// Of a side's lines and light on the grass.
+    internal Color ColourOf(int side) => colours[side];
+
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
 
     /// Takes the poses of the last step over and shows them, or the next picture of a replay.
@@ -94,6 +101,7 @@ public sealed class MatchScene
             crew.EndFrame(step);
 
             ballState.Apply(match.GetBall().PutPosition, match.GetBall().PutOrientation);
+            ballTrail._OpenAfterImage = match.GetBall().TouchLevel > 0;
             Nets?.Deform(match.GetBall().BallTouchesNet, Ball.WorldPosition);
             foreach (MatchPlayerView player in players) player.Show(PresentTime);
         }

@@ -2,9 +2,6 @@ using Simulation;
 
 namespace Game;
 
-/// What happened to an effect on a player at one moment of a replay.
-public enum EffectAction { Add = 1, Stop = 2, Delete = 3, ReActive = 4 }
-
 /// One thing that happened to an effect on a player, to be shown again in a replay.
 public sealed class PlayerTagItem : ResettableItem
 {
@@ -26,7 +23,7 @@ public sealed class PlayerTagItem : ResettableItem
     public override void Reset()
     {
         base.Reset();
-        sceneObject?.Destroy();
+        if (sceneObject != null) PlayerEffects.Release(effectName, sceneObject);
         sceneObject = null;
         playerKey = effectName = "";
         scaleMode = 0;
@@ -73,6 +70,37 @@ public sealed class ReplayTrack(Node target, int capacity)
 
     /// Bones turn within their model, so only ball and players have a place.
     public void Record(ulong time, PlayerTagItem? tag) => samples.Add(time, Target.Position, Target.Rotation, tag);
+
+    /// What began or ended on him in this picture.
+    public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
+    {
+        if (Player == null || samples.GetValue(frame).tag is not { } tag) return;
+        if (tag.action == EffectAction.Add)
+        {
+            if (tags.Exists(one => one.effectName == tag.effectName)) return;
+            PlayerTagItem fresh = lend();
+            fresh.CopyFrom(tag);
+            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, Player.ReplayEffectRoot.GetTransform(), Player, colour);
+            if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
+            tags.Add(fresh);
+        }
+        else if (tags.Find(one => one.effectName == tag.effectName) is { } shown)
+        {
+            if (tag.action == EffectAction.Stop) MatchEffectSpawner.FinishEffect(shown.sceneObject);
+            else if (tag.action == EffectAction.ReActive) MatchEffectSpawner.RestartEffect(shown.sceneObject);
+            else
+            {
+                tags.Remove(shown);
+                shown.Reset();
+            }
+        }
+    }
+
+    public void EndEffects()
+    {
+        foreach (PlayerTagItem tag in tags) tag.Reset();
+        tags.Clear();
+    }
 
     public void Show(int frame, float part)
     {

@@ -41,6 +41,7 @@ public enum MatchSignalKind
     AttackFailedSound,
     CrowdPhase,         // A: phase
     KickSound,          // any touch of the ball, A: volume in percent, B: PlayerActionType
+    BallSound,          // the ball meets something else, A: volume in percent, B: BallObstacle
 
     // Camera, light and panels
     CameraView,         // A: view
@@ -82,3 +83,6 @@ public enum MatchSignalKind
     StaminaChange,      // A: change in hundredths
     SkillTip,           // Text: name, A: 1 appears, 0 goes, B: duration in ms, C: size in tenths
 }
+
+/// What the ball can meet beside players.
+public enum BallObstacle { Grass, GoalFrame, Net, Boards }

@@ -14,6 +14,7 @@ public class BallTests
         typeof(GameDefines).GetMethod("SetPitchSize", BindingFlags.NonPublic | BindingFlags.Instance)!
             .Invoke(defines, [new MatchOptions { Tables = null!, Animations = null!, Rig = null! }]);
         Set(match, "Defines", defines);
+        Set(match, "View", new MatchSignals(static () => 0));
         Set(match, "ballInGoal", ballInGoal);
         return match;
     }

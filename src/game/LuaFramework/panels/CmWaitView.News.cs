@@ -42,6 +42,10 @@ partial class CmWaitView
             case NotiConst.Login_Show_Tips:
                 OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));
                 break;
+            // A question is answered first: it would be gone.
+            case NotiConst.Light_Tips when Shown is not (Page.Nothing or Page.Spinner or Page.LightTip):
+                pendingRequests.Enqueue(message);
+                break;
             case NotiConst.Light_Tips:
                 ShowLightTips(Said(message.Body, 1));
                 break;

@@ -20,8 +20,8 @@ partial class AtlasManager
     {
         foreach (var (package, bundle) in MatchDataManager?.GetBattleHeadAtlas(bundleOfPackage) ?? [])
         {
-            EnterBattleLoad.Put(package, bundle);
-            EnterMainDel.Put(package, bundle);
+            Name(nameof(SceneAtlas.EnterBattleLoad), package, bundle);
+            Name(nameof(SceneAtlas.EnterMainDel), package, bundle);
         }
     }
 

@@ -20,8 +20,10 @@ public sealed partial class AtlasManager : Manager
 
     readonly Dictionary<string, HashSet<string>> assetBundles = [];
     readonly Dictionary<string, HashSet<string>> packages = [];
-    readonly AtlasSet EnterLoginLoad = [], EnterMain_Hall_Load = [], EnterMain_Glory_Load = [], EnterBattleLoad = [],
-        EnterMainDel = [], EnterBattleDel = [], EnterGloryDel = [], StayAtals = [], BattleFinishStay = [];
+    readonly Dictionary<string, AtlasSet> sets = Enum.GetNames<SceneAtlas>().Append(nameof(BattleFinishStay)).ToDictionary(name => name, _ => new AtlasSet());
+
+    AtlasSet StayAtals => sets[nameof(SceneAtlas.Stay)];
+    AtlasSet BattleFinishStay => sets[nameof(BattleFinishStay)];
 
     public static AtlasManager? inst { get; private set; }
 
@@ -38,26 +40,18 @@ public sealed partial class AtlasManager : Manager
         if (inst == this) inst = null;
     }
 
-    /// By the names that scripts have for them.
-    AtlasSet? Set(string name) => name switch
-    {
-        "EnterLoginLoad" => EnterLoginLoad, "EnterMain_Hall_Load" => EnterMain_Hall_Load, "EnterMain_Glory_Load" => EnterMain_Glory_Load,
-        "EnterBattleLoad" => EnterBattleLoad, "EnterMainDel" => EnterMainDel, "EnterBattleDel" => EnterBattleDel,
-        "EnterGloryDel" => EnterGloryDel, "Stay" => StayAtals, "BattleFinishStay" => BattleFinishStay, _ => null,
-    };
+    /// Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.
+    internal void Name(string set, string package, string bundle) => sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
-    internal void Name(string set, string package, string bundle) => Set(set)?.Put(package, bundle);
+    /// The first of them say what is loaded, the others what is let go.
+    KeyValuePair<string, string>[] InSet(SceneAtlas stage, bool load) =>
+        stage <= SceneAtlas.EnterBattleLoad == load && sets.TryGetValue(stage.ToString(), out AtlasSet? set) ? [.. set] : [];
 
     /// Progress runs from start to end percent. Target 1: the login panel shows it, else the loading panel.
     public void LoadSceneAtlas(SceneAtlas stage, int start, int end, int target)
     {
         AtalsLoaded = false;
-        AtlasSet set = stage switch
-        {
-            SceneAtlas.EnterLoginLoad => EnterLoginLoad, SceneAtlas.EnterMainHallLoad => EnterMain_Hall_Load,
-            SceneAtlas.EnterMainGloryLoad => EnterMain_Glory_Load, SceneAtlas.EnterBattleLoad => EnterBattleLoad, _ => [],
-        };
-        Run(OnLoadAtlas([.. set], start, end, target));
+        Run(OnLoadAtlas(InSet(stage, true), start, end, target));
     }
 
     IEnumerator<Wait> OnLoadAtlas(KeyValuePair<string, string>[] set, float start, float end, int target)
@@ -78,15 +72,7 @@ public sealed partial class AtlasManager : Manager
     }
 
     /// One after another, so that no picture comes late.
-    public void UnLoadAtlas(SceneAtlas stage)
-    {
-        AtlasSet set = stage switch
-        {
-            SceneAtlas.EnterMainDel => EnterMainDel, SceneAtlas.EnterBattleDel => EnterBattleDel,
-            SceneAtlas.EnterGloryDel => EnterGloryDel, SceneAtlas.Stay => StayAtals, _ => [],
-        };
-        if (set.Count > 0) Run(OnUnLoadAtlas([.. set]));
-    }
+    public void UnLoadAtlas(SceneAtlas stage) => Run(OnUnLoadAtlas(InSet(stage, false)));
 
     IEnumerator<Wait> OnUnLoadAtlas(KeyValuePair<string, string>[] set)
     {
@@ -168,7 +154,6 @@ public sealed partial class AtlasManager : Manager
         foreach (string bundle in assetBundles.Keys) ResManager?.UnloadAssetBundle(bundle);
         assetBundles.Clear();
         AtalsLoaded = false;
-        foreach (AtlasSet set in new[] { EnterLoginLoad, EnterMain_Hall_Load, EnterMain_Glory_Load, EnterBattleLoad, EnterMainDel, EnterBattleDel, EnterGloryDel, StayAtals, BattleFinishStay })
-            set.Clear();
+        foreach (AtlasSet set in sets.Values) set.Clear();
     }
 }

@@ -3,8 +3,8 @@ namespace Simulation;
 // What the events of a skill do. An action whose parameters are wrong is left out, the others run.
 public abstract partial class SkillSystem
 {
-    const string kChainToTeammate = "Fx_chain3";
-    const string kChainToOpponent = "Fx_chain1";
+    public const string kChainToTeammate = "Fx_chain3";
+    public const string kChainToOpponent = "Fx_chain1";
 
     /// `target`: the player that the event is about, if it names one.
     void ExecuteBehaviour(SkillDefine e, SkillEffectDefine action, MatchPlayer? target, in TriggerArguments arguments)

@@ -41,10 +41,10 @@ public partial class HumanoidBase
         }
         int best = FindBest(list, endDirectionCriterion, fixedTolerance && command.actionType != PlayerActionType.Movement);
         if (fixedTolerance) tolerance = new SFix(6, 100) * SFix.kPi;
-        SFix direction = library.GetEndDirection(list[best]);
+        SFix direction = library.GetEnd(list[best]).lookDirection;
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
-            if (i == best || SFix.Abs(library.GetEndDirection(list[i]) - direction) <= tolerance) KeepRanked(i, kept++);
+            if (i == best || SFix.Abs(library.GetEnd(list[i]).lookDirection - direction) <= tolerance) KeepRanked(i, kept++);
         SortRanked(list, kept);
     }
 
@@ -62,15 +62,14 @@ public partial class HumanoidBase
         if (ranks)
         {
             best = FindBest(list, endOffsetCriterion, sameClassOnly && command.actionType != PlayerActionType.Movement);
-            referenceClass = library.GetClip(list[best]).Info.endVelocityClass;
+            referenceClass = library.GetEnd(list[best]).velocityClass;
         }
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
         {
-            var info = library.GetClip(list[i]).Info;
             if (i != best && !(sameClassOnly
-                ? info.endVelocityClass == referenceClass
-                : EndsAlike(info, referenceClass, tolerance, maxGaitDifference))) continue;
+                ? library.GetEnd(list[i]).velocityClass == referenceClass
+                : EndsAlike(library.GetClip(list[i]).Info, referenceClass, tolerance, maxGaitDifference))) continue;
             if (ranks) KeepRanked(i, kept++);
             else list[kept++] = list[i];
         }

@@ -47,9 +47,9 @@ public partial class HumanoidBase
 
     public long GetEndOffsetKey(int clipIndex, FixVector3 direction)
     {
-        var clip = library.GetClip(clipIndex);
-        long distance = (expectedEndOffset - clip.GetEndVelocity()).Magnitude();
-        return distance - 4 * Math.Abs(FixVector3.Dot(direction, clip.GetNearestEndDirection()));
+        ref readonly var end = ref library.GetEnd(clipIndex);
+        long distance = (expectedEndOffset - end.velocity).Magnitude();
+        return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
     }
 
     /// Sorts and keeps the first `count` entries. Equal clips stay in their order, so the last sort decides and the

@@ -519,6 +519,12 @@ public partial class MatchHumanoid
     {
         if (ankleClip is not { } clip) return;
         ankleClip = null;
+        if (ankleFrame < clip.Info.contactFrame)
+        {
+            (leftAnklePosition, leftAnkleVelocity) = (clip.GetAnklePosition(true, ankleFrame), clip.GetAnkleVelocity(true, ankleFrame));
+            (rightAnklePosition, rightAnkleVelocity) = (clip.GetAnklePosition(false, ankleFrame), clip.GetAnkleVelocity(false, ankleFrame));
+            return;
+        }
         Rig rig = match.Options.Rig;
         leftAnklePosition = BallBodyContact.GetAnklePosition(rig, true, clip, ankleFrame);
         leftAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, true, clip, ankleFrame);

@@ -24,14 +24,25 @@ public sealed partial class AnimationLibrary
         // From the start to the end, and back.
         public readonly long turn = clip.GetEndFacingFromMoveVector().AngleToRaw(clip.GetStartFacingVector());
         public readonly long turnBack = clip.GetStartFacingVector().AngleToRaw(clip.GetEndFacingVector());
-        public readonly SFix endDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
+    }
+
+    /// How a clip ends. Whoever narrows clips down looks at the ends of all of them.
+    public readonly struct ClipEnd(AnimClip clip)
+    {
+        public readonly FixVector3 velocity = clip.GetEndVelocity();
+        /// Of the directions that clips are made for.
+        public readonly FixVector3 nearestDirection = clip.GetNearestEndDirection();
+        /// Where the body looks then, on the angles that clips are made for.
+        public readonly SFix lookDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
             + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
+        public readonly int velocityClass = clip.Info.endVelocityClass;
     }
 
     readonly List<ClipTraits> traits = new();
 
-    /// Where a body looks after this clip, on the directions that clips are made for.
-    public SFix GetEndDirection(int clip) => traits[clip].endDirection;
+    readonly List<ClipEnd> ends = new();
+
+    public ref readonly ClipEnd GetEnd(int clip) => ref CollectionsMarshal.AsSpan(ends)[clip];
 
     /// Adds the numbers of the clips that can carry out the request; what the list holds already stays.
     public void QueryClips(List<int> results, PlayerDecisionFlags query)

@@ -20,6 +20,7 @@ public sealed partial class AnimationLibrary
     {
         clips.Add(clip);
         traits.Add(new ClipTraits(clip));
+        ends.Add(new ClipEnd(clip));
         lookupTree.Insert(clips.Count - 1, clip);
     }
 

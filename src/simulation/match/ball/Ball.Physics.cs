@@ -52,6 +52,7 @@ public sealed partial class Ball
         workVelocity = workVelocity.WithZ((long)(SFix.FromInt(workVelocity.z) + kGravityStep));
         ApplyAirDrag();
         SFix bounce = GroundContact();
+        if (real && bounce > SFix.kDot01) Sound(BallObstacle.Grass, bounce);
 
         SFix height = SFix.Clamp((SFix.FromInt(workPosition.z) / 10000 - kBallRadius) / kGroundBand, SFix.kZero, SFix.kOne);
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
@@ -59,9 +60,20 @@ public sealed partial class Ball
 
         if (real)
         {
-            if (CollideGoalFrame()) full = true;
-            if (CollideBoards()) full = true;
+            SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
+            bool wasInNet = touchesNet;
+            if (CollideGoalFrame())
+            {
+                full = true;
+                Sound(BallObstacle.GoalFrame, speed);
+            }
+            if (CollideBoards())
+            {
+                full = true;
+                Sound(BallObstacle.Boards, speed);
+            }
             ApplyGoalNet();
+            if (touchesNet && !wasInNet) Sound(BallObstacle.Net, speed);
         }
 
         if (workPosition.z <= kBandTop) SteerSpinToRolling(ground, bounce);
@@ -76,6 +88,10 @@ public sealed partial class Ball
             SFix.FromInt(x) / 10000, SFix.FromInt(y) / 10000, SFix.FromInt(z) / 10000);
         workOrientation = (turn * workOrientation).Normalized();
     }
+
+    /// `force` from 0 to 1.
+    void Sound(BallObstacle what, SFix force) =>
+        match.View.Show(new(MatchSignalKind.BallSound, A: (long)(SFix.Clamp(force, SFix.kZero, SFix.kOne) * 100), B: (long)what));
 
     void ApplyAirDrag()
     {

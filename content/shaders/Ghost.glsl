@@ -1,0 +1,12 @@
+// What the eye keeps of a body that has gone on: pale, soft at its edges.
+each float fade = 0;
+each float size = 1;
+#vertex
+void Place() { world += normal * ((size - 1.0) * 0.1); }
+#fragment
+vec4 Paint()
+{
+    float left = max(1.0 - fade, 0.0), facing = abs(dot(normalize(normal), normalize(eye - world)));
+    float alpha = 0.52 * left * left * smoothstep(0.05, 0.7, facing) * color.a;
+    return vec4(mix(color.rgb, vec3(1), 0.7) * 0.92 * alpha, alpha);
+}

@@ -1,0 +1,74 @@
+namespace Game;
+
+/// Plays the cells of a picture one after another, from the top left corner: flames, smoke.
+public sealed class AnimatedTextureUV : Component
+{
+    float frameTime;
+
+    public int colCount { get; set; } = 4;
+    public int rowCount { get; set; } = 4;
+    public int totalCells { get; set; } = 4;
+    /// Cells a second.
+    public int fps { get; set; } = 10;
+    public bool loop { get; set; }
+    public bool playOnAwake { get; set; }
+    /// The last cell stays.
+    public bool setAtEnd { get; set; }
+    public int index { get; private set; }
+    public bool isPlaying { get; private set; }
+
+    protected override void OnEnable()
+    {
+        SetFrame(0);
+        if (playOnAwake) Play();
+    }
+
+    /// Its routine ends with it, so that it can be played again.
+    protected override void OnDisable()
+    {
+        StopAll();
+        isPlaying = false;
+    }
+
+    public void Play()
+    {
+        if (isPlaying) return;
+        isPlaying = true;
+        Run(Cells());
+    }
+
+    public void Stop()
+    {
+        StopAll();
+        if (!setAtEnd) SetFrame(0);
+        isPlaying = false;
+    }
+
+    public void SetFrame(int cell)
+    {
+        index = cell;
+        Vector2 size = new(1f / Math.Max(1, colCount), 1f / Math.Max(1, rowCount));
+        if (Node.Find<Model>() is not { } model) return;
+        model.Material.Tiling = size;
+        model.Material.Offset = new(size.X * (cell % Math.Max(1, colCount)), size.Y * (cell / Math.Max(1, colCount)));
+    }
+
+    IEnumerator<Wait> Cells()
+    {
+        for (index = 0; ;)
+        {
+            if (index >= totalCells)
+            {
+                if (!loop || totalCells < 1) break;
+                index = 0;
+            }
+            SetFrame(index);
+            frameTime += App.Delta * fps;
+            index += (int)frameTime;
+            frameTime -= (int)frameTime;
+            yield return Wait.Frame;
+        }
+        if (!setAtEnd) SetFrame(0);
+        isPlaying = false;
+    }
+}

@@ -1,0 +1,108 @@
+namespace Game;
+
+public enum MarkShape
+{
+    /// Light on the grass, as long and broad as the mark.
+    Light,
+    /// The same with edges and slanted stripes: a part of the pitch.
+    Zone,
+    /// A line round the node, `Size.X` across.
+    Ring,
+    /// A line along x, with its middle at the node.
+    Line,
+    /// A line that fades backwards.
+    Wake,
+}
+
+/// Light or a thin line on the grass. Shaders work it out from metres, so it is sharp from near and from afar, and all marks of
+/// a match are drawn at once.
+public sealed class Mark : Component
+{
+    static readonly Mesh square = new()
+    {
+        Points = [new(-0.5f, 0, -0.5f), new(-0.5f, 0, 0.5f), new(0.5f, 0, 0.5f), new(0.5f, 0, -0.5f)],
+        Normals = [Vector3.UnitY, Vector3.UnitY, Vector3.UnitY, Vector3.UnitY],
+        Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
+    };
+    /// Around a line, so that its smooth edge is not cut off.
+    const float room = 0.3f;
+
+    public MarkShape Shape { get; set; }
+    /// In metres.
+    public Vector2 Size { get; set; } = Vector2.One;
+    public float Width { get; set; } = 0.05f;
+    public float Strength { get; set; } = 0.9f;
+    /// How much white is mixed into its colour.
+    public float White { get; set; }
+    /// A colour of its own, not that of a side.
+    public bool Own { get; set; }
+    public Color Color { get; set; } = Color.One;
+    /// Pieces of a ring, or metres from one dash of a line to the next, and the part of each that is left out.
+    public float Gaps { get; set; }
+    public float Gap { get; set; }
+    /// Rounds a second, or metres a second along a line.
+    public float Turn { get; set; }
+    /// Metres between flat arrows on a line.
+    public float Arrows { get; set; }
+    /// Seconds that a gleam takes along a line.
+    public float Gleam { get; set; }
+    /// Its size when it comes, and in the end.
+    public Vector2 Grow { get; set; } = Vector2.One;
+    /// Seconds: it comes, stays (0: until it is stopped) and goes.
+    public float In { get; set; } = 0.25f;
+    public float Length { get; set; }
+    public float Out { get; set; } = 0.5f;
+    /// Something else has its place.
+    public bool Hidden { get; set; }
+
+    Model model = null!;
+    float age, left, shown = 1;
+
+    public bool IsStopped => left <= 0;
+
+    protected override void OnCreate()
+    {
+        model = Node.Add<Model>();
+        model.Mesh = square;
+        bool light = Shape is MarkShape.Light or MarkShape.Zone;
+        model.Material = new() { Shader = light ? "MarkLight" : "MarkLine", Blend = light ? Blend.Light : Blend.Decal, TwoSided = true };
+    }
+
+    protected override void OnEnable()
+    {
+        (age, left, shown) = (0, float.MaxValue, Hidden ? 0 : 1);
+        Put();
+    }
+
+    /// It goes as it would after its time.
+    public void Stop() => left = MathF.Min(left, Out);
+
+    protected override void OnLateUpdate()
+    {
+        age += App.Delta;
+        left -= App.Delta;
+        if (Length > 0) left = MathF.Min(left, Length - age);
+        shown = Math.Clamp(shown + (Hidden ? -App.Delta : App.Delta) * 4, 0, 1);
+        Put();
+    }
+
+    void Put()
+    {
+        float came = In <= 0 ? 1 : MathF.Min(1, age / In), gone = Out <= 0 ? left > 0 ? 1 : 0 : Math.Clamp(left / Out, 0, 1);
+        float alpha = Strength * gone * shown * (Shape == MarkShape.Ring ? 1 : came);
+        model.Enabled = alpha > 0.004f;
+        if (!model.Enabled) return;
+        float grown = Tween.At(Ease.OutQuad, Length > 0 ? MathF.Min(1, age / Length) : came), size = Grow.X + (Grow.Y - Grow.X) * grown;
+        Vector2 all = Shape switch
+        {
+            MarkShape.Ring => new(Size.X * size + room),
+            MarkShape.Line or MarkShape.Wake => new(Size.X, (Arrows > 0 ? 0.5f : Width) + room),
+            _ => Size * size,
+        };
+        Node.Scale = new(all.X, 1, all.Y);
+        model.Material.Color = Vector4.Lerp(Color, Color.One, White) with { W = alpha };
+        model.Material.Set("measure", new Vector4(all, (int)Shape, Width));
+        model.Material.Set("pieces", new Vector4(Gaps, Gap, Turn * age, Shape == MarkShape.Ring ? came : 1));
+        model.Material.Set("along", new Vector2(Arrows, Gleam > 0 ? age / Gleam % 1 : -1));
+    }
+}

@@ -1,0 +1,127 @@
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+/// Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.
+public static class MatchEffectSpawner
+{
+    public const string kMotionTrail = "MotionTrailEffect";
+    const string folder = "Effect/";
+    /// For names that only tables bring.
+    const int few = 2;
+
+    static readonly (string Name, int Count)[] always =
+    [
+        (SkillSystem.kChainToTeammate, 4), (SkillSystem.kChainToOpponent, 2), (PlayerEffectManager.kShieldThroughEffect, 2),
+        ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_Tactics_Blue", 5), ("Fx_body_buff1_Yellow", 2), (kMotionTrail, 2), ("Fx_ball_trail", 1),
+        ("Fx_body_buff5_blue", 1), ("Fx_body_buff5_red", 1), ("Fx_body_buff5_yellow", 1), ("Fx_body_buff5_green", 1),
+    ];
+
+    static ObjectPoolManager Pools => AppFacade.Instance.AddManager<ObjectPoolManager>("ObjectPoolManager");
+
+    public static void PreloadEffects(MatchSimulation match)
+    {
+        foreach (var (name, count) in always) EnsureEffectPool(name, count);
+        foreach (var row in match.Tables.TeamTacticRoutine) EnsureEffectPool(row.EffectPrefab, few);
+        List<int> techs = [], skills = [];
+        for (int side = 0; side < 2; side++)
+            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
+            {
+                player.CollectTechIds(techs);
+                skills.Add(player.GetPlayerData().SkillID);
+            }
+        // A player may bring a skill that the tables no longer have.
+        foreach (int id in skills.Distinct())
+            if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID);
+        foreach (int id in techs.Distinct())
+            if (match.Tables.GetPlayerTechListByID(id) is { } tech) Preload(match, tech.Effect, tech.BuffID);
+    }
+
+    static void Preload(MatchSimulation match, List<string> effects, List<int> buffs)
+    {
+        foreach (string effect in effects) EnsureEffectPool(effect, few);
+        foreach (int buff in buffs)
+            if (buff != 0) EnsureEffectPool(match.Tables.GetPlayerBuffByID(buff)?.EffectPrefab, few);
+    }
+
+    static bool EnsureEffectPool(string? name, int count)
+    {
+        if (PlayerEffectManager.IsNoEffect(name)) return false;
+        if (Pools.GetPool(name!) != null) return true;
+        if (!Assets.Has<Layout>(folder + name))
+        {
+            MatchDebugLog.Log("找不到特效资源{0}", name!); // there is no such effect
+            return false;
+        }
+        Pools.CreatePool(name!, count, folder + name);
+        return true;
+    }
+
+    /// At the parent's place, in a side's colour. Null for "0" and for what nobody has made.
+    public static Node? SpawnEffect(string name, Node? parent, Color colour)
+    {
+        if (PlayerEffectManager.IsNoEffect(name)) return null;
+        if (parent == null)
+        {
+            MatchDebugLog.Log("target 为空"); // no target
+            return null;
+        }
+        if (!EnsureEffectPool(name, 1) || Pools.Get(name) is not { } made)
+        {
+            MatchDebugLog.Log("创建特效{0}失败", name); // it could not be made
+            return null;
+        }
+        made.Name = name;
+        foreach (Mark mark in made.All<Mark>())
+        {
+            mark.Hidden = false;
+            if (!mark.Own) mark.Color = colour;
+        }
+        if (made.Find<Node>("Finish") is { } finish) finish.Active = false;
+        made.Move(parent);
+        (made.Position, made.Rotation, made.Scale) = (default, Quaternion.Identity, Vector3.One);
+        return made;
+    }
+
+    public static void ReleaseEffect(string name, Node? effect)
+    {
+        if (!PlayerEffectManager.IsNoEffect(name) && effect is { IsAlive: true } && Pools.GetPool(name) != null) Pools.Release(name, effect);
+    }
+
+    public static void ClearPools() => Pools.Clear();
+
+    /// Mode 1: so many times as large; 2: so many tenths wide on the ground.
+    public static void ApplyScale(Node effect, int mode, int value) => effect.Scale = mode switch
+    {
+        1 => effect.Scale * value,
+        2 => effect.Scale with { X = value / 10f, Z = value / 10f },
+        _ => effect.Scale,
+    };
+
+    /// What goes on fades away; what belongs to the end begins.
+    public static void FinishEffect(Node? effect)
+    {
+        if (effect is not { IsAlive: true }) return;
+        if (effect.Find<Node>("Finish") is { } finish) finish.Active = true;
+        if (effect.Find<Node>("Loop") is not { } loop) return;
+        foreach (Particles one in loop.All<Particles>()) one.Stop();
+        foreach (Mark mark in loop.All<Mark>()) mark.Stop();
+    }
+
+    public static void RestartEffect(Node? effect)
+    {
+        if (effect is not { IsAlive: true }) return;
+        effect.Active = false;
+        effect.Active = true;
+    }
+
+    /// The colour of a side's lines and light: its own, as light as grass needs it.
+    public static Color ColourOf(MatchTeam team)
+    {
+        const float light = 0.62f;
+        FloatColor shirt = team.GetTeamData().ShirtColor;
+        float own = 0.3f * shirt.r + 0.59f * shirt.g + 0.11f * shirt.b, white = own < light ? (light - own) / (1 - own) : 0;
+        return Vector4.Lerp(new(shirt.r, shirt.g, shirt.b, 1), Color.One, white);
+    }
+}

@@ -1,0 +1,182 @@
+namespace Game;
+
+public enum TrailMode
+{
+    /// Copies that stay where he was.
+    Trail,
+    /// One that goes with him.
+    Shell,
+}
+
+/// One copy of a running player, as he was a moment ago. It fades by the ticks that it has stood.
+public sealed class MotionTrailRenderer : Component
+{
+    const double gone = 1.1;
+    const float grown = 1.3f, growth = 0.06f;
+
+    Model model = null!;
+    bool stopRequested;
+
+    /// Whose pose is copied.
+    public Model? skinMesh { get; set; }
+    /// The values of the shader that carry how far it has faded, and how much larger than he a shell is.
+    public string valueName { get; set; } = "";
+    public string size { get; set; } = "";
+    public float valueDetail { get; set; }
+
+    protected override void OnCreate() => model = Node.Find<Model>() ?? Node.Add<Model>();
+
+    public void TrailStartRenderer()
+    {
+        StopAll();
+        Run(RunTrailFade());
+    }
+
+    public void SingleStartRenderer()
+    {
+        StopAll();
+        stopRequested = false;
+        Run(RunShell());
+    }
+
+    public void StopTrail() => stopRequested = true;
+
+    /// The simplest body will do.
+    bool TakeBody()
+    {
+        if (skinMesh is not { Mesh: { } body })
+        {
+            Node.Active = false;
+            return false;
+        }
+        (model.Mesh, model.Bones) = (body.Shadow ?? body.Far ?? body, skinMesh.Bones);
+        return true;
+    }
+
+    IEnumerator<Wait> RunTrailFade()
+    {
+        if (!TakeBody()) yield break;
+        model.Hold();
+        for (float t = 0; t < gone; t += valueDetail)
+        {
+            model.Material.Set(valueName, t);
+            yield return Wait.Frame;
+        }
+        Node.Active = false;
+    }
+
+    IEnumerator<Wait> RunShell()
+    {
+        if (!TakeBody()) yield break;
+        model.Follow();
+        model.Material.Set(valueName, 0);
+        float larger = 1;
+        for (; !stopRequested; larger = MathF.Min(grown, larger + growth))
+        {
+            model.Material.Set(size, larger);
+            yield return Wait.Frame;
+        }
+        for (float t = 0; t < gone; t += valueDetail * 0.5f)
+        {
+            model.Material.Set(valueName, t);
+            yield return Wait.Frame;
+        }
+        Node.Active = false;
+    }
+}
+
+/// Leaves copies of a model behind it. The children of its node are all that there are, used in turn.
+public class MotionTrialEx : Component
+{
+    Node? target;
+    MotionTrailRenderer? shellCopy;
+
+    /// Seconds between two copies.
+    public float exportSpeedDelay { get; set; } = 0.1f;
+    public bool useLifeTime { get; set; }
+    public float effectLifeTime { get; set; } = 3;
+    public string valueName { get; set; } = "fade";
+    public string size { get; set; } = "size";
+    /// How much a copy fades in each sixtieth of a second.
+    public float valueDetail { get; set; } = 0.1f;
+
+    public void SetTarget(Node? model) => target = model;
+
+    public void StartTrail(TrailMode mode)
+    {
+        StopAll();
+        if (target.Alive() == null) Log.Info("TargetSkinMesh is null");
+        if (valueName == "") Log.Info("ValueName is null");
+        Run(mode == TrailMode.Trail ? EmitTrailCopies() : EmitShellCopy());
+        if (useLifeTime) After(effectLifeTime, StopAll);
+    }
+
+    public virtual void StopTrail(TrailMode mode)
+    {
+        if (mode == TrailMode.Shell)
+        {
+            shellCopy.Alive()?.StopTrail();
+            return;
+        }
+        target = null;
+        StopAll();
+        foreach (Node copy in Node.Children) copy.Active = false;
+    }
+
+    protected override void OnDestroy() => target = null;
+
+    IEnumerator<Wait> EmitTrailCopies()
+    {
+        while (true)
+        {
+            Place()?.TrailStartRenderer();
+            yield return exportSpeedDelay;
+        }
+    }
+
+    IEnumerator<Wait> EmitShellCopy()
+    {
+        if (Place() is { } copy) (shellCopy = copy).SingleStartRenderer();
+        yield return Wait.Frame;
+    }
+
+    MotionTrailRenderer? Place()
+    {
+        if (target.Alive() is not { } body || body.All<Model>().FirstOrDefault(part => part is { Casts: true, Bones.Length: > 0 }) is not { } skin) return null;
+        foreach (Node child in Node.Children)
+        {
+            if (child.Active || child.Find<MotionTrailRenderer>() is not { } copy) continue;
+            (copy.skinMesh, copy.valueName, copy.size) = (skin, valueName, size);
+            // The same time at 30 ticks a second.
+            copy.valueDetail = valueDetail * 60 / App.Rate;
+            child.Active = true;
+            return copy;
+        }
+        return null;
+    }
+}
+
+/// One that a scene places on its own things. Copies that are shown when it stops fade by themselves.
+public sealed class MotionTrail : MotionTrialEx
+{
+    public static MotionTrail? Instance { get; private set; }
+
+    protected override void OnStart() => Instance = this;
+
+    protected override void OnDestroy()
+    {
+        base.OnDestroy();
+        Instance = null;
+    }
+
+    public override void StopTrail(TrailMode mode)
+    {
+        if (mode == TrailMode.Shell)
+        {
+            base.StopTrail(mode);
+            return;
+        }
+        SetTarget(null);
+        StopAll();
+    }
+}

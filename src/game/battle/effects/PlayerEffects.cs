@@ -1,0 +1,219 @@
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+/// Shows the effects that the match says its players wear, and the chains between them. What decides anything is in the match.
+public sealed class PlayerEffects : Component
+{
+    sealed class Worn
+    {
+        public required MatchPlayer Player;
+        public required string Name;
+        public required Node Effect;
+        public bool InReplays;
+        public int ScaleMode, ScaleValue;
+    }
+
+    sealed class Chain
+    {
+        public required MatchPlayer From, To;
+        public required string Name;
+        public required Node Effect;
+        public required Mark[] Marks;
+    }
+
+    /// A chain ends so many metres before a man.
+    const float atMan = 0.85f;
+
+    MatchSimulation match = null!;
+    MatchScene scene = null!;
+    readonly List<Worn> worn = [];
+    readonly List<Chain> chains = [];
+
+    /// After the figures, before the camera.
+    public override int Order => 40;
+
+    public int Count => worn.Count;
+
+    internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
+    {
+        MatchEffectSpawner.PreloadEffects(match);
+        PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
+        signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
+        signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);
+        return made;
+    }
+
+    protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
+
+    MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
+
+    void OnPlayerEffect(MatchSignal signal)
+    {
+        if (PlayerOf(signal.Side, signal.Player) is not { } player) return;
+        Worn? known = worn.Find(one => one.Player == player && one.Name == signal.Text);
+        if (known is { Effect.IsAlive: false })
+        {
+            // It went with the model that he wore before.
+            worn.Remove(known);
+            known = null;
+        }
+        EffectAction action = (EffectAction)signal.A;
+        if (action == EffectAction.Add && known == null) known = Add(player, signal);
+        if (known == null) return;
+        switch (action)
+        {
+            case EffectAction.Stop: MatchEffectSpawner.FinishEffect(known.Effect); break;
+            case EffectAction.ReActive: MatchEffectSpawner.RestartEffect(known.Effect); break;
+            case EffectAction.Delete:
+                worn.Remove(known);
+                Release(known.Name, known.Effect);
+                break;
+        }
+        if (known.InReplays) Tell(known, action);
+        ShowNewestRing(player);
+    }
+
+    Worn? Add(MatchPlayer player, in MatchSignal signal)
+    {
+        if (scene.Find(player)?.Rig is not { } rig) return null;
+        string name = signal.Text;
+        EffectTraits traits = (EffectTraits)signal.B;
+        bool wings = name == player.GetTeamData().Wings;
+        Node? made = Spawn(name, wings ? rig.GetEffectRoot(HumanoidNode.wings_root) : rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side));
+        if (made == null)
+        {
+            MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added
+            return null;
+        }
+        MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
+        Worn fresh = new()
+        {
+            Player = player, Name = name, Effect = made, InReplays = !traits.HasFlag(EffectTraits.NotInReplays),
+            ScaleMode = (int)signal.C, ScaleValue = (int)signal.D,
+        };
+        worn.Add(fresh);
+        return fresh;
+    }
+
+    /// Also for replays. What turns with him does so by itself; copies of him stay where he was.
+    internal static Node? Spawn(string name, Node? parent, SHumanoidInfo rig, Color colour)
+    {
+        if (MatchEffectSpawner.SpawnEffect(name, parent, colour) is not { } made) return null;
+        if (made.Find<MotionTrialEx>() is { } trail)
+        {
+            made.Move(App.Scene);
+            trail.SetTarget(rig.Node);
+            trail.StartTrail(TrailMode.Trail);
+        }
+        else if (made.Find<FacesRun>() == null) made.Add<FacesRun>();
+        return made;
+    }
+
+    internal static void Release(string name, Node? effect)
+    {
+        if (effect is not { IsAlive: true }) return;
+        effect.Find<MotionTrialEx>()?.StopTrail(TrailMode.Trail);
+        MatchEffectSpawner.ReleaseEffect(name, effect);
+    }
+
+    /// Whoever listens hears of it, and the replay shows it again.
+    void Tell(Worn one, EffectAction action)
+    {
+        PlayerTagItem item = scene.Replay?.NewTag() ?? new();
+        PlayerData data = one.Player.GetPlayerData();
+        (item.playerKey, item.effectName, item.action) = ($"{data.DatabaseID}{one.Player.GetTeamIndex()}", one.Name, action);
+        (item.scaleMode, item.scaleValue) = (one.ScaleMode, one.ScaleValue);
+        AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
+        if (scene.Replay?.RegisterReplayTag(item) != true) item.Reset();
+    }
+
+    /// Two rings round a man run together: the last one counts, and who is steered has his own.
+    void ShowNewestRing(MatchPlayer player)
+    {
+        bool taken = Steered == player;
+        for (int i = worn.Count - 1; i >= 0; i--)
+        {
+            if (worn[i].Player != player || !worn[i].Effect.IsAlive) continue;
+            bool has = false;
+            foreach (Mark mark in worn[i].Effect.All<Mark>())
+                if (mark is { Shape: MarkShape.Ring, Length: 0 }) (mark.Hidden, has) = (taken, true);
+            taken |= has;
+        }
+    }
+
+    void OnChain(MatchSignal signal)
+    {
+        if (PlayerOf(signal.Side, signal.Player) is not { } from) return;
+        int side = signal.Text == SkillSystem.kChainToOpponent ? 1 - signal.Side : signal.Side;
+        if (PlayerOf(side, signal.OtherPlayer) is not { } to) return;
+        if (signal.A == 0)
+        {
+            if (chains.FindIndex(one => one.From == from && one.To == to && one.Name == signal.Text) is >= 0 and var at) End(at);
+            return;
+        }
+        if (MatchEffectSpawner.SpawnEffect(signal.Text, Node, scene.ColourOf(signal.Side)) is not { } made) return;
+        chains.Add(new() { From = from, To = to, Name = signal.Text, Effect = made, Marks = [.. made.All<Mark>()] });
+        Stretch(chains[^1]);
+    }
+
+    void End(int chain)
+    {
+        MatchEffectSpawner.ReleaseEffect(chains[chain].Name, chains[chain].Effect);
+        chains.RemoveAt(chain);
+    }
+
+    MatchPlayer? steered;
+
+    MatchPlayer? Steered => match.GetUserSide() < 0 ? null : PlayerHubMgr.Steered(match);
+
+    protected override void OnLateUpdate()
+    {
+        if (Steered is var now && now != steered)
+        {
+            if (steered != null) ShowNewestRing(steered);
+            if (now != null) ShowNewestRing(now);
+            steered = now;
+        }
+        foreach (Chain chain in chains) Stretch(chain);
+    }
+
+    /// From man to man, wherever they run.
+    void Stretch(Chain chain)
+    {
+        Vector3 from = Feet(chain.From), way = Feet(chain.To) - from;
+        float length = way.Length();
+        chain.Effect.WorldPosition = from;
+        chain.Effect.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(way.Z, way.X));
+        foreach (Mark mark in chain.Marks)
+        {
+            if (mark.Shape == MarkShape.Ring) continue;
+            mark.Size = mark.Size with { X = MathF.Max(0.1f, length - 2 * atMan) };
+            mark.Node.Position = mark.Node.Position with { X = length / 2 };
+        }
+    }
+
+    Vector3 Feet(MatchPlayer player) =>
+        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0.05f };
+}
+
+/// Turns an effect the way its man runs, in play and in replays.
+public sealed class FacesRun : Component
+{
+    /// In m/s: slower ones keep the way they had.
+    const float slowest = 0.8f;
+    Vector3 last;
+
+    public override int Order => 41;
+
+    protected override void OnEnable() => last = Node.WorldPosition;
+
+    protected override void OnLateUpdate()
+    {
+        Vector3 now = Node.WorldPosition, way = now - last;
+        last = now;
+        if (way.Length() < slowest * App.Delta) return;
+        Node.WorldRotation = Quaternion.CreateFromAxisAngle(Vector3.UnitY, -MathF.Atan2(way.Z, way.X));
+    }
+}

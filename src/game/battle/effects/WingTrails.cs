@@ -1,0 +1,39 @@
+namespace Game;
+
+/// Damp air behind a runner's shoulders: two thin trails of where they were in the last ticks.
+public sealed class WingTrails : Component
+{
+    const float seconds = 0.4f, width = 0.05f;
+
+    readonly List<(Vector3 Left, Vector3 Right, double Time)> way = [];
+    Band[] trails = [];
+
+    public override int Order => 42;
+
+    protected override void OnCreate() => trails = [Make(), Make()];
+
+    static Band Make() => new Node("trail").Add<Band>(band => (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
+
+    protected override void OnDisable()
+    {
+        way.Clear();
+        foreach (Band trail in trails) trail.Visible = false;
+    }
+
+    protected override void OnDestroy()
+    {
+        foreach (Band trail in trails) trail.Node.Destroy();
+    }
+
+    protected override void OnLateUpdate()
+    {
+        Node? above = Node.Parent;
+        while (above != null && above.Components.OfType<SHumanoidInfo>().FirstOrDefault() == null) above = above.Parent;
+        if (above?.Find<SHumanoidInfo>() is not { } rig) return;
+        way.Add((rig.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, rig.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
+        way.RemoveAll(one => App.Now - one.Time > seconds);
+        trails[0].Points = [.. way.Select(one => one.Left)];
+        trails[1].Points = [.. way.Select(one => one.Right)];
+        foreach (Band trail in trails) trail.Visible = way.Count > 1;
+    }
+}

@@ -1,0 +1,93 @@
+using System.Numerics;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// Dresses players in every effect, one after another, in a window, and takes a picture of each from near by.
+[Trait("Speed", "slow")]
+public sealed class EffectPictures
+{
+    static readonly string folder = Path.Combine(Path.GetTempPath(), "effect-pictures");
+
+    static MatchSimulation Match => Launch.Instance!.Match!;
+
+    static void Play(double seconds)
+    {
+        for (int i = 0; i < seconds * App.Rate; i++) App.Tick();
+    }
+
+    static void Send(MatchSignalKind kind, MatchPlayer player, string text, long a, int other = -1) => Launch.Instance!.Signals.Show(
+        new(kind, player.GetTeamIndex(), player.GetPlayerIndex(), other, A: a, B: (long)EffectTraits.FollowsFacing, Text: text) { Time = Match.GetMatchTimeMs() });
+
+    static void Take(string name, Vector3 at, float far)
+    {
+        Camera camera = Camera.Main!;
+        camera.Node.Find<CameraFollow>()!.Enabled = false;
+        Quality.Best();
+        camera.Node.WorldPosition = at + new Vector3(0, far * 0.42f, -far);
+        camera.Node.WorldRotation = Maths.Look(at - camera.Node.WorldPosition, Vector3.UnitY);
+        (camera.Fov, camera.Near) = (25, 1);
+        App.SavePicture(Path.Combine(folder, name + ".png"));
+        App.Tick();
+        (Quality.Level, Quality.Scale, Quality.Shadows) = (2, 0.5f, Shadows.None);
+    }
+
+    [Fact]
+    public void Every_effect_can_be_seen()
+    {
+        List<string> complaints = [];
+        void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
+        Directory.CreateDirectory(folder);
+        Log.Written += Note;
+        string[] wanted = (Environment.GetEnvironmentVariable("EFFECT_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
+        bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Quality.Level = 2;
+            PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+            Play(7);
+            MatchPlayerView Runner() => Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
+                .MaxBy(one => (float)one.Player.GetVelocity().Magnitude() - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
+            foreach (var (name, seconds) in new[]
+            {
+                ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25), ("Fx_body_shield_through", 0.35),
+                ("Fx_Tactics_Blue", 0.6), ("Fx_title", 0.6), ("MotionTrailEffect", 0.8), ("Fx_wings", 0.8),
+            })
+            {
+                if (!Wants(name)) continue;
+                MatchPlayerView one = Runner();
+                Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Add);
+                Play(seconds);
+                Take(name, one.Rig.Node.WorldPosition, 14);
+                Send(MatchSignalKind.PlayerEffect, one.Player, name, (long)EffectAction.Delete);
+            }
+            foreach (string name in new[] { SkillSystem.kChainToTeammate, SkillSystem.kChainToOpponent })
+            {
+                if (!Wants(name)) continue;
+                MatchPlayerView from = Runner();
+                int side = name == SkillSystem.kChainToTeammate ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
+                MatchPlayerView to = Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side && one.Player.IsOnPitch())
+                    .MinBy(one => MathF.Abs(Vector3.Distance(one.Rig.Node.WorldPosition, from.Rig.Node.WorldPosition) - 11))!;
+                Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
+                Play(0.9);
+                Take(name, (from.Rig.Node.WorldPosition + to.Rig.Node.WorldPosition) / 2, 36);
+                Send(MatchSignalKind.PlayerChain, from.Player, name, 0, to.Player.GetPlayerIndex());
+            }
+            if (Wants("ball"))
+            {
+                for (int i = 0; i < 900 && Match.GetBall().GetMovementL().Magnitude() < 130000; i++) App.Tick();
+                Launch.Instance!.Queue(match => match.GetBall().SetBallTouchState(1, match.GetPossessionPlayer(), 5000));
+                Play(0.4);
+                Take("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
+            }
+            Assert.Empty(complaints);
+        }
+        finally
+        {
+            Log.Written -= Note;
+            App.Stop();
+        }
+    }
+}

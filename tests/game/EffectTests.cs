@@ -1,0 +1,118 @@
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+public sealed class EffectTests : IDisposable
+{
+    readonly List<string> complaints = [];
+
+    public EffectTests()
+    {
+        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
+        App.Start(false);
+        Log.Written += Note;
+    }
+
+    public void Dispose()
+    {
+        Log.Written -= Note;
+        App.Stop();
+    }
+
+    void Note(LogEntry entry)
+    {
+        if (entry.Kind == LogKind.Error) complaints.Add(entry.Text);
+    }
+
+    /// An effect that goes back to its pool twice, or never, shows only after many minutes of play.
+    [Fact]
+    public void What_a_player_wears_comes_ends_and_is_used_again()
+    {
+        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        Launch launch = Launch.Instance!;
+        MatchPlayerView one = launch.Scene!.Players[9];
+        Node root = one.Rig.GetEffectRoot()!;
+        void Send(EffectAction action, string name) => launch.Signals.Show(
+            new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+
+        Send(EffectAction.Add, "Fx_body_buff2");
+        Node shown = Assert.Single(root.Children);
+        Mark ring = shown.All<Mark>().Single(mark => mark.Shape == MarkShape.Ring);
+        // The newer ring takes the place of the older one.
+        Send(EffectAction.Add, "Fx_Tactics_Blue");
+        Assert.True(ring.Hidden);
+        Send(EffectAction.Delete, "Fx_Tactics_Blue");
+        Assert.False(ring.Hidden);
+        Send(EffectAction.Stop, "Fx_body_buff2");
+        Send(EffectAction.Delete, "Fx_body_buff2");
+        Send(EffectAction.Delete, "Fx_body_buff2");
+        Assert.Empty(root.Children);
+        Send(EffectAction.Add, "Fx_body_buff2");
+        Send(EffectAction.Add, "MotionTrailEffect");
+        Send(EffectAction.Delete, "MotionTrailEffect");
+        Send(EffectAction.Add, "not an effect");
+        Assert.Single(root.Children);
+        App.Tick();
+        Assert.Empty(complaints);
+    }
+
+    /// Only one effect a player fits into each picture of a replay; the others must not stay lent for ever.
+    [Fact]
+    public void What_a_replay_has_no_room_for_is_free_again()
+    {
+        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        GoalReplay replay = Launch.Instance!.Scene!.Replay!;
+        MatchPlayerView one = Launch.Instance.Scene.Players[9];
+        for (int i = 0; i < 3; i++)
+            foreach (EffectAction action in (EffectAction[])[EffectAction.Add, EffectAction.Delete])
+                Launch.Instance.Signals.Show(new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: "Fx_body_buff2"));
+        PlayerTagItem next = replay.NewTag(), further = replay.NewTag();
+        next.Reset();
+        Assert.Same(next, replay.NewTag());
+        Assert.NotSame(next, further);
+        Assert.Equal("", next.effectName);
+    }
+
+    [Fact]
+    public void A_flame_plays_again_after_it_was_switched_off()
+    {
+        Node node = new("flame");
+        node.Add<Model>();
+        AnimatedTextureUV flame = node.Add<AnimatedTextureUV>(one => (one.totalCells, one.fps, one.loop) = (16, App.Rate, true));
+        flame.Play();
+        for (int i = 0; i < 6; i++) App.Tick();
+        Assert.True(flame.index > 3);
+        Assert.Equal(new(0.25f, 0.25f), node.Find<Model>()!.Material.Tiling);
+        node.Active = false;
+        node.Active = true;
+        flame.Play();
+        for (int i = 0; i < 6; i++) App.Tick();
+        Assert.True(flame.index > 3);
+
+        // A picture without cells would go round for ever.
+        flame.Stop();
+        flame.totalCells = 0;
+        flame.Play();
+        Assert.False(flame.isPlaying);
+    }
+
+    /// The ball is heard whoever touches it and whatever it hits.
+    [Theory]
+    [InlineData(PlayerActionType.Header, "header")]
+    [InlineData(PlayerActionType.Trap, "trap")]
+    [InlineData(PlayerActionType.Catch, "save")]
+    [InlineData(PlayerActionType.Sliding, "tackle")]
+    [InlineData(PlayerActionType.BallControl, "touch")]
+    [InlineData(PlayerActionType.Shot, "")]
+    public void Every_touch_has_its_sound(PlayerActionType how, string expected)
+    {
+        BallSounds sounds = Assets.Make("Audio/Audios", App.Scene)!.Find<BallSounds>("ball")!;
+        App.Tick();
+        sounds.Touch(how, 0.6f);
+        Assert.Equal(expected, sounds.Last);
+        sounds.Meet(BallObstacle.GoalFrame, 0.5f);
+        Assert.Equal("post", sounds.Last);
+        Assert.Empty(complaints);
+    }
+}
