@@ -1,6 +1,7 @@
 // Spectators: two triangles each. They sway, and jump when their side has scored or may soon.
 uniform vec4 home_color = vec4(0.75, 0.13, 0.16, 1);
 uniform vec4 away_color = vec4(0.92, 0.92, 0.94, 1);
+uniform float dusk = 0;
 // How excited each side's people are, from 0 to 1.
 uniform vec2 cheer = vec2(0.12, 0.12);
 #vertex
@@ -31,5 +32,5 @@ vec4 Paint()
     vec3 skin = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), who * who);
     vec3 hair = mix(vec3(0.13, 0.09, 0.07), vec3(0.5, 0.38, 0.24), fract(normal.x * 29.0) * fract(normal.x * 5.0));
     vec3 c = mix(mix(skin, tint.rgb, is.g), hair, is.b) * is.r;
-    return vec4(c * (sky_color * 0.85 + sun_color * 0.55) * normal.z, alpha);
+    return vec4(c * (sky_color * 0.85 + sun_color * 0.55) * (normal.z * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk)), alpha);
 }

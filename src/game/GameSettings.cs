@@ -66,7 +66,7 @@ public sealed partial class GameSettings
 
     void BeginFirstTime()
     {
-        SetCameraMoveType((int)Simulation.CameraMoveType.classic);
+        SetCameraMoveType((int)Simulation.CameraMoveType.TV);
         SetAutoMode(true);
         SetJoystickType(0);
         SetJoystickRadiusType(1);

@@ -47,7 +47,7 @@ public sealed class ClubTests : IDisposable
     }
 
     public static TheoryData<string> Screens => ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
-        "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading"];
+        "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
 
     [Theory]
     [MemberData(nameof(Screens))]

@@ -2,6 +2,7 @@ using System.Diagnostics;
 using Engine;
 using LuaFramework;
 using Server;
+using Simulation;
 
 namespace Game.Tests;
 
@@ -81,7 +82,8 @@ public sealed class JourneyTests : IDisposable
         Enter("Evening");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
-        Press("Escape", "Down", "Enter");
+        // Past the next scene and the end of the lesson.
+        Press("Escape", "Down", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
         Enter("MacthReady");
@@ -104,6 +106,46 @@ public sealed class JourneyTests : IDisposable
         Press("Enter");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(), "The line does not come back.");
         Assert.Equal((true, "Home"), (Util.CallMethod("Network", "IsOnline")![0], Screen));
+    }
+
+    [Fact]
+    public async Task An_evening_and_a_drill_lead_into_their_matches_and_back()
+    {
+        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
+        AppConst.WebPort = server!.Port;
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+        Enter("Evening");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
+        Press("Escape", "Down", "Down", "Down", "Enter");
+        Enter("Result");
+        Enter("Home");
+
+        Util.CallMethod("Game", "TellStory", 2);
+        Until(() => Screen == "Evening", "The second evening does not begin.");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
+        MatchSimulation match = Launch.Instance!.Match!;
+        Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+        Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
+        Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
+        Press("Escape", "Down", "Enter");
+        Enter("Result");
+        Enter("Evening");
+        Enter("Home");
+
+        Util.CallMethod("Screen", "Open", "Academy");
+        Until(() => Screen == "Academy", "The academy does not open.");
+        Util.CallMethod("Matches", "Begin", "drill", 14);
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
+        for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
+        Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
+        Press("Escape", "Down", "Down", "Down", "Enter");
+        Until(() => Screen == "Academy", "The academy does not come back.");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
     static void Until(Func<bool> test, string otherwise)

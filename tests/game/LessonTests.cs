@@ -207,6 +207,91 @@ public sealed class LessonTests
         Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
     });
 
+    const string oneScene = "<Lesson SkipKickOff='1'><Record ID='run' NextID=''>{0}</Record></Lesson>";
+    static byte[] Script(string events) => System.Text.Encoding.UTF8.GetBytes(string.Format(oneScene, events));
+
+    /// Whatever is wrong, the match goes on as a match.
+    [Theory]
+    [InlineData("no script")]
+    [InlineData("half a script")]
+    [InlineData("no record")]
+    [InlineData("half a record")]
+    [InlineData("another number of players")]
+    [InlineData("an unknown button")]
+    [InlineData("an unknown event")]
+    public void A_damaged_lesson_lets_the_match_go_on(string fault)
+    {
+        byte[]? Files(string name) => (name, fault) switch
+        {
+            ("First", "no script") or ("run", "no record") => null,
+            ("First", "half a script") => Read("First")![..500],
+            ("First", "an unknown button") => Script("<Event Name='ClickButton' Button='Pas' Text='Pass.'/>"),
+            ("First", "an unknown event") => Script("<Event Name='Dialogue' ID='1'/>"),
+            ("run", "half a record") => Read("run")![..300],
+            ("run", "another number of players") => Read("13a"),
+            _ => Read(name),
+        };
+        Stubborn pupil = new(2);
+        Play("First", pupil, 20, Files);
+        MatchSimulation match = pupil.Match;
+        Assert.False(pupil.Lesson.Enable);
+        MatchRunner runner = new(match, pupil, pupil);
+        ulong before = match.GetMatchTimeMs();
+        for (int i = 0; i < 600; i++) runner.Tick();
+        Assert.True(match.GetMatchTimeMs() > before + 10000);
+        Assert.True(match.GetMatchClock() > 2000);
+        Assert.Equal(RecorderState.None, match.RecorderState);
+    }
+
+    [Fact]
+    public void Recorded_hands_play_until_they_end_and_then_the_person_does()
+    {
+        byte[]? Files(string name)
+        {
+            if (name == "First") return Script("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
+            InputRecord still = InputRecord.Read(Read(name)!, 22);
+            InputRecord moves = new() { RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder, Clock = still.Clock, Places = still.Places };
+            for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
+            using MemoryStream to = new();
+            moves.Write(to);
+            return to.ToArray();
+        }
+        Idle pupil = new();
+        Play("First", pupil, 1.3, Files);
+        MatchPlayer man = pupil.Match.FindPlayerById(6)!;
+        Assert.True(man.GetPosition().x > -126000 + 20000, man.GetPosition().ToString());
+        pupil = new();
+        Assert.InRange(Play("First", pupil, 20, Files), 2, 3);
+        Assert.Same(pupil.Match.GetInputController(0), pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
+    }
+
+    [Fact]
+    public void What_is_recorded_has_a_frame_for_each_thirty_milliseconds()
+    {
+        string file = Path.Combine(Path.GetTempPath(), $"record-{Guid.NewGuid()}.txt");
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(5) with { UserSide = 0, TickRate = 60 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        Stubborn pupil = new(1);
+        MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
+        MatchRunner runner = new(match, recorder);
+        runner.RunUntil(9000);
+        Assert.True(recorder.StartRecord(match));
+        ulong from = match.GetMatchTimeMs();
+        runner.RunUntil(12000);
+        recorder.StopRecord(file);
+        int frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count;
+        Assert.InRange(frames, (int)(match.GetMatchTimeMs() - from) / 30 - 1, (int)(match.GetMatchTimeMs() - from) / 30 + 1);
+
+        // Somebody is missing: what was recorded before stays.
+        match.GetTeam(0)!.GetPlayerAt(4).SendOff();
+        runner.RunUntil(16000);
+        if (match.GetTeam(0)!.GetPlayerAt(4).IsOnPitch()) match.GetTeam(0)!.GetPlayerAt(4).LeaveMatch();
+        Assert.False(recorder.StartRecord(match));
+        recorder.StopRecord(file);
+        Assert.Equal(frames, InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count);
+        File.Delete(file);
+    }
+
     [Fact]
     public void A_lesson_waits_for_whoever_is_not_there()
     {

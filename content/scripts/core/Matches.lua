@@ -73,7 +73,8 @@ local cups = { 3, 4, 1 }
 -- How a moment begins: who has scored before it and when, so that the board tells a story.
 local function Background(number)
     local stage = Stages[number]
-    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true }
+    local story = { StartTime = stage.start, InitScore = stage.score, Difficult = 90, EndTime = 0, TeamStrategy = true,
+        Task_1 = stage.tasks[1], Task_2 = stage.tasks[2], Task_3 = stage.tasks[3] }
     for side, name in ipairs { "PC", "NPC" } do
         local scorers, times, goals = {}, {}, stage.score[side]
         for i = 1, goals do scorers[i], times[i] = 12 - i, math.floor(stage.start[1] * (i - 0.4) / (goals + 0.3)) end
@@ -100,6 +101,16 @@ local opponents = {
     moment = function() return Matches.MomentOpponent(Matches.number) end,
 }
 
+-- Without the boy in the eleven somebody else has to score.
+local function Scene(number)
+    local scene = {}
+    for key, value in pairs(scenes[number]) do scene[key] = value end
+    if number == 2 and not LineUp.Place(1000) then
+        scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
+    end
+    return scene
+end
+
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
@@ -109,8 +120,9 @@ function Matches.Begin(kind, number)
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
-    if kind == "story" then settings:InitMatchBG(scenes[number]) end
-    LuaHelper.GetMainManager():LoadSceneBattle(0, settings.AILevel, true, 0)
+    if kind == "story" then settings:InitMatchBG(Scene(number)) end
+    -- The first match is won by whoever has listened.
+    LuaHelper.GetMainManager():LoadSceneBattle(0, kind == "first" and 40 or settings.AILevel, true, 0)
 end
 
 function Matches.Define()

@@ -25,13 +25,13 @@ static class Field
         // Few pieces: the ground is drawn again under every shadow. Stripes run across the pitch, 18 from goal to goal.
         Builder all = new(), lines = new();
         float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -length + i * length / 9), 57.5f, 72],
-            alongCuts = [-50, -37.5f, -9, 0, 9, 37.5f, 50];
-        Vector3 grass = new(0.272f, 0.436f, 0.152f);
+            alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
+        Vector3 grass = new(0.283f, 0.412f, 0.168f);
         for (int x = 0; x + 1 < acrossCuts.Length; x++)
             for (int z = 0; z + 1 < alongCuts.Length; z++)
             {
                 bool apron = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
-                Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.1f : 0.88f);
+                Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.07f : 0.92f);
                 Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, apron);
             }
         all.Write(Path.Combine(folder, "pitch"));
@@ -58,7 +58,7 @@ static class Field
             float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
             return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
         }
-        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f : x < 1 && z < 1 ? 0.25f : 0;
+        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
 
         // A strip of ground around each line, a hair above the rest.
         const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;
@@ -280,6 +280,7 @@ static class Field
         Clouds(Path.Combine(folder, "clouds"));
         BallPicture(Path.Combine(folder, "ball"));
         People(Path.Combine(folder, "crowd"));
+        Staff(Path.Combine(folder, "staff"));
         Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
@@ -419,6 +420,59 @@ static class Field
     }
 
     /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
+    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on their knees with a camera.
+    static void Staff(string file) => Picture.Write(file, 256, 128, canvas =>
+    {
+        for (int i = 0; i < 4; i++)
+        {
+            bool behind = i is 1 or 2, kneels = i == 3;
+            canvas.Save();
+            canvas.Translate(i * 64, kneels ? 42 : 0);
+            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
+            SKPaint Line(byte r, byte g, float width) => new() { Color = new(r, g, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
+            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0), leg = Line(70, 255, 9), arm = Line(190, 255, 7);
+            if (kneels)
+            {
+                canvas.DrawLine(27, 58, 22, 78, leg);
+                canvas.DrawLine(37, 58, 43, 78, leg);
+            }
+            else
+            {
+                float apart = i == 2 ? 6 : 3;
+                canvas.DrawLine(28, 64, 29 - apart, 118, leg);
+                canvas.DrawLine(36, 64, 35 + apart, 118, leg);
+                canvas.DrawOval(28 - apart, 123, 6, 3.5f, shoe);
+                canvas.DrawOval(36 + apart, 123, 6, 3.5f, shoe);
+            }
+            canvas.DrawRoundRect(21, 22, 22, 43, 7, 7, cloth);
+            if (kneels)
+            {
+                canvas.DrawLine(22, 28, 16, 42, arm);
+                canvas.DrawLine(42, 28, 47, 42, arm);
+                canvas.DrawLine(16, 42, 27, 19, arm);
+                canvas.DrawLine(47, 42, 37, 19, arm);
+            }
+            else if (i == 2)
+            {
+                canvas.DrawLine(21, 28, 12, 44, arm);
+                canvas.DrawLine(12, 44, 21, 57, arm);
+                canvas.DrawLine(43, 28, 52, 44, arm);
+                canvas.DrawLine(52, 44, 43, 57, arm);
+            }
+            else
+            {
+                canvas.DrawLine(21, 28, 17, 60, arm);
+                canvas.DrawLine(43, 28, 47, 60, arm);
+                canvas.DrawCircle(17, 65, 3.2f, skin);
+                canvas.DrawCircle(47, 65, 3.2f, skin);
+            }
+            canvas.DrawOval(32, 12, 7, 9, behind ? hair : skin);
+            if (!behind) canvas.DrawOval(32, 7.5f, 7.5f, 5.5f, hair);
+            if (kneels) canvas.DrawRect(25, 9, 15, 9, shoe);
+            canvas.Restore();
+        }
+    });
+
     static void People(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         Random random = new(12);
@@ -442,6 +496,8 @@ static class Field
                 canvas.DrawLine(46, high + 26, 54, high + 3, arm);
                 canvas.DrawCircle(8, high - 3, 4.5f, skin);
                 canvas.DrawCircle(55, high - 4, 4.5f, skin);
+                // A scarf between both hands.
+                if (i is 7 or 11) canvas.DrawRect(8, high - 9, 47, 9, cloth);
             }
             else if (pose == 1)
             {

@@ -21,6 +21,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
     internal static delegate* unmanaged<byte, void> DepthMask;
+    internal static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
     internal static delegate* unmanaged<double, double, void> DepthRange;
     internal static delegate* unmanaged<int, uint*, void> GenTextures, DeleteTextures, GenBuffers, DeleteBuffers, GenVertexArrays,
         DeleteVertexArrays, GenFramebuffers, DeleteFramebuffers, GenRenderbuffers, DeleteRenderbuffers;
@@ -80,6 +81,7 @@ static unsafe class Gl
         BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
         PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
         DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
+        ColorMask = (delegate* unmanaged<byte, byte, byte, byte, void>)At("ColorMask");
         DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
         GenTextures = (delegate* unmanaged<int, uint*, void>)At("GenTextures");
         DeleteTextures = (delegate* unmanaged<int, uint*, void>)At("DeleteTextures");

@@ -7,11 +7,14 @@ static unsafe class GroundShadow
     const int Side = 8;
 
     static GpuTexture? mask;
+    static bool coloured;
     static bool[] marked = [];
     static Vector2[] corners = new Vector2[256];
     static int across, up, width, height;
     static uint program, array, buffer;
-    static int window, planeAt, stepAt, leftAt;
+    static int window, planeAt, stepAt, leftAt, partsAt, lamps;
+    /// What one of several lamps gives to a place.
+    const float lampPart = 0.23f;
 
     const string Vertex = """
         #version 330 core
@@ -31,14 +34,15 @@ static unsafe class GroundShadow
         uniform sampler2D mask;
         uniform vec2 blur;
         uniform vec3 left;
+        uniform vec4 parts;
         out vec4 result;
         void main()
         {
-            float shadow = texture(mask, at).r;
+            vec4 shadow = texture(mask, at);
             if (blur.x > 0.0)
-                shadow = (shadow * 2.0 + texture(mask, at + blur * vec2(1, 0.4)).r + texture(mask, at + blur * vec2(-0.4, 1)).r
-                    + texture(mask, at - blur * vec2(1, 0.4)).r + texture(mask, at - blur * vec2(-0.4, 1)).r) / 6.0;
-            result = vec4(mix(vec3(1), left, shadow), 1);
+                shadow = (shadow * 2.0 + texture(mask, at + blur * vec2(1, 0.4)) + texture(mask, at + blur * vec2(-0.4, 1))
+                    + texture(mask, at - blur * vec2(1, 0.4)) + texture(mask, at - blur * vec2(-0.4, 1))) / 6.0;
+            result = vec4(mix(vec3(1), left, dot(shadow, parts)), 1);
         }
         """;
 
@@ -51,6 +55,8 @@ static unsafe class GroundShadow
         else Array.Clear(marked);
     }
 
+    internal static int Lamps(Light? sun) => Math.Min(4, sun?.Lamps.Length ?? 0);
+
     /// Marks where the shadow of a model may be seen. False if nowhere.
     internal static bool Mark(in Matrix4x4 sight, float focal, Node[] bones, Vector3 middle, float radius, Light? sun, Vector3 toSun)
     {
@@ -62,6 +68,15 @@ static unsafe class GroundShadow
     }
 
     static bool Mark(in Matrix4x4 sight, float focal, Vector3 at, float radius, Light? sun, Vector3 toSun)
+    {
+        int lamps = Lamps(sun);
+        if (lamps == 0) return MarkOne(sight, focal, at, radius, sun, toSun);
+        bool seen = false;
+        for (int i = 0; i < lamps; i++) seen |= MarkOne(sight, focal, at, radius, sun, Vector3.Normalize(sun!.Lamps[i] - at));
+        return seen;
+    }
+
+    static bool MarkOne(in Matrix4x4 sight, float focal, Vector3 at, float radius, Light? sun, Vector3 toSun)
     {
         float ground = sun?.GroundHeight ?? 0, slant = MathF.Max(toSun.Y, 0.05f);
         at -= toSun * ((MathF.Max(at.Y, ground) - ground) / slant);
@@ -83,11 +98,15 @@ static unsafe class GroundShadow
     }
 
     /// What is drawn next is the mask.
-    internal static void Open(int width, int height)
+    internal static void Open(int width, int height, int lamps)
     {
-        int part = Quality.Shadows == Shadows.Soft && Quality.Level < 2 ? 2 : 1;
+        GroundShadow.lamps = lamps;
+        bool changed = mask != null && lamps > 0 != coloured;
+        coloured = lamps > 0;
+        // Faint ones are soft enough when they are drawn small: that saves most of their cost.
+        int part = Quality.Level == 2 ? 1 : lamps > 0 ? 3 : Quality.Shadows == Shadows.Soft ? 2 : 1;
         int w = Math.Max(1, width / part), h = Math.Max(1, height / part);
-        if (mask == null || mask.Width != w || mask.Height != h) mask = GpuTexture.Target(w, h, Gl.R8, depth: false);
+        if (mask == null || changed || mask.Width != w || mask.Height != h) mask = GpuTexture.Target(w, h, coloured ? Gl.Rgba8 : Gl.R8, depth: false);
         Gl.BindFramebuffer(Gl.Framebuffer, mask.Frame);
         Gl.Viewport(0, 0, w, h);
         Gl.ClearColor(0, 0, 0, 0);
@@ -109,11 +128,14 @@ static unsafe class GroundShadow
         if (window != Gl.Window) Prepare();
         Gl.UseProgram(program);
         Gl.Uniform4(planeAt, 1, &plane.X);
-        Vector2 blur = Quality.Shadows == Shadows.Soft ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
+        Vector2 blur = Quality.Shadows == Shadows.Soft && (lamps == 0 || Quality.Level == 2) ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
         Gl.Uniform2(stepAt, 1, &blur.X);
         // Grass catches a little more sun than a flat floor does.
         Vector4 sky = sun.Sky, all = sky + sun.Color * (toSun.Y * 1.36f), left = sky / Vector4.Max(all, new(0.001f));
+        if (lamps > 0) left = default;
         Gl.Uniform3(leftAt, 1, &left.X);
+        Vector4 parts = lamps > 0 ? new(lampPart) : Vector4.UnitX;
+        Gl.Uniform4(partsAt, 1, &parts.X);
         Gl.BindTexture(Gl.Texture2D, mask!.Id);
         Gl.BindVertexArray(array);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
@@ -158,6 +180,7 @@ static unsafe class GroundShadow
         window = Gl.Window;
         program = Gl.Compile("shadows", Vertex, Fragment);
         (planeAt, stepAt, leftAt) = (Gl.Uniform(program, "plane"), Gl.Uniform(program, "blur"), Gl.Uniform(program, "left"));
+        partsAt = Gl.Uniform(program, "parts");
         array = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
         Gl.BindVertexArray(array);

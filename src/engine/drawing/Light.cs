@@ -11,6 +11,10 @@ public sealed class Light : Component
     public Color Ground { get; set; } = new(0.3f, 0.34f, 0.27f, 1);
     public int Layers { get; set; } = -1;
     public bool Shadows { get; set; } = true;
+    /// Something high keeps the sun off a part of the ground: it shines where x * X + z * Y is above Z.
+    public Vector3 Shade { get; set; } = new(0, 0, -1);
+    /// In place of the sun's one shadow each of these, four at most, throws a faint one.
+    public Vector3[] Lamps { get; set; } = [];
     /// The plane that shadows fall on.
     public float GroundHeight { get; set; }
 

@@ -39,6 +39,8 @@ static unsafe class Renderer
     static ShaderProgram? current;
     static Light? sun;
     static Vector3 toSun = Vector3.UnitY;
+    /// Whose shadows are drawn; W 0: the sun's.
+    static Vector4 lamp;
     static int meshes;
 
     internal static void Begin()
@@ -220,7 +222,7 @@ static unsafe class Renderer
             bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
             if (model.Casts && distance < Quality.ShadowReach)
             {
-                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / MathF.Max(toSun.Y, 0.05f);
+                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0 ? 0.4f : MathF.Max(toSun.Y, 0.05f));
                 if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
                     && GroundShadow.Mark(sight, focal * height / camera.Pixels.Y, model.Bones, middle, radius, sun, toSun))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
@@ -385,10 +387,23 @@ static unsafe class Renderer
     /// Models are flattened onto the ground and drawn white into a small picture of the same view.
     static void Shade(in Matrix4x4 sight, Camera camera, int width, int height, int count)
     {
-        GroundShadow.Open(width, height);
-        view++;
+        int lamps = GroundShadow.Lamps(sun);
+        GroundShadow.Open(width, height, lamps);
         View seen = new(sight, camera.Node.WorldPosition);
-        for (int i = 0; i < count; i++) Draw(batches[i], seen);
+        for (int one = 0; one < Math.Max(1, lamps); one++)
+        {
+            view++;
+            if (lamps > 0)
+            {
+                // Each has its own part of the colour, so that shadows of one lamp do not add up.
+                lamp = new(sun!.Lamps[one], 1);
+                Gl.ColorMask(Own(0), Own(1), Own(2), Own(3));
+                byte Own(int part) => (byte)(one == part ? 1 : 0);
+            }
+            for (int i = 0; i < count; i++) Draw(batches[i], seen);
+        }
+        if (lamps > 0) Gl.ColorMask(1, 1, 1, 1);
+        lamp = default;
     }
 
     static void Draw(in Batch batch, in View seen)
@@ -435,6 +450,9 @@ static unsafe class Renderer
         Gl.Uniform1(program.Time, 1, &time);
         Gl.Uniform1(program.Ground, 1, &ground);
         Put3(program.Sun, toSun);
+        Put3(program.Shade, sun?.Shade ?? new(0, 0, -1));
+        Vector4 from = lamp;
+        Gl.Uniform4(program.Lamp, 1, &from.X);
         Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
         Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)));
         Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));

@@ -13,7 +13,8 @@ namespace Engine;
 ///     #fragment
 ///     vec4 Paint() { .. }              // knows world, normal, uv, tint, color, picture, time, eye and the functions below
 ///
-/// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards; Sample()
+/// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards, Sunny(world)
+/// how much of the sun a roof leaves; Sample()
 /// the material's picture times its color and tint. Alpha is multiplied into the colours already.
 sealed partial class ShaderFile
 {
@@ -99,6 +100,13 @@ sealed partial class ShaderFile
         uniform vec3 sun_color;
         uniform vec3 sky_color;
         uniform vec3 ground_color;
+        uniform vec3 shade;
+
+        // How much of the sun comes past a roof, on the ground and above it.
+        float Sunny(vec3 at)
+        {
+            return clamp((dot(at.xz - sun.xz * (at.y / max(sun.y, 0.05)), shade.xy) - shade.z) * 1.5 + 0.5, 0.34, 1.0);
+        }
 
         """;
 
@@ -115,6 +123,7 @@ sealed partial class ShaderFile
             layout(location = 5) in vec4 in_weights;
             uniform mat4 sight;
             uniform float ground;
+            uniform vec4 lamp;
             uniform samplerBuffer table;
             uniform int first;
             out vec3 world;
@@ -171,13 +180,13 @@ sealed partial class ShaderFile
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
-        if (shadow) text.Append("    world -= sun * ((max(world.y, ground) - ground) / max(sun.y, 0.05));\n    world.y = ground;\n");
+        if (shadow) text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
     string Fragment(Use use)
     {
-        if (use.HasFlag(Use.Shadow)) return "#version 330 core\nout vec4 result;\nvoid main() { result = vec4(1); }\n";
+        if (use.HasFlag(Use.Shadow)) return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\nvoid main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""
@@ -216,7 +225,7 @@ sealed partial class ShaderFile
 sealed unsafe class ShaderProgram
 {
     internal readonly uint Id;
-    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground;
+    internal readonly int Sight, Place, Color, Tiles, First, Eye, Time, Sun, SunColor, SkyColor, GroundColor, Ground, Shade, Lamp;
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// The camera's view for which its common values were set last.
     internal long View;
@@ -227,7 +236,7 @@ sealed unsafe class ShaderProgram
         int At(string name) => Gl.Uniform(id, name);
         (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
         (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"), At("ground_color"));
-        Ground = At("ground");
+        (Ground, Shade, Lamp) = (At("ground"), At("shade"), At("lamp"));
         Gl.UseProgram(id);
         Gl.Uniform1I(At("picture"), 0);
         Gl.Uniform1I(At("table"), 1);

@@ -36,7 +36,7 @@ public sealed partial class CameraFollow : Component
 
     public CameraMoveType CameraMoveType { get; private set; }
     /// What it goes back to after set pieces and replays.
-    public CameraMoveType CameraDefaultType { get; private set; } = CameraMoveType.classic;
+    public CameraMoveType CameraDefaultType { get; private set; } = CameraMoveType.TV;
     /// 1: it stands on the side of positive x, else -1.
     public int PosSide { get; set; } = -1;
 
@@ -48,7 +48,7 @@ public sealed partial class CameraFollow : Component
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     /// The view that the player has chosen.
-    static CameraMoveType StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (CameraMoveType)view : CameraMoveType.classic;
+    static CameraMoveType StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (CameraMoveType)view : CameraMoveType.TV;
 
     protected override void OnCreate()
     {

@@ -138,7 +138,7 @@ public sealed partial class Launch : Component
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
             UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel, TutorialEnable = setup.IsTutorial,
-            IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
+            IsTraining = setup.IsTraining, IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
         };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);

@@ -8,10 +8,13 @@ public sealed class LightMgr : Component
     public static LightMgr? Instance { get; private set; }
 
     public Node? playBackLight { get; set; }
+    /// How dark the stands are above the floodlights' reach, from 0 by day to 1.
+    public float dusk { get; set; }
 
     protected override void OnCreate()
     {
         if (Instance.Alive() == null) Instance = this;
+        Material.Global.Set("dusk", dusk);
     }
 
     protected override void OnStart() =>

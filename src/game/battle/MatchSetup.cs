@@ -20,6 +20,8 @@ sealed record MatchSetup
     public int AILevel { get; init; } = 100;
     /// Pages and tips for who has played only a few matches.
     public bool IsTutorial { get; init; }
+    /// Drills to choose from, as in the academy.
+    public bool IsTraining { get; init; }
     /// Runs ahead without a picture up to this match time, in ms.
     public ulong StartAt { get; init; }
     /// To the server through which the other side plays. Null: all play here.

@@ -236,7 +236,7 @@ static class PlayCommand
                     wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
                     break;
                 case "--lesson" when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
-                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { Define = lesson.ID } };
+                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { Define = lesson.ID, IsTraining = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal) } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;

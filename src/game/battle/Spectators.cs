@@ -7,6 +7,9 @@ public sealed class Spectators : Component
 {
     const float calm = 0.1f, hopeful = 0.42f, celebration = 9, danger = 30;
 
+    /// Photographers among them, at a goal.
+    public Node? flashes { get; set; }
+
     readonly float[] mood = [calm, calm], joy = [0, 0];
     bool dressed;
 
@@ -16,6 +19,7 @@ public sealed class Spectators : Component
     protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
     {
         if (signal.Side is 0 or 1) joy[signal.Side] = celebration;
+        foreach (Particles flash in flashes?.All<Particles>() ?? []) flash.Play();
     });
 
     protected override void OnUpdate()

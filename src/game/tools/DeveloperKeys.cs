@@ -24,6 +24,7 @@ sealed class DeveloperKeys : Component
 
     protected override void OnUpdate()
     {
+        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Lesson: { } lesson, Match: { } played }) RecordHands(lesson, played);
         if (Input.Pressed("key:F4"))
         {
             if (notes.Alive() is { } shown) shown.Node.Destroy();
@@ -42,6 +43,15 @@ sealed class DeveloperKeys : Component
             tree = tree.Alive() ?? TreePanelView.Make();
             tree?.Toggle();
         }
+    }
+
+    /// What is played in a lesson from here on, until the key is pressed again.
+    static void RecordHands(MatchRecorder lesson, Simulation.MatchSimulation match)
+    {
+        string file = Path.Combine(Path.GetTempPath(), "record0.txt");
+        if (lesson.IsRecording) lesson.StopRecord(file);
+        else lesson.StartRecord(match);
+        Log.Info(lesson.IsRecording ? "Your hands are recorded; F3 ends it." : $"What you did stands in {file}.");
     }
 
     /// They stay when the scene changes.

@@ -80,6 +80,7 @@ static class ScreenCommand
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<PlayerModelManager>("PlayerModelManager");
         facade.AddManager<MatchDataManager>("MatchDataManager");
+        facade.AddManager<GuideManager>("GuideManager");
         LuaManager scripts = facade.AddManager<LuaManager>("LuaManager");
         App.Open("SceneMain");
         App.Tick();

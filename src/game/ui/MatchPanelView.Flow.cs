@@ -32,6 +32,20 @@ public sealed partial class MatchPanelView
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
         if (IsFromMenus || match.Options.IsOnline) pausePanel.Need<Widget>("list/Restart").Visible = false;
         Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
+        Widget rest = pausePanel.Need<Widget>("list/SkipRest");
+        rest.Visible = MatchSkipState == 2;
+        rest.Clicked = () => { Continue(); MatchEnd(MatchEndType.MatchEnd); };
+        if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"), launch.Lesson!);
+    }
+
+    void OfferLesson(Node list, MatchRecorder lesson)
+    {
+        list.Need<Widget>("Restart").Visible = false;
+        Widget quit = list.Need<Widget>("Quit"), next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
+        quit.At = quit.At with { Y = skip.At.Y + skip.Size.Y + 6 };
+        next.Visible = skip.Visible = true;
+        next.Clicked = () => { Continue(); lesson.SkipScene(); };
+        skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
     }
 
     void Continue()

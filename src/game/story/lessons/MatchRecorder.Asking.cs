@@ -15,6 +15,8 @@ partial class MatchRecorder
 
     /// The sentence stands there; the match stands, too; the shot or pass has been played.
     bool asked, held, happened;
+    /// The time of what is asked for has come.
+    bool begun;
     /// Something was pressed since this scene began.
     bool touched;
     bool saidNear;
@@ -51,6 +53,7 @@ partial class MatchRecorder
         touched |= hands.Buttons != 0 || hands.IsSteering;
         if (Current is not { } wanted) return;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
+        if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
         if (RecorderState == RecorderState.Playing && frame >= record!.Frames.Count && !isDue)
         {
             // Nothing more was recorded, and its moment will not come.

@@ -11,6 +11,8 @@ partial class MatchRecorder
     List<FrameInput>? recording;
     InputRecord? recordingFrom;
 
+    public bool IsRecording => recording != null;
+
     /// For each 30 ms of match time, on the thread that plays it.
     public void Take(FrameInput side0, FrameInput side1)
     {

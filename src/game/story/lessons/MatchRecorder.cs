@@ -116,7 +116,7 @@ sealed partial class MatchRecorder : IMatchInput
         scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
         record = InputRecord.Read(files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
-        (isUp, eventIndex, frame) = (false, -1, 0);
+        (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
         ForgetSentence();
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
         SetState(record.Frames.Count > 0 ? RecorderState.Playing : RecorderState.None);
@@ -172,7 +172,7 @@ sealed partial class MatchRecorder : IMatchInput
         ForgetSentence();
         eventIndex++;
         eventStart = match.GetMatchTimeMs();
-        happened = false;
+        happened = begun = false;
         if (Current == null) EndScene();
     }
 
@@ -231,6 +231,10 @@ sealed partial class MatchRecorder : IMatchInput
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
         });
     }
+
+    /// From the pause, for whoever knows it already.
+    public void SkipScene() => commands.Add(() => { if (isUp) EndScene(); });
+    public void SkipLesson() => commands.Add(SkipScenes);
 
     void SkipScenes()
     {
