@@ -82,7 +82,10 @@ end
 
 local function OnTicket(answer)
     if answer.error then
+        -- Another copy of the game serves on this computer: then this one plays by itself.
+        if answer.error == "version" and AppConst.LoginServerIP == here then return Network.Alone() end
         line, back = nil, false
+        Main():CheckHotFix()
         return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
     end
     account = answer
@@ -223,6 +226,6 @@ function Network.MatchEventNotify() end
 function Network.MatchGoalNotify() end
 function Network.MatchPauseRequest() end
 function Network.SwitchTeamPlayerRequest() end
-function Network.OnCSGameResult(given) Matches.Ended(given) end
+function Network.OnCSGameResult(given, reason) Matches.Ended(given, reason) end
 
 return Network

@@ -73,6 +73,7 @@ public sealed class FriendlyTests : IDisposable
         long then = ticks;
         Until(() => ticks > then + 60, "");
         Script("Sample.Show", "Usual", "Online");
+        Script("Club.Save");
 
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
         using OnlinePlayer other = friend = new("127.0.0.1", server.Port, lineUp)

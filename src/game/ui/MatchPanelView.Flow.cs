@@ -14,18 +14,29 @@ public sealed partial class MatchPanelView
         UpdateTimeOut();
         ReadGuideKeys();
         if (!Input.Pressed("Pause") || finishPanel != null) return;
-        if (pausePanel == null) Pause();
+        if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
+
+    /// Online the first press asks for a time-out, the next one opens the menu.
+    void PauseOrAsk()
+    {
+        if (match != null && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
+        else Pause();
+    }
+
+    /// Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the menu.
+    bool GoesOnWithoutHim => launch.Online is { IsAlone: false };
+
+    public bool IsMenuOpen => pausePanel != null;
 
     public void Pause()
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
-        // Nobody can stop the other one's match alone: play goes on behind the panel until the time-out is granted.
-        if (match.Options.IsOnline) AskForTimeOut();
-        else launch.IsPaused = true;
+        if (!GoesOnWithoutHim) launch.IsPaused = true;
         main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
+        TitlePause();
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
@@ -46,6 +57,13 @@ public sealed partial class MatchPanelView
         next.Visible = skip.Visible = true;
         next.Clicked = () => { Continue(); lesson.SkipScene(); };
         skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
+    }
+
+    /// It never says "Paused" while play goes on.
+    void TitlePause()
+    {
+        if (pausePanel == null) return;
+        pausePanel.Need<Text>("title").Value = LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
     }
 
     void Continue()
