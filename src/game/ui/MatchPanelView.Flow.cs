@@ -36,6 +36,12 @@ public sealed partial class MatchPanelView
         if (!GoesOnWithoutHim) launch.IsPaused = true;
         main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
+        if (launch.IsPaused)
+        {
+            pausePanel.Need<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
+            Image shade = pausePanel.Need<Image>("shade");
+            shade.Color = shade.Color with { W = 0.5f };
+        }
         TitlePause();
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
