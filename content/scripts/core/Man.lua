@@ -120,10 +120,12 @@ function Man.Train(man, ability, by)
     return man.a[ability] - before
 end
 
+Man.Stops = 35
+
 -- A year later. False: he stops.
 function Man.Ages(man)
     man.age = man.age + 1
-    if man.age >= 35 then return false end
+    if man.age >= Man.Stops then return false end
     if man.age >= 32 then
         Raise(man, pace, -2)
         Raise(man, body, -1)

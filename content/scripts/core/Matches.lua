@@ -95,6 +95,12 @@ local scenes = {
     },
 }
 
+-- Whom a match brings us; nil when it is not one of the island's clubs.
+local opponents = {
+    league = function() return Season.Fixture().other end, cup = function() return Matches.CupOpponent() end,
+    moment = function() return Matches.MomentOpponent(Matches.number) end,
+}
+
 -- Without the boy in the eleven somebody else has to score.
 local function Scene(number)
     local scene = {}
@@ -108,6 +114,7 @@ end
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
+    Matches.coming = opponents[kind] and { { club = Club.now.slot, name = Club.now.name }, { club = opponents[kind](), name = Club.Town(opponents[kind]()) } }
     local settings = LuaHelper.GetMatchSetting()
     -- What the last match was told must not stay.
     settings:SetMatchDefine(0)
@@ -129,9 +136,7 @@ function Matches.Teams()
         Matches.sides = { LineUp.Own(), Friendly.Teams() }
         return
     end
-    if kind == "league" then other = LineUp.Other(Season.Fixture().other)
-    elseif kind == "cup" then other = LineUp.Other(Matches.CupOpponent())
-    elseif kind == "moment" then other = LineUp.Other(Matches.MomentOpponent(Matches.number))
+    if opponents[kind] then other = LineUp.Other(opponents[kind]())
     else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { LineUp.Own(kind == "league"), other }
     -- Lessons are written for one shape.
@@ -145,6 +150,7 @@ end
 
 -- Both sides have come out: first those who lead them, then play. A friend is not kept waiting.
 function Matches.Ready()
+    Matches.coming = nil
     if MatchModule.Kind == "friend" then
         Screen.Uncover("MatchLoading")
         return LuaHelper.GetMainManager():EnterSceneBattle()

@@ -80,13 +80,21 @@ function Sample.Show(club, screen)
     MenuStage.Wear(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
+    if name == "MatchLoading" then Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } } end
+    if name == "MacthReady" then
+        MatchModule.Kind = "league"
+        Matches.Teams()
+        return Matches.Ready()
+    end
     if name == "Result" then thing = Report() end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
 end
 
+-- The last word may name a club.
 function Sample.Open(...)
-    local words = { ... }
-    if #words > 0 then Sample.Show("Usual", table.concat(words, " ")) end
+    local words, club = { ... }, "Usual"
+    if clubs[words[#words]] then club = table.remove(words) end
+    if #words > 0 then Sample.Show(club, table.concat(words, " ")) end
 end
 
 return Sample

@@ -22,6 +22,21 @@ local function Sentences(fixture)
     return how .. "\n" .. wins
 end
 
+local function Names(men)
+    local all = {}
+    for _, man in ipairs(men) do table.insert(all, man.name) end
+    return Words.List(unpack(all))
+end
+
+-- Whom the end of the season takes.
+local function Goodbye()
+    local old = {}
+    for _, man in ipairs(Club.now.men) do
+        if man.age + 1 >= Man.Stops then table.insert(old, man) end
+    end
+    return #old > 0 and "\n" .. Words.Of("Goodbye", Names(old)) or ""
+end
+
 local letters = { won = "FormWon", drawn = "FormDrawn", lost = "FormLost" }
 
 local function Last(row)
@@ -51,12 +66,13 @@ function Home:Show(ui)
     if fixture then
         Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches), Words.Of(fixture.home and "AtHome" or "Away")))
         Set("answer/name", Club.Town(fixture.other))
-        Set("answer/how", Sentences(fixture))
+        local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
+        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys)) or Sentences(fixture))
         ui:Find(Image, "answer/crest").Source = Club.Crest(fixture.other)
     else
         Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("SeasonOver", now.season.no)))
         Set("answer/name", Words.Place(place))
-        Set("answer/how", Words.Of("End" .. now.season.league .. (place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest")))
+        Set("answer/how", Words.Of("End" .. now.season.league .. (place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest")) .. Goodbye())
         ui:Find(Image, "answer/crest").Source = Club.Crest(now.slot)
     end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")

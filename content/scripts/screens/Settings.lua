@@ -57,6 +57,7 @@ function Settings:Turn()
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Text, "about").Value = page == "Keys" and "" or Words.Of("About" .. page)
     MenuStage.Look(page == "Match" and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
+    MenuStage.Play(page == "Match" and Club.now and Club.now.shirts[1] or 0)
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
     self.rows = choices[page]()
@@ -76,9 +77,12 @@ function Settings:Row(i, row)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
         row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])
         if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
+        self:Mark(self.ui:Find(ListView, "list"))
     end
     row.Clicked = function() row.Turned(1) end
 end
+
+function Settings:Hide() MenuStage.Play(0) end
 
 -- The arrows stand beside the value that left and right would change.
 function Settings:Mark(list)

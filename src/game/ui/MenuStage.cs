@@ -68,6 +68,14 @@ public sealed class MenuStage : Component
         if (instance.Alive() is { } stage) stage.exposures = exposed;
     }
 
+    /// A moment of a match, to see what a camera shows; shirt 0 takes it away.
+    public static void Play(int shirt)
+    {
+        if (instance.Alive() is not { } stage) return;
+        MenuFootballers.Show(stage.Node, shirt != 0, shirt);
+        stage.exposures = exposed;
+    }
+
     void Show(string view, bool atOnce)
     {
         if (Node.Find<Camera>("views/" + view) is not { } wanted || to == wanted.Node) return;

@@ -1,0 +1,136 @@
+using System.Numerics;
+using System.Runtime.CompilerServices;
+using Engine;
+using LuaFramework;
+using Simulation;
+
+namespace Game.Tests;
+
+/// What the menus show things with: men, the map, and values that run.
+public sealed class MenuTests : IDisposable
+{
+    public MenuTests()
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+    }
+
+    public void Dispose() => App.Stop();
+
+    [Fact]
+    public void One_scene_serves_every_show_of_a_newcomer()
+    {
+        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
+        Assert.Null(men.GetOpenCardShowInfo());
+        men.LoadPlayerShow(1);
+        PlayerModelInfo show = men.GetOpenCardShowInfo()!;
+        Assert.Equal("Card01", show.playableDirector!.Asset);
+        men.LoadPlayerShow(2);
+        Assert.Equal("Card02", show.playableDirector.Asset);
+
+        TeamData team = new(GameContent.Instance.Tables);
+        team.playerData.Add(new PlayerData(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" });
+        team.SetTeamShirtPool([1, 2, 3]);
+        men.ShowOpenCardPlayerModel(show, team.playerData[0], team);
+        Assert.True(show.root!.Active);
+        Assert.False(show.oppPlayer!.Active);
+
+        men.LoadPlayerShow(1);
+        men.ShowOpenCardPlayerModel(show, team.playerData[0], team);
+        string second = GameContent.Instance.Tables.GetTeamShirtByID(2)!.ShirtType;
+        Assert.True(show.oppPlayer.Active);
+        Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/High_n/" + second), show.oppShirtMesh!.Material.Texture);
+
+        men.ResetOpenCardPlayerModel();
+        Assert.False(show.root.Active);
+        Assert.Null(show.image);
+        Assert.Same(show, men.GetOpenCardShowInfo());
+        Assert.NotNull(show.image);
+        men.ClearPool();
+        Assert.False(men.CanShowOpenCardAnim);
+        Assert.Null(men.GetOpenCardShowInfo());
+    }
+
+    [Fact]
+    public void A_man_who_is_given_back_serves_the_next_panel_and_keeps_the_numbers_of_others()
+    {
+        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
+        PlayerData nine = new(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" };
+        PlayerModelInfo first = men.GetPlayerModel(), other = men.GetPlayerModel();
+        men.ShowPlayerModel(first, nine, 1, 1);
+        men.ShowPlayerModel(other, nine, 1, 1);
+        nine.Number = "10";
+        men.ShowPlayerModel(first, nine, 1, 1);
+        Assert.Same(Assets.Load<Texture>("PlayerModel/Number/High/number_9"), other.humanoidInfo!.numberMesh!.Material.Texture);
+        men.RecylePlayerModel(first);
+        Assert.Null(first.image);
+        Assert.Same(first, men.GetPlayerModel());
+        Assert.NotNull(first.image);
+    }
+
+    [Fact]
+    public void Shirts_come_without_a_package_too()
+    {
+        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
+        Assert.False(men.teamLogoAndShirtABLoaded);
+        men.LoadTeamLogoAndShirtAB();
+        for (int i = 0; i < 5; i++) App.Tick();
+        Assert.True(men.teamLogoAndShirtABLoaded);
+        Assert.Null(men.GetTeamShirtorLogo("PlayerModel/Shirt/High_n/none", "none.tga"));
+        Assert.Null(men.LoadGoFromHotFixAB("../settings.txt"));
+        men.Clear();
+        Assert.False(men.teamLogoAndShirtABLoaded);
+    }
+
+    [Fact]
+    public void A_new_walk_on_the_map_ends_the_old_one()
+    {
+        Node place = new("map", App.Root), ways = new("ways", place), player = new("player", place);
+        foreach (string name in (string[])["east", "north"])
+        {
+            Node way = new(name, ways);
+            for (int i = 1; i <= 3; i++) new Node("point", way).Position = name == "east" ? new(40 * i, 0, 0) : new(0, 40 * i, 0);
+        }
+        MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, ways));
+        List<string> arrived = [];
+        map.Goto("east", "1", () => arrived.Add("east"));
+        for (int i = 0; i < 20; i++) App.Tick();
+        map.Goto("north", "1", () => arrived.Add("north"));
+        for (int i = 0; i < 200; i++) App.Tick();
+        Assert.Equal(["north"], arrived);
+        Assert.Equal(new Vector3(0, 120, 0), player.Position);
+    }
+
+    [Fact]
+    public void A_value_that_has_arrived_lets_go_of_who_wanted_it()
+    {
+        Tween tween = Run(out WeakReference wanted);
+        for (int i = 0; i < 20; i++) App.Tick();
+        GC.Collect();
+        Assert.False(wanted.IsAlive);
+        Assert.False(tween.Running);
+
+        [MethodImpl(MethodImplOptions.NoInlining)]
+        static Tween Run(out WeakReference wanted)
+        {
+            List<float> values = [];
+            wanted = new(values);
+            Tween made = TweenUtils.TweenFloat(0, 1, 0.1f, values.Add);
+            TweenUtils.OnComplete(made, values.Clear);
+            return made;
+        }
+    }
+
+    [Fact]
+    public void A_look_that_is_not_there_changes_nothing()
+    {
+        Image picture = App.Root.Add<Image>();
+        UGUIColorSelector colours = picture.Node.Add<UGUIColorSelector>(x => x.color = [new(1, 0, 0, 1), new(0, 1, 0, 1)]);
+        colours.NextValue();
+        Assert.Equal(new(0, 1, 0, 1), picture.Color);
+        colours.index = 7;
+        Assert.Equal(1, colours.index);
+        colours.NextValue();
+        Assert.Equal(new(1, 0, 0, 1), picture.Color);
+    }
+}
