@@ -176,8 +176,9 @@ static class EveningCommand
         public void GoOn()
         {
             if (App.Ticked % 60 != 0) return;
-            if (usesMouse) Click(new(640, 400));
-            else Press("Enter");
+            if (!usesMouse) Press("Enter");
+            else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+            else Click(new(640, 400));
         }
 
         /// Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.
