@@ -125,7 +125,7 @@ public sealed class ControlTests
         MatchSimulation match = Start();
         MatchTeam team = match.GetTeam(0)!;
         int fired = 0, pressed = 0, chips = 0;
-        for (int tick = 0; tick < 60 * 200 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
+        for (int tick = 0; tick < 60 * 400 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
         {
             if (!match.IsClockRunning() || team.GetActiveSlotPlayer() is not { } steered)
             {

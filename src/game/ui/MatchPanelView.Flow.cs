@@ -47,7 +47,12 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        if (IsFromMenus || match.Options.IsOnline) pausePanel.Need<Widget>("list/Restart").Visible = false;
+        if (IsFromMenus || match.Options.IsOnline)
+        {
+            Widget restart = pausePanel.Need<Widget>("list/Restart");
+            restart.Visible = false;
+            pausePanel.Need<Widget>("list/Quit").At = restart.At;
+        }
         Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
         Widget rest = pausePanel.Need<Widget>("list/SkipRest");
         rest.Visible = MatchSkipState == 2;
@@ -93,6 +98,16 @@ public sealed partial class MatchPanelView
             App.Quit();
             return;
         }
+        // A match that counts is not lost by a wrong key.
+        bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
+        if (counts && CmWaitView.Instance.Alive() is { } asks) asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
+        else GiveUp();
+    }
+
+    void GiveUp()
+    {
+        // It may have ended while he thought about it.
+        if (match == null || finishPanel != null || match.IsGameOver()) return;
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
