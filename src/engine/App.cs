@@ -116,6 +116,8 @@ public static class App
         Call(Quits);
         // Who came last needs those who were there before.
         foreach (Node child in Root.Children.Reverse().ToArray()) child.Destroy();
+        // A widget may have hung here.
+        Root.Inner = 1;
         Scene = new("scene", Root, true);
         Settings.Save();
         // The last news are for those who listened to this run.

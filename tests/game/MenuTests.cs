@@ -124,7 +124,7 @@ public sealed class MenuTests : IDisposable
     [Fact]
     public void A_look_that_is_not_there_changes_nothing()
     {
-        Image picture = App.Root.Add<Image>();
+        Image picture = new Node("picture").Add<Image>();
         UGUIColorSelector colours = picture.Node.Add<UGUIColorSelector>(x => x.color = [new(1, 0, 0, 1), new(0, 1, 0, 1)]);
         colours.NextValue();
         Assert.Equal(new(0, 1, 0, 1), picture.Color);
