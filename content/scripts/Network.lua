@@ -80,22 +80,29 @@ function Network.Alone()
     Main():ConnectGameServerSuccess(true)
 end
 
+-- What he has saved meanwhile goes to the server now.
+local function Return()
+    back, line = false, "game"
+    LuaHelper.GetPanelManager():CloseWait(returning)
+    if Club.now and Network.IsOnline() then Club.Send() end
+end
+
 local function OnTicket(answer)
     if answer.error then
+        -- Another copy of the game serves on this computer: then this one plays by itself.
+        if answer.error == "version" and AppConst.LoginServerIP == here then
+            if not back then return Network.Alone() end
+            alone = true
+            return Return()
+        end
         line, back = nil, false
+        Main():CheckHotFix()
         return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
     end
     account = answer
     Main():LoginSuccess(true, "", "")
     line = "game"
     Net():SendConnectTo(Net().Host, answer.port)
-end
-
--- What he has saved meanwhile goes to the server now.
-local function Return()
-    back, line = false, "game"
-    LuaHelper.GetPanelManager():CloseWait(returning)
-    if Club.now and Network.IsOnline() then Club.Send() end
 end
 
 local function OnEntered(answer)
@@ -223,6 +230,6 @@ function Network.MatchEventNotify() end
 function Network.MatchGoalNotify() end
 function Network.MatchPauseRequest() end
 function Network.SwitchTeamPlayerRequest() end
-function Network.OnCSGameResult(given) Matches.Ended(given) end
+function Network.OnCSGameResult(given, reason) Matches.Ended(given, reason) end
 
 return Network

@@ -18,8 +18,9 @@ public sealed record ServerOptions
     public string? Www { get; init; }
     public IReadOnlyDictionary<string, string> Texts { get; init; } = new Dictionary<string, string>();
 
-    /// Only games with this content may sign in: two that differ cannot play each other. Empty: any.
-    public string Content { get; init; } = "";
+    /// Only games with this content may sign in: two that differ cannot play each other. Empty: any. Asked each time, because
+    /// updates come while the server runs.
+    public Func<string> Content { get; init; } = static () => "";
     /// The row of matches that two friends play.
     public int MatchDefine { get; init; } = 1;
 

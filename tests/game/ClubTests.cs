@@ -38,6 +38,15 @@ public sealed class ClubTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void Nor_do_three_hundred_of_them() => Play(300);
 
+    /// A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this game.
+    [Fact]
+    public void No_match_is_made_with_a_side_that_nobody_can_have()
+    {
+        App.Start(false);
+        using ScriptEngine scripts = Scripts(Tests);
+        Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
+    }
+
     static void Play(int careers)
     {
         App.Start(false);

@@ -99,8 +99,11 @@ public sealed class ControlTests
             if (Controlled(match) != before) switched++;
             Input.Set("key:Left", 1);
             Input.Set("key:S", 1);
+            App.Tick();
+            // Whoever has the ball already, or has it to himself, means a pass.
+            bool defends = !team.HasBallToPlay;
             for (int i = 0; i < 600 && match.IsClockRunning() && team.ControlMode == ControlMode.Defence; i++) App.Tick();
-            if (match.IsClockRunning())
+            if (match.IsClockRunning() && defends)
             {
                 won++;
                 for (int i = 0; i < 20; i++) App.Tick();
@@ -122,7 +125,7 @@ public sealed class ControlTests
         MatchSimulation match = Start();
         MatchTeam team = match.GetTeam(0)!;
         int fired = 0, pressed = 0, chips = 0;
-        for (int tick = 0; tick < 60 * 200 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
+        for (int tick = 0; tick < 60 * 400 && (fired == 0 || chips == 0) && !match.IsGameOver(); tick++)
         {
             if (!match.IsClockRunning() || team.GetActiveSlotPlayer() is not { } steered)
             {

@@ -47,6 +47,18 @@ public sealed class EffectPictures
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Quality.Level = 2;
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+            if (Wants("pause"))
+            {
+                Play(wanted.Length == 1 ? 1 : 4);
+                MatchPanelView.Instance!.Pause();
+                Play(0.5);
+                App.SavePicture(Path.Combine(folder, "pause.png"));
+                App.Tick();
+                Assert.Null(Camera.Main);
+                foreach (ImageEffect_BlurBox blur in App.Root.All<ImageEffect_BlurBox>().ToArray()) blur.Destroy();
+                Assert.NotNull(Camera.Main);
+                if (wanted.Length == 1) return;
+            }
             Play(7);
             MatchPlayerView Runner() => Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
                 .MaxBy(one => (float)one.Player.GetVelocity().Magnitude() - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;

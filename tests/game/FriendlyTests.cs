@@ -73,6 +73,7 @@ public sealed class FriendlyTests : IDisposable
         long then = ticks;
         Until(() => ticks > then + 60, "");
         Script("Sample.Show", "Usual", "Online");
+        Script("Club.Save");
 
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
         using OnlinePlayer other = friend = new("127.0.0.1", server.Port, lineUp)
@@ -84,6 +85,17 @@ public sealed class FriendlyTests : IDisposable
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
+
+        // Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.
+        Press("Pause");
+        Assert.False(MatchPanelView.Instance!.IsMenuOpen);
+        Press("Pause");
+        Assert.True(MatchPanelView.Instance.IsMenuOpen);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("PlayRuns") && text.Node.Name == "title");
+        ulong before = Launch.Instance!.Match!.GetMatchTimeMs();
+        Until(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
+        Press("Pause");
+        Assert.False(MatchPanelView.Instance.IsMenuOpen);
 
         // The line breaks: back through the login panel into the same match.
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
@@ -99,6 +111,14 @@ public sealed class FriendlyTests : IDisposable
         Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
         Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
         Assert.Empty(errors);
+
+        void Press(string control)
+        {
+            Input.Set(control, 1);
+            App.Tick();
+            Input.Set(control, 0);
+            for (int i = 0; i < 3; i++) App.Tick();
+        }
 
         void SignIn()
         {

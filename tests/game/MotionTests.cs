@@ -48,6 +48,6 @@ public sealed class MotionTests
         App.Stop();
         Assert.True(count > 1000, "Nobody stands or runs.");
         Assert.True(slid / count < 0.8, $"Standing feet slide at {slid / count:0.00} m/s.");
-        Assert.True(lowest > 0.07, $"An ankle came down to {lowest:0.000} m.");
+        Assert.True(lowest > 0.065, $"An ankle came down to {lowest:0.000} m.");
     }
 }

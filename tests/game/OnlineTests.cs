@@ -48,11 +48,20 @@ public sealed class OnlineTests : IAsyncLifetime
     {
         DateTime start = DateTime.UtcNow;
         double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
-        bool left = false, back = false;
+        bool left = false, back = false, asked = false;
+        bool[] stood = new bool[2];
         Task<OnlineGame>[] games =
         [
             Task.Factory.StartNew(() => Play(1, ping: 20), TaskCreationOptions.LongRunning),
-            Task.Factory.StartNew(() => Play(2, ping: 200), TaskCreationOptions.LongRunning),
+            // One asks for a time-out: play stands for both, and goes on for both.
+            Task.Factory.StartNew(() => Play(2, (game, side) =>
+            {
+                if (game.Players[side].Match is not { HasBegun: true } online) return;
+                stood[side] |= online.Match.IsSetting();
+                if (side != 1 || asked || Seconds() < 20) return;
+                asked = true;
+                online.Runner.Queue(match => match.GetLocalTeam().RequestPause(0));
+            }, ping: 200), TaskCreationOptions.LongRunning),
             // Where UDP is closed everything goes by the other line.
             Task.Factory.StartNew(() => Play(3, (game, side) => game.Lines[side].IsCut = true), TaskCreationOptions.LongRunning),
             // One hears nothing for eight seconds.
@@ -82,6 +91,7 @@ public sealed class OnlineTests : IAsyncLifetime
             AssertSame(played, game == games[^1] ? 0 : null);
         }
         Assert.True(back);
+        Assert.Equal([true, true], stood);
         // Twice is too often: each plays on alone.
         using OnlineGame apart = await hopeless;
         Assert.All(apart.Players, player => Assert.True(player.Match!.IsAlone));

@@ -138,6 +138,25 @@ public sealed class StoryTests : IDisposable
         foreach (string guide in guides) Assert.NotEmpty(Track.Parse(Assets.Load<string>(guide)!, guide).All);
     }
 
+    /// The first one used to run on for ever.
+    [Fact]
+    public void A_second_guide_takes_the_place_of_the_first()
+    {
+        GuideManager manager = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
+        Assert.True(manager.StartTimeLineByName("Welcome"));
+        Assert.True(manager.StartTimeLineByName("LineUp"));
+        Assert.Equal("LineUp", Assert.Single(manager.Node.All<Director>()).Node.Name);
+        for (int i = 0; i < 20; i++) App.Tick();
+        Director guide = manager.GetGuide("LineUp")!;
+        double held = guide.Time;
+        Assert.Equal(0, guide.Speed);
+        Assert.True(manager.GuideContinue());
+        Assert.Equal(held + 0.5, guide.Time, 3);
+        manager.DestroyGuide();
+        Assert.False(manager.GuideContinue());
+        Assert.Empty(faults);
+    }
+
     /// A scene from the sixtieth minute: one down, and he has to score.
     [Fact]
     public void A_scene_of_the_story_ends_fails_and_can_be_skipped_as_it_says()

@@ -46,6 +46,15 @@ public sealed class WholeMatchTests
         Assert.Equal(plain.Checksum, undone.Checksum);
     }
 
+    /// Most went over the bar once, and no whole match has enough of them to show it.
+    [Fact, Trait("Speed", "slow")]
+    public void Three_of_four_penalties_are_scored()
+    {
+        List<MatchReport> kicks = Play("--start", "penalty", "--matches", "60");
+        Assert.All(kicks, kick => Assert.Equal(1, kick.Penalties.Sum()));
+        Assert.InRange(kicks.Average(kick => kick.PenaltyGoals.Sum()), 0.6, 0.95);
+    }
+
     /// The wide limits catch a match that has stopped being football, not an unlucky day.
     [Fact, Trait("Speed", "slow")]
     public void Sixteen_matches_look_like_football()

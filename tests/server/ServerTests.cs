@@ -54,6 +54,25 @@ public sealed class ServerTests : IAsyncLifetime
         }
     }
 
+    /// The host may fetch an update while his server runs; from then on his friends need it, too.
+    [Fact]
+    public async Task OtherFilesAreRefusedAtTheSignIn()
+    {
+        string content = "old";
+        await using GameServer strict = (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), Content = () => content }))!;
+        Assert.False(SignIn("old").TryGetProperty("error", out _));
+        content = "new";
+        Assert.Equal("version", SignIn("old").Text("error", 40));
+
+        JsonElement SignIn(string has)
+        {
+            using Guest guest = new(strict.Port);
+            guest.Connect();
+            guest.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = has });
+            return guest.Wait(MessageId.Ticket);
+        }
+    }
+
     [Fact]
     public void FriendsFindEachOtherAndSeeWhoIsHere()
     {

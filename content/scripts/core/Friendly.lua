@@ -16,8 +16,23 @@ end
 -- What the server said when it called, and how it ended for both.
 local call, result
 
+-- Both machines look at both sides before they make a match of them.
+local function Sound(lineups)
+    for i = 1, 2 do
+        local read, side = pcall(cjson.decode, lineups[i])
+        if not read or type(side) ~= "table" or not Squads[side.club] or not ClubLineUp.IsSound(side) then return false end
+    end
+    return true
+end
+
 -- "back": it runs already, and this machine catches up.
 function Friendly.Called(answer)
+    if not Sound(answer.lineups) then
+        call = nil
+        -- No two machines say the same here, so nobody kicks off.
+        Network.Send(404, { mark = 100, sum = "refused " .. answer.side })
+        return Screen.Tell("OnlineLineUp")
+    end
     call, result = answer, nil
     -- After a new start the club has not come yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
@@ -55,9 +70,14 @@ function Friendly.Booked(answer)
     Club.Save()
 end
 
--- Who gives up loses, whatever the board says.
+-- What the server has in its books counts, whatever the board says. Who gives up loses.
 function Friendly.Given(own, other)
-    local won = result and result.winner == call.side
+    if not result or result.kind == 0 then return end
+    if result.kind == 1 then
+        own.goals, other.goals = result.goals[call.side + 1], result.goals[2 - call.side]
+        return
+    end
+    local won = result.winner == call.side
     if won and own.goals <= other.goals then own.goals, other.goals = 3, 0
     elseif not won and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
 end

@@ -185,12 +185,13 @@ local function Learnt(news)
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
-function Matches.Ended(given)
+function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
     local side = kind == "friend" and Friendly.Side() or 0
     local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
-    if not own then return Matches.Leave("Home") end
-    if given and kind == "friend" then Friendly.Given(own, other)
+    -- After a new start the club may still be on its way.
+    if not own or not Club.now then return Matches.Leave("Home") end
+    if kind == "friend" then Friendly.Given(own, other)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
@@ -206,7 +207,7 @@ function Matches.Ended(given)
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
         figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given,
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

@@ -164,21 +164,21 @@ sealed class Stadium
         to.Triangle(first, first + 3, first + 2);
     }
 
-    /// Held high and swung: half in the club's colour, half white. Its picture is a piece of somebody's shirt.
+    /// Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's shirt.
     void Flag(Builder to, Vector2 at, float y, Vector2 along, float who, float side, float light)
     {
-        const float wide = 1.9f, high = 1.25f, swing = 7;
+        const float wide = 1.9f, white = 0.65f, high = 1.2f;
         Vector2 cloth = new(31 / 512f, 62 / 256f);
         float low = y + 1.75f;
-        for (int part = 0; part < 2; part++)
+        foreach (var (from, end, colours) in new[] { (0, white, 0f), (white, wide, side) })
         {
-            float from = low + high * part / 2, end = from + high / 2;
-            Vector4 tint = new(Vector3.One * 0.9f, light * (part == 0 ? 1.05f : 1.2f));
-            Vector3 seen = new(who, part == 0 ? side : 0, swing);
-            int first = to.Point(Up(at + along * wide, from), seen, cloth, tint);
-            to.Point(Up(at + along * wide, end), seen with { Z = swing + 1 }, cloth, tint);
-            to.Point(Up(at, end), seen with { Z = swing - 2 }, cloth, tint);
-            to.Point(Up(at, from), seen with { Z = swing - 3 }, cloth, tint);
+            // What is further from the pole swings more.
+            float Swing(float x) => 4 + 2 * x;
+            Vector4 tint = new(Vector3.One * 0.9f, light * 1.15f);
+            int first = to.Point(Up(at + along * end, low), new(who, colours, Swing(end)), cloth, tint);
+            to.Point(Up(at + along * end, low + high), new(who, colours, Swing(end)), cloth, tint);
+            to.Point(Up(at + along * from, low + high), new(who, colours, Swing(from)), cloth, tint);
+            to.Point(Up(at + along * from, low), new(who, colours, Swing(from)), cloth, tint);
             to.Triangle(first, first + 2, first + 1);
             to.Triangle(first, first + 3, first + 2);
         }

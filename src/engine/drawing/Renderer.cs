@@ -38,7 +38,7 @@ static unsafe class Renderer
     static GpuTexture? scene;
     static ShaderProgram? current;
     static Light? sun;
-    static Vector3 toSun = Vector3.UnitY;
+    static Vector3 toSun = Vector3.UnitY, further;
     /// Whose shadows are drawn; W 0: the sun's.
     static Vector4 lamp;
     static int meshes;
@@ -110,6 +110,11 @@ static unsafe class Renderer
 
         sun = camera.Only == null ? null : Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, camera.Only));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        // Any further light makes everything a little lighter.
+        further = default;
+        if (camera.Only == null)
+            foreach (Light one in Light.All)
+                if (one != sun && (one.Layers & camera.Layers) != 0) further += Rgb(one.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
         Gather(camera, sight, width, height);
         batches.Clear();
@@ -440,6 +445,8 @@ static unsafe class Renderer
         if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(1, 0x0303);
     }
 
+    static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
+
     static void Common(ShaderProgram program, in View seen)
     {
         program.View = view;
@@ -454,10 +461,9 @@ static unsafe class Renderer
         Vector4 from = lamp;
         Gl.Uniform4(program.Lamp, 1, &from.X);
         Put3(program.SunColor, Rgb(sun?.Color ?? new(0.72f, 0.7f, 0.64f, 1)));
-        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)));
+        Put3(program.SkyColor, Rgb(sun?.Sky ?? new(0.46f, 0.5f, 0.56f, 1)) + further);
         Put3(program.GroundColor, Rgb(sun?.Ground ?? new(0.3f, 0.34f, 0.27f, 1)));
 
-        static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
         static void Put3(int at, Vector3 value) => Gl.Uniform3(at, 1, &value.X);
     }
 

@@ -8,7 +8,7 @@ namespace LuaFramework;
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
 /// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}; maybe moves {..},
 /// coach, trained (the move that he makes stronger).
-public static class ClubLineUp
+public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
     const int perSide = 10000;

@@ -52,6 +52,7 @@ public abstract class BodyView : Component
         if (changes && !playback.isNewClip || passed is < 0 or > 500)
         {
             pose.Forget();
+            Rig.ResetIK();
             Rig.ForgetFeet();
         }
         else if (changes) pose.Restart(next);

@@ -10,7 +10,10 @@ public sealed partial class Launch : IView
     const float silence = 6;
     const int mayLeaveAfter = 15;
 
+    const int delayHigh = 2;
+
     readonly FrameInput orders = new();
+    int pingShown;
     bool rivalWasAway, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
     /// Null: the match is played on this machine alone.
@@ -42,6 +45,12 @@ public sealed partial class Launch : IView
         {
             orders.Reset();
             Controls.Take(orders, orders);
+            // Play goes on behind a menu, but its keys are not meant for the pitch.
+            if (MatchPanelView.Instance is { IsMenuOpen: true })
+            {
+                orders.Reset();
+                Controls.ForgetKeys();
+            }
             online.Context = Controls.Context;
             online.Upload(orders);
         }
@@ -54,7 +63,9 @@ public sealed partial class Launch : IView
         {
             rivalWasAway = online.RivalIsAway;
             Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
+            SetDelayMode(1 - Match!.GetUserSide(), rivalWasAway ? delayHigh : 0, Match.GetMatchTimeMs(), online.RivalWait);
         }
+        if (MainManager.Instance.Alive()?.PingTime is { } ping && ping != pingShown) MatchPanelView.Instance?.ShowPing(pingShown = ping);
         // Play goes on for both at once; whoever shows the time-out has to know.
         if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);
         wasSetting = Match!.IsSetting();
@@ -64,12 +75,18 @@ public sealed partial class Launch : IView
             lineWasPoor = poor;
             Tell(poor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, poor ? mayLeaveAfter : null);
         }
-        // Somebody gave up, or the server has called it off.
-        if (online.Result != null && !wasBooked && Match.AnnouncedEnd == MatchEndType.None) Tell(NotiConst.Match_End, (int)MatchEndType.MatchForceEnd);
+        // Somebody gave up, or it was booked while this machine was still catching up. One that was called off has no end to show.
+        if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None) Tell(NotiConst.Match_End, result.Kind);
         wasBooked = online.Result != null;
         if (online.IsAlone && !wasAlone) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;
     }
+
+    /// Whether the computer helps that side when its person does nothing. Both machines have to be told the same.
+    public void SetRemoteAutoMode(int side, bool auto) => Queue(match => match.GetInputController(side + 1).AutoMode = auto);
+
+    /// How late that side's orders are. Only for the worst of the three levels play waits, `waitValue` seconds.
+    public void SetDelayMode(int side, int level, ulong time, int waitValue) => Tell(NotiConst.Show_Wait_Rival, level == delayHigh ? waitValue : 0);
 
     static void Tell(string news, object? body = null) => AppFacade.Instance.SendMessageCommand(news, body);
 

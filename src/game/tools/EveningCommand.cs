@@ -227,7 +227,11 @@ static class EveningCommand
 
         void SignIn()
         {
-            guest.Until(() => MainManager.Instance is { LoadEnd: true } && guest.Find("Login", "n12/n13") != null, "Login");
+            guest.Until(() => MainManager.Instance is { LoadEnd: true } && guest.Find("Login", "n12/n13") != null, "Login", () =>
+            {
+                // The first start opens with a film.
+                if (App.Root.All<Node>().Any(node => node.Name == "film" && node.ActiveInTree)) guest.GoOn();
+            });
             Guest.Wait(60);
             // At the first start the news open by themselves.
             if (guest.Find("Notice", "n1/n8") != null) guest.Choose("Notice", "n1/n8", "News");

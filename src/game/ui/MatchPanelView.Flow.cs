@@ -14,23 +14,45 @@ public sealed partial class MatchPanelView
         UpdateTimeOut();
         ReadGuideKeys();
         if (!Input.Pressed("Pause") || finishPanel != null) return;
-        if (pausePanel == null) Pause();
+        if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
+
+    /// Online the first press asks for a time-out, the next one opens the menu.
+    void PauseOrAsk()
+    {
+        if (match != null && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
+        else Pause();
+    }
+
+    /// Nobody can stop the other one's match alone: he may ask for a time-out, and play goes on behind the menu.
+    bool GoesOnWithoutHim => launch.Online is { IsAlone: false };
+
+    public bool IsMenuOpen => pausePanel != null;
 
     public void Pause()
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
-        // Nobody can stop the other one's match alone: play goes on behind the panel until the time-out is granted.
-        if (match.Options.IsOnline) AskForTimeOut();
-        else launch.IsPaused = true;
+        if (!GoesOnWithoutHim) launch.IsPaused = true;
         main.Visible = false;
         pausePanel = Open("ui://Pause/Main");
+        if (launch.IsPaused)
+        {
+            pausePanel.Need<Widget>("picture").Node.Add<ImageEffect_BlurBox>();
+            Image shade = pausePanel.Need<Image>("shade");
+            shade.Color = shade.Color with { W = 0.5f };
+        }
+        TitlePause();
         MatchStatistics score = match.GetStatistics();
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        if (IsFromMenus || match.Options.IsOnline) pausePanel.Need<Widget>("list/Restart").Visible = false;
+        if (IsFromMenus || match.Options.IsOnline)
+        {
+            Widget restart = pausePanel.Need<Widget>("list/Restart");
+            restart.Visible = false;
+            pausePanel.Need<Widget>("list/Quit").At = restart.At;
+        }
         Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
         Widget rest = pausePanel.Need<Widget>("list/SkipRest");
         rest.Visible = MatchSkipState == 2;
@@ -46,6 +68,13 @@ public sealed partial class MatchPanelView
         next.Visible = skip.Visible = true;
         next.Clicked = () => { Continue(); lesson.SkipScene(); };
         skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
+    }
+
+    /// It never says "Paused" while play goes on.
+    void TitlePause()
+    {
+        if (pausePanel == null) return;
+        pausePanel.Need<Text>("title").Value = LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
     }
 
     void Continue()
@@ -69,6 +98,16 @@ public sealed partial class MatchPanelView
             App.Quit();
             return;
         }
+        // A match that counts is not lost by a wrong key.
+        bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
+        if (counts && CmWaitView.Instance.Alive() is { } asks) asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
+        else GiveUp();
+    }
+
+    void GiveUp()
+    {
+        // It may have ended while he thought about it.
+        if (match == null || finishPanel != null || match.IsGameOver()) return;
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();

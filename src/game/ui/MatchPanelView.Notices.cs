@@ -35,7 +35,7 @@ public sealed partial class MatchPanelView
         keysRow = item.Need<Widget>("keys");
         coach = item.Need<Widget>("n74");
         pauseBtn = item.Need<Widget>("BtnPause");
-        pauseBtn.Clicked = Pause;
+        pauseBtn.Clicked = PauseOrAsk;
         coach.Node.Need<Text>("label").Value = LTLocalization.GetText("ComputerPlays");
         matchEventCom = match.Need<Widget>("n13");
         scoreboardBig = words.Need<Widget>("ScoreBoard_Big");
@@ -68,7 +68,11 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
         On(MatchSignalKind.HeadBarText, signal =>
             FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
-        On(MatchSignalKind.StaminaChange, signal => FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B));
+        On(MatchSignalKind.StaminaChange, signal =>
+        {
+            FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
+            if (signal.A < 0 && match?.GetUserSide() == signal.Side && PlayerHubMgr.Steered(match).GetPlayerIndex() == signal.Player) After(1, TellOfTiredLegs);
+        });
         On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
         On(MatchSignalKind.RoutineChain, signal =>

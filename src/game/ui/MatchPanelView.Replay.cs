@@ -20,6 +20,8 @@ public sealed partial class MatchPanelView
     /// How long it is, is known with the first picture only.
     bool marksWanted;
     bool isBtnPause, isPause;
+    /// Online the picture goes on until the other one has seen it, too.
+    bool waitsForRival;
 
     void InitReplayPanel()
     {
@@ -79,7 +81,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null) return;
         replay = launch.Scene?.Replay;
-        isBtnPause = isPause = false;
+        isBtnPause = isPause = waitsForRival = false;
         cameraType = 1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
@@ -155,7 +157,14 @@ public sealed partial class MatchPanelView
         captions.Raise(barRaises * Tween.At(Ease.InOutQuad, barAlpha));
     }
 
-    void SkipBtn() => replay?.Close();
+    void SkipBtn()
+    {
+        replay?.Close();
+        if (!GoesOnWithoutHim || waitsForRival) return;
+        waitsForRival = true;
+        string rival = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
+        LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText("WaitingFor"), rival));
+    }
 
     void ReplayPauseBtn()
     {

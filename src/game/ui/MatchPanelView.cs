@@ -97,11 +97,12 @@ public sealed partial class MatchPanelView : LuaFramework.View
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
         if (match.GetUserSide() < 0) return;
-        match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
+        // The other machine knows nothing of this one's settings.
+        if (!match.Options.IsOnline) match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
         ballRoute = BallRoute.Make(match, scene, chalk);
         playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
         ballRoute.MakeFlight();
-        touchLayer = new(main.Node, chalk.Colour, Pause);
+        touchLayer = new(main.Node, chalk.Colour, PauseOrAsk);
     }
 
     void InitScoreBoard()

@@ -24,7 +24,8 @@ sealed partial class RunningMatch
             if (MatchLink.Now - side.HeardAt > 300) side.Kcp.ResendAll();
             side.Kcp.Input(content, true, false);
             Span<byte> message = stackalloc byte[64];
-            while (side.Kcp.PeekSize() is >= 0 and var size)
+            // A check that fails has both load the match again, and their ways with it.
+            while (side.Kcp?.PeekSize() is >= 0 and var size)
             {
                 if (size > message.Length)
                 {

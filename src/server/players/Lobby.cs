@@ -65,7 +65,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     void SignIn(Connection from, JsonElement json)
     {
         JsonObject answer = [];
-        if (options.Content != "" && json.Text("content", 100) != options.Content) answer["error"] = "version";
+        if (options.Content() is { Length: > 0 } content && json.Text("content", 100) != content) answer["error"] = "version";
         else
         {
             byte[] secret = Convert.FromHexString(json.Text("secret", 64));

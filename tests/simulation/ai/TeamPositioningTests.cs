@@ -112,6 +112,32 @@ public class TeamPositioningTests
         }
     }
 
+    /// Nobody leaves the goal alone while the ball is in the air; whoever meets it ends that.
+    [Fact]
+    public void EverybodyKeepsHisPlaceUntilACornerIsMet()
+    {
+        var match = TestMatch.New();
+        Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
+        TeamPositioning attack = match.GetTeam(0)!.GetPositioning(), defence = match.GetTeam(1)!.GetPositioning();
+        MatchPlayer taker = attack.GetSetPieceTaker()!, defender = match.GetTeam(1)!.GetPlayerAt(3);
+        match.BeginSetPiece(SetPieceType.Corner);
+        match.EndSetPiece();
+        taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalKicked);
+        Assert.False(attack.TryGetCornerPlace(taker, out _));
+        Assert.True(defence.TryGetCornerPlace(defender, out FixVector3 place));
+        Assert.Equal(defender.GetPosition(), place);
+        for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
+        {
+            MatchPlayer player = attack.GetCornerTarget(task, out FixVector3 there)!;
+            Assert.True(attack.TryGetCornerPlace(player, out FixVector3 his));
+            Assert.Equal(there, his);
+        }
+        defender.GetTeam().TakeBall(defender, null, BallTouchKind.IntentionalNonkicked);
+        match.Step(1);
+        taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalNonkicked);
+        Assert.False(defence.TryGetCornerPlace(defender, out _));
+    }
+
     [Fact]
     public void PlayersWhoHaveChangedWingsFillEachOthersPlaces()
     {

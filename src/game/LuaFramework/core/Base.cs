@@ -20,6 +20,7 @@ public abstract class Base : Component
     public GameSDKManager? GameSDKManager => field = Manager(field, "GameSDKManager");
     public ThreadManager? ThreadManager => field = Manager(field, "ThreadManager");
     public VersionManager? VersionManager => field = Manager(field, "VersionManager");
+    public GuideManager? GuideManager => field = Manager(field, "GuideManager");
     public PlayerModelManager? PlayerModelManager => field = Manager(field, "PlayerModelManager");
     public MatchDataManager? MatchDataManager => field = Manager(field, "MatchDataManager");
     public LuaManager? LuaManager => field = Manager(field, "LuaManager");

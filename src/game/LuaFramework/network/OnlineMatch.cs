@@ -53,6 +53,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     public bool HasBegun { get; private set; }
     /// The rival's line is gone, and the computer plays for him.
     public bool RivalIsAway { get; private set; }
+    /// Seconds that play waits for him; usually it does not.
+    public int RivalWait { get; private set; }
     /// The two no longer played the same match: this one goes on alone and does not count.
     public bool IsAlone { get; private set; }
     public OnlineResult? Result { get; private set; }
@@ -91,7 +93,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 GrantTimeOut(wish.Int("side", 0, 1), wish.Int("time", 0, int.MaxValue));
                 break;
             case MessageId.Rival:
-                RivalIsAway = ServerMessage.Json(data.ToBytes()).Int("state", 0, 2) != 0;
+                JsonElement rival = ServerMessage.Json(data.ToBytes());
+                (RivalIsAway, RivalWait) = (rival.Int("state", 0, 2) != 0, rival.Int("wait", 0, 600));
                 break;
             case MessageId.Result:
                 JsonElement result = ServerMessage.Json(data.ToBytes());
@@ -129,8 +132,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         while (later.TryDequeue(out Piece piece)) pieces.Enqueue(piece);
     }
 
+    /// The match announces it at that time, and play stands at the next chance.
     void GrantTimeOut(int side, int time) =>
-        Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyCount(1));
+        Runner.Queue((ulong)time, match => match.GetTeam(side)!.GetTeamData().SetPauseApplyData((ulong)time, 1));
 
     void GoOnAlone()
     {

@@ -112,6 +112,7 @@ partial class CmWaitView
 
     void ShowLost(string key)
     {
+        GuideManager?.CloseGuide();
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
         OpenWindow(Word("NetworkE"), Word(key), ReLogin);

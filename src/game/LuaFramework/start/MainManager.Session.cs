@@ -161,6 +161,10 @@ partial class MainManager
         LevelManager!.LoadScene(EScene.SceneMain);
     }
 
+    public void SetAutoMode(int sideID, bool autoMode) => Launch.Instance?.SetRemoteAutoMode(sideID, autoMode);
+    public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
+        Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
+
     public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchTimeMs() > 0;
 
     // Small things that scripts ask for here

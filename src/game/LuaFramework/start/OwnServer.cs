@@ -1,4 +1,5 @@
 using System.Net;
+using System.Security.Cryptography;
 using Server;
 
 namespace LuaFramework;
@@ -24,10 +25,22 @@ static class OwnServer
         return GameServer.Start(new()
         {
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
-            MatchDefine = GameSettings.OneMinute ? 90 : 1,
+            Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             // What is installed is the newest that it knows.
             Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
         });
+    }
+
+    /// The list of the newest files that can be had here: whoever comes with others has to fetch them first.
+    static string Content()
+    {
+        string files = GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
+        string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
+        string released = Path.Combine(Updates, updates + version.Split('.')[0]);
+        string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
+        if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion) files = Path.Combine(released, newest!);
+        string list = Path.Combine(files, PackageList.Name);
+        return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
     }
 
     public static string Updates => Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "www");

@@ -150,11 +150,9 @@ partial class MatchRecorder
     /// The key is down, or the stick moves: the match runs on.
     bool IsAnswered(LessonEvent wanted)
     {
-        int before = heldBefore;
-        heldBefore = hands.Buttons;
         if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
         if (wanted.Type == GuideEventType.Goal) return hands.IsSteering || hands.Buttons != 0;
-        return (hands.Buttons & ~before & 1 << (int)wanted.Button) != 0 || (hands.Buttons & 1 << (int)wanted.Button) != 0;
+        return (hands.Buttons & 1 << (int)wanted.Button) != 0;
     }
 
     bool IsDone(LessonEvent wanted)

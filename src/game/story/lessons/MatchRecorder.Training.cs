@@ -82,9 +82,8 @@ partial class MatchRecorder
     void OnChoiceTeam(int team)
     {
         if (Current is not { Type: GuideEventType.TeamChoice } wanted || team >= wanted.Choice.Length) return;
-        nextTeamRecord = wanted.Choice[team];
+        currentRecord = wanted.Choice[team];
         ProcessNum = 3;
-        currentRecord = nextTeamRecord;
         if (int.TryParse(wanted.Dialog.ElementAtOrDefault(team), out int line)) panel.ShowGuideDialog(line, pagePatience);
         isUp = false;
         After(pagePatience, () =>
@@ -93,8 +92,6 @@ partial class MatchRecorder
             StartPlay();
         });
     }
-
-    string nextTeamRecord = "";
 
     void CompleteTraining()
     {

@@ -94,11 +94,12 @@ public sealed partial class MatchPanelView
 
     void ShowWaitRival(int seconds)
     {
+        bool waited = waitRivalTime > 0;
         waitRivalTime = seconds;
         Cancel(CountRival);
         if (seconds < 1)
         {
-            captions.Hide(caption);
+            if (waited) captions.Hide(caption);
             return;
         }
         Caption(CaptionRank.TimeOut, seconds + 1, "", "", "", chalk.Colour);

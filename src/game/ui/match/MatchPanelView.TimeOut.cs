@@ -22,7 +22,8 @@ public sealed partial class MatchPanelView
     /// The match stands by itself; pictures go on.
     void BeginTimeOut()
     {
-        (pauseType, pauseLeftTime) = (timeOut, timeOutSeconds);
+        (pauseType, pauseLeftTime, timeOutAsked) = (timeOut, timeOutSeconds, false);
+        TitlePause();
         // Whoever asked last; the match forgets it when it grants one.
         int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match!.GetUserSide());
         ShowCaptain(side);
@@ -70,7 +71,7 @@ public sealed partial class MatchPanelView
         if (pauseType != timeOut) return;
         // He breathes, and he may still be on his way.
         ShowCaptain(timeOutWords.Side);
-        if (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) ReadyToPlay();
+        if (pausePanel == null && (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))) ReadyToPlay();
     }
 
     /// Alone play goes on at once; online when the other side is ready, too.
@@ -78,7 +79,7 @@ public sealed partial class MatchPanelView
     {
         readyKey?.Node.Destroy();
         readyKey = null;
-        if (match!.Options.IsOnline) LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Pause_Panel_Close);
+        if (GoesOnWithoutHim) LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Pause_Panel_Close);
         else MatchContinue();
     }
 
@@ -90,6 +91,7 @@ public sealed partial class MatchPanelView
             return;
         }
         (pauseType, pauseAskedBy) = (0, -1);
+        TitlePause();
         Cancel(UpdatePauseTime);
         readyKey?.Node.Destroy();
         readyKey = null;
@@ -102,12 +104,23 @@ public sealed partial class MatchPanelView
             usualNear = 0;
             camera.ChangeViewType(camera.CameraDefaultType, false);
         }
-        launch.Queue(match => match.ContinueAfterPause());
+        // Online it goes on already, for both at the same step.
+        if (!GoesOnWithoutHim) launch.Queue(match => match.ContinueAfterPause());
     }
 
     // Asking for one
 
-    void AskForTimeOut() => launch.Queue(match => match.GetLocalTeam().RequestPause(0));
+    /// Since the last one.
+    bool timeOutAsked;
+
+    bool MayAskForTimeOut => pauseType == 0 && !timeOutAsked && match!.GetLocalTeam().GetTeamData().GetPauseApplyType() == 1;
+
+    void AskForTimeOut()
+    {
+        if (MayAskForTimeOut) MatchEventNotify(LTLocalization.GetText("TimeOutAsked"), 3, 2);
+        timeOutAsked = true;
+        launch.Queue(match => match.GetLocalTeam().RequestPause(0));
+    }
 
     /// Granted: the match stops at the next chance after that time.
     void MatchPauseApplySuc(int side, ulong time, int type)

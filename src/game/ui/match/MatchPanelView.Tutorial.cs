@@ -243,6 +243,13 @@ public sealed partial class MatchPanelView
         && ShowTutorialPage(TutorialPage.Skill);
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
+
+    /// He has just seen his bar go down.
+    void TellOfTiredLegs()
+    {
+        if (match!.IsBallInPlay() && !match.IsPlayback() && match.GetLocalInputController().IsManualControl()) FatiguePage();
+    }
+
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
     bool RoutinePage(TacticRoutineInfo move) => ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name));
 

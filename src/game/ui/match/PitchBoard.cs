@@ -61,7 +61,8 @@ public sealed class PitchBoard : Component
         if (shows && match.IsClockRunning()) shows = false;
         float before = alpha;
         alpha = Math.Clamp(alpha + (shows ? App.Delta / comes : -App.Delta / goes), 0, 1);
-        if (alpha == before) return;
+        // Who hides them before they have come has not seen them either.
+        if (alpha == before && (alpha > 0 || !crests[0].Visible && !crests[1].Visible)) return;
         foreach (Widget one in crests) one.Alpha = alpha;
         foreach (Widget one in scores) one.Alpha = alpha;
         if (alpha > 0) return;

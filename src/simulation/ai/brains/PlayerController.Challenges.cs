@@ -28,7 +28,7 @@ public partial class PlayerController
     {
         SFix attack = DribbleEvaluator.GetRoleAttackWeight(Me.GetAssignedFormationEntry().role);
         SFix roll = match.Random.Random(SFix.kZero, SFix.kOne);
-        return distance is >= 7000 and <= 18000 && roll >= attack * SFix.kDotNine;
+        return distance is >= 7000 and <= 18000 && roll >= attack * SFix.kDotNine + SFix.kDotOne;
     }
 
     public virtual void TrySlidingTackle(PlayerCommandList commands, bool forced, SpecialMoveCommand specialMoves)

@@ -9,7 +9,7 @@ public partial class HumanoidBase
     /// One step of 10 ms; both numbers are ignored.
     public virtual void Process(int phase, int index)
     {
-        const int sameActionCooldown = 32;
+        const int sameActionCooldown = 32, glance = 25;
         FadeImpulse(49);
         FadeExertion();
         UpdateMotionFromClip(false);
@@ -18,6 +18,10 @@ public partial class HumanoidBase
         currentAnim.time = currentAnim.frame * 10;
         if (currentAnim.frame >= currentAnim.anim.EffectiveFrameCount && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
+        // Clips of who stands about are long: now and then he looks whether he has to go.
+        else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle && currentAnim.actionType == PlayerActionType.Movement
+            && currentAnim.frame % glance == 0)
+            interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip(sameActionCooldown);
         interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
         interruption = InterruptionReason.None;

@@ -48,9 +48,14 @@ public partial class MatchHumanoid
         bool matchesPose = MatchesPose(command.actionType);
         var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
 
-        for (int i = 0; i < candidateClips.Count && !search.accepted; i++)
+        // Kicks begin late in their swing. To a ball further ahead a person's player runs on and swings his leg fully back.
+        int rounds = kickRequested && owner.GetActiveController().IsKickDue ? 2 : 1;
+        for (int next = 0; next < candidateClips.Count * rounds && !search.accepted; next++)
         {
+            int i = next % candidateClips.Count;
+            bool swingsFully = next >= candidateClips.Count;
             AnimClip clip = library.GetClip(candidateClips[i]);
+            if (swingsFully && clip.Info.firstEntry == 0) continue;
             if (IsSameFootRetouch(clip) && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs) continue;
             if (!ballComesDown && clip.Is(ClipWords.Header | ClipWords.Chest)) continue;
 
@@ -62,7 +67,8 @@ public partial class MatchHumanoid
             int startFrame = command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
                 ? Math.Max(0, ballFrame - 20)
                 : 0;
-            if (matchesPose) startFrame = Math.Max(startFrame, clip.Info.firstEntry);
+            if (swingsFully) endFrame = Math.Min(endFrame, clip.Info.firstEntry);
+            else if (matchesPose) startFrame = Math.Max(startFrame, clip.Info.firstEntry);
 
             for (int entry = startFrame; entry < endFrame; entry += entryFrameStep)
             {

@@ -5,6 +5,9 @@ public partial class MatchHumanoid
     /// 0 to 1: how much the head turns toward the ball. Only a view reads it.
     [Scratch] public float LookAtWeight { get; private set; }
 
+    /// He was put somewhere else: his head finds the ball anew.
+    public void ResetLookAt() => LookAtWeight = 0;
+
     void PublishPlayback()
     {
         WriteClipPlayback();

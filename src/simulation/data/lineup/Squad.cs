@@ -106,7 +106,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
     static readonly SFix ShotHeight = new(130, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
-    static readonly SFix ShotBias = new(15, 100);
+    static readonly SFix ShotBias = new(7, 100);
 
     /// Players on the wings ask for the ball: so much more a pass to them is worth.
     static readonly SFix WingCall = SFix.kOne;

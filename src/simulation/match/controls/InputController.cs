@@ -163,8 +163,6 @@ public class InputController : Undoable
         or ButtonFunction.e_ButtonFunction_LongPass or ButtonFunction.e_ButtonFunction_Shot
         or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1 or ButtonFunction.e_ButtonFunction_Tech2;
 
-    protected virtual bool IsAutoModeAllowed() => AutoMode;
-
     protected void UpdateAutoMode(in InputContext context)
     {
         if (match == null) return;
@@ -196,7 +194,7 @@ public class InputController : Undoable
             if (!context.IsPageOpen) autoCountdown--;
             if (autoCountdown > 0) return;
         }
-        if (IsAutoModeAllowed()) manualControl = manualRequested = false;
+        if (AutoMode) manualControl = manualRequested = false;
     }
 
     bool IsAnyActionHeld()
@@ -303,10 +301,8 @@ public class InputController : Undoable
 /// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
 public sealed class RemoteInputController : InputController
 {
-    public RemoteInputController() : base(ControllerKind.Remote, "remote") { }
-
     /// The computer takes over when this side's person does nothing or has lost the line: on both machines at the same step.
-    protected override bool IsAutoModeAllowed() => true;
+    public RemoteInputController() : base(ControllerKind.Remote, "remote") => AutoMode = true;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 

@@ -137,7 +137,11 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
-        if (active) SetAssignedFormationEntry(GetFormationEntry());
+        if (active)
+        {
+            SetAssignedFormationEntry(GetFormationEntry());
+            GetMatchHumanoid().ResetLookAt();
+        }
         aerialDuelFactor = kUndecided;
         sightError = default;
         sightErrorMsLeft = 0;

@@ -6,7 +6,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
 {
     const int kLookAheadMs = 60;
     /// Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.
-    const long kSideStep = 30000;
+    const long kSideStep = 15000;
     /// The clip with which a card is shown.
     const int kCardClip = 3;
     /// Outside the touch line.
@@ -31,15 +31,23 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public override SFix GetMoveSpeed() => owner!.GetMoveStateVelocity();
     public override int GetReactionDelay() => kLookAheadMs;
 
+    /// Level with the offside line as it will be in a moment, outside his touch line.
+    internal static FixVector3 GetLinesmansPlace(MatchOfficial official)
+    {
+        const int ahead = 500;
+        MatchSimulation match = official.GetMatch();
+        int side = official.GetPosition().y >= 0 ? 0 : 1;
+        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), side, ahead);
+        long y = match.Defines.pitchHalfHL + kLinesmanOutside;
+        return new(x, side == 0 ? y : -y, 0);
+    }
+
     void StepLinesman(MatchOfficial official, PlayerCommandList commands)
     {
-        int side = official.GetPosition().y >= 0 ? 0 : 1;
-        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.GetEvaluatorAtTime(0), side, 0);
-        long y = match.Defines.pitchHalfHL + kLinesmanOutside;
-        FixVector3 target = new(x, side == 0 ? y : -y, 0);
+        FixVector3 target = GetLinesmansPlace(official);
         long distance = FixVector3.Distance(target, official.GetPosition());
         long speed = AnimationLibrary.SnapSpeed((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier));
-        Move(official, commands, target, speed, distance < kSideStep ? new FixVector3(x, 0, 0) : target);
+        Move(official, commands, target, speed, distance < kSideStep ? target.WithY(0) : target);
     }
 
     void StepReferee(MatchOfficial official, PlayerCommandList commands)

@@ -1,0 +1,33 @@
+-- Sides as a changed game could send them.
+local Cheats = {}
+
+local changes = {
+    ["a man of steel"] = function(side) side.men[9].a[2] = 96 end,
+    ["half a point"] = function(side) side.men[9].a[2] = 60.5 end,
+    ["not a number"] = function(side) side.men[9].a[2] = 0 / 0 end,
+    ["a word"] = function(side) side.men[9].h = "tall" end,
+    ["nothing"] = function(side) side.men[9].skin = nil end,
+    ["ten men"] = function(side) table.remove(side.men) end,
+    ["the same man twice"] = function(side) side.men[9] = side.men[10] end,
+    ["two keepers"] = function(side) side.slots[9].role = 1 end,
+    ["a place behind the goal"] = function(side) side.slots[9].x = 40 end,
+    ["an unknown skill"] = function(side) side.men[9].skill = 77 end,
+    ["seven techniques"] = function(side) side.men[9].tech = { 2001, 2001, 2001, 2001, 2001, 2001, 2001 } end,
+    ["no such shirt"] = function(side) side.shirts[1] = 98 end,
+    ["a style beyond all"] = function(side) side.style[16] = 1e9 end,
+}
+
+-- Those that would get through.
+function Cheats.Accepted()
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    local text, accepted = cjson.encode(LineUp.Own()), {}
+    if not ClubLineUp.IsSound(cjson.decode(text)) then return "not even an honest side" end
+    for name, change in pairs(changes) do
+        local side = cjson.decode(text)
+        change(side)
+        if ClubLineUp.IsSound(side) then table.insert(accepted, name) end
+    end
+    return table.concat(accepted, ", ")
+end
+
+return Cheats
