@@ -54,7 +54,10 @@ static class Keys
     {
         var match = new MatchSimulation(content.Options((uint)seed) with
         {
-            UserSide = 0, IsRolePlay = true, AILevel = 80, MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 4 },
+            UserSide = 0,
+            IsRolePlay = true,
+            AILevel = 80,
+            MatchBG = new() { StartMinute = 60, StartSide = 0, StartRestartType = 4 },
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         var runner = new MatchRunner(match, new KeyPlayer(match, seed));
         ulong taken = 0;

@@ -161,8 +161,10 @@ static unsafe class Devices
 
     static GamepadAxis? Stick(string name) => name.ToLowerInvariant() switch
     {
-        "pad:leftx" => GamepadAxis.LeftX, "pad:lefty" => GamepadAxis.LeftY,
-        "pad:rightx" => GamepadAxis.RightX, "pad:righty" => GamepadAxis.RightY,
+        "pad:leftx" => GamepadAxis.LeftX,
+        "pad:lefty" => GamepadAxis.LeftY,
+        "pad:rightx" => GamepadAxis.RightX,
+        "pad:righty" => GamepadAxis.RightY,
         _ => null,
     };
 

@@ -117,11 +117,24 @@ partial class GameSettings
         if (match.MatchDefineID == MatchDefineID) match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
         {
-            IsOnlineSync = IsOnlineSync, MatchBG = MatchBG, TeamBuffID = options.TeamBuffID, TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
-            IsTraining = IsTraining(), IsSkipShowFinish = IsSkipShowFinish(), IsShowFinishOnRolePlayEnd = IsShowFinishOnRolePlayEnd(),
-            IsRolePlay = IsRolePlay(), IsQualify = IsQualify(), IsPractice = IsPractice(), IsGamble = IsGamble(), IsFriendMatch = IsFriendMatch(),
-            IsFirstMatch = IsFirstMatch(), IsChampionShip = IsChampionShip(), IsChallenge = IsChallenge(),
-            IfSendGoalEventToServer = IfSendGoalEventToServer(), IfHaveMatchTask = IfHaveMatchTask(), MakeStoryDirector = match => new StoryMatchDirector(match),
+            IsOnlineSync = IsOnlineSync,
+            MatchBG = MatchBG,
+            TeamBuffID = options.TeamBuffID,
+            TacticRoutineGroupAddParam = options.TacticRoutineGroupAddParam,
+            IsTraining = IsTraining(),
+            IsSkipShowFinish = IsSkipShowFinish(),
+            IsShowFinishOnRolePlayEnd = IsShowFinishOnRolePlayEnd(),
+            IsRolePlay = IsRolePlay(),
+            IsQualify = IsQualify(),
+            IsPractice = IsPractice(),
+            IsGamble = IsGamble(),
+            IsFriendMatch = IsFriendMatch(),
+            IsFirstMatch = IsFirstMatch(),
+            IsChampionShip = IsChampionShip(),
+            IsChallenge = IsChallenge(),
+            IfSendGoalEventToServer = IfSendGoalEventToServer(),
+            IfHaveMatchTask = IfHaveMatchTask(),
+            MakeStoryDirector = match => new StoryMatchDirector(match),
         };
     }
 

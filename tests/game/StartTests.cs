@@ -53,8 +53,11 @@ public sealed class StartTests : IDisposable
 
     async Task Serve()
     {
-        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"),
-            Www = Path.Combine(folder, "www") });
+        server = await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "server.db"),
+            Www = Path.Combine(folder, "www")
+        });
         AppConst.WebPort = server!.Port;
     }
 

@@ -169,7 +169,11 @@ public sealed class StoryTests : IDisposable
         };
         MatchOptions options = content.Options(3) with
         {
-            UserSide = 0, IsRolePlay = true, IfHaveMatchTask = true, MatchBG = story, MakeStoryDirector = match => new StoryMatchDirector(match),
+            UserSide = 0,
+            IsRolePlay = true,
+            IfHaveMatchTask = true,
+            MatchBG = story,
+            MakeStoryDirector = match => new StoryMatchDirector(match),
         };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         List<string> news = [];

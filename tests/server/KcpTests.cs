@@ -27,7 +27,8 @@ public class KcpTests
             KcpSession made = new(60001, (bytes, length) =>
             {
                 if (!IsCut && random.Next(100) >= loss) under.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
-            }) { Clock = () => now };
+            })
+            { Clock = () => now };
             made.NoDelay(1, 10, 2, 1);
             made.WndSize(128, 128);
             return made;

@@ -314,8 +314,11 @@ sealed class ClipCheck
                     faults.Add($"no {action} {name}");
             foreach (PlayerActionType action in kicks)
                 for (int way = 0; way < 16; way++)
-                    if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action),
-                        useBallDirection = true, ballDirection = Direction(way * 22.5) }))
+                    if (!Finds(new()
+                    {
+                        useActionType = true, actionType = action, useGait = true, gait = start(action),
+                        useBallDirection = true, ballDirection = Direction(way * 22.5)
+                    }))
                         faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");
         }
     }
@@ -325,8 +328,11 @@ sealed class ClipCheck
     {
         foreach (var (gait, name, _) in Gaits)
             for (int type = 1; type <= 3; type++)
-                if (!Finds(new() { useActionType = true, actionType = PlayerActionType.Trip, useGait = true,
-                    gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type }))
+                if (!Finds(new()
+                {
+                    useActionType = true, actionType = PlayerActionType.Trip, useGait = true,
+                    gait = gait == Gait.Dribble ? Gait.Walk : gait, useTripType = true, tripType = type
+                }))
                     faults.Add($"no fall of type {type} {name}");
         foreach (ClipPlan plan in plans.Where(p => p.Type is "sliding" or "charge"))
         {

@@ -19,8 +19,11 @@ sealed partial class ClipTrials
         Config.Table tables = Config.Table.Read(file);
         TeamData Side(string squad) => Squad.Parse(File.ReadAllText(Path.Combine(build, "squads", squad + ".txt")))
             .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
-        match = new(new MatchOptions { Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule =
-            MatchRuleFlags.None, IsShowReferee = false },
+        match = new(new MatchOptions
+        {
+            Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule =
+            MatchRuleFlags.None, IsShowReferee = false
+        },
             Side("redmoor"), Side("bluehaven"));
         match.SetBallInPlay();
         Step();

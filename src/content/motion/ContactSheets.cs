@@ -68,8 +68,11 @@ static class ContactSheets
             if (touch >= 0 && frame >= touch - 25 && frame <= touch + 1)
             {
                 Point ball = clip.Ball.Values.First();
-                using var white = new SKPaint { Color = frame == touch ? SKColors.White : new(255, 255, 255, 90),
-                    IsAntialias = true };
+                using var white = new SKPaint
+                {
+                    Color = frame == touch ? SKColors.White : new(255, 255, 255, 90),
+                    IsAntialias = true
+                };
                 canvas.DrawCircle(camera.At(ball), camera.Scale * 0.16f, white);
             }
             using var ink = new SKPaint { Color = frame == touch ? SKColors.Yellow : SKColors.White, IsAntialias = true };
@@ -121,7 +124,8 @@ static class ContactSheets
                         float r = (float)(Ease.Mix(wide, narrow, t) / 2 * camera.Scale);
                         canvas.DrawCircle(camera.At(Point.Mix(a, b, t)), pass == 0 ? r + 0.8f : r, pass == 0 ? edge : fill);
                     }
-            }));
+            }
+            ));
             SKPoint s = camera.At(Point.Mix(a, b, 0.5).Flat);
             canvas.DrawOval(s.X, s.Y, 6, 2, shade);
         }

@@ -12,8 +12,11 @@ static class MapPicture
     {
         Draw("land", canvas =>
         {
-            using SKPaint ground = new() { IsAntialias = true, Shader = SKShader.CreateLinearGradient(new(0, 0), new(0, height),
-                [SKColor.Parse("2c4256"), SKColor.Parse("3a5468")], SKShaderTileMode.Clamp) };
+            using SKPaint ground = new()
+            {
+                IsAntialias = true, Shader = SKShader.CreateLinearGradient(new(0, 0), new(0, height),
+                [SKColor.Parse("2c4256"), SKColor.Parse("3a5468")], SKShaderTileMode.Clamp)
+            };
             canvas.DrawPath(Coast(1), ground);
             using SKPaint higher = new() { IsAntialias = true, Color = new(255, 255, 255, 13) };
             foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(Coast(part), higher);

@@ -85,9 +85,12 @@ public static class Assets
     internal static object? LoadAny(string address) => FileOf(typeof(object), address) is { } file
         ? Load(Path.GetExtension(file).ToLowerInvariant() switch
         {
-            ".png" or ".jpg" or ".webp" => typeof(Texture), ".mesh" => typeof(Mesh), ".wav" => typeof(Sound),
+            ".png" or ".jpg" or ".webp" => typeof(Texture),
+            ".mesh" => typeof(Mesh),
+            ".wav" => typeof(Sound),
             ".txt" when address.StartsWith("ui/", StringComparison.OrdinalIgnoreCase) => typeof(Layout),
-            ".txt" or ".glsl" or ".csv" or ".xml" or ".json" => typeof(string), _ => typeof(byte[]),
+            ".txt" or ".glsl" or ".csv" or ".xml" or ".json" => typeof(string),
+            _ => typeof(byte[]),
         }, address) : null;
 
     static string? FileOf(Type type, string address)

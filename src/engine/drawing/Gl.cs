@@ -166,7 +166,11 @@ static unsafe class Gl
             uint id = gone.Id;
             (gone.Kind switch
             {
-                't' => DeleteTextures, 'b' => DeleteBuffers, 'v' => DeleteVertexArrays, 'f' => DeleteFramebuffers, _ => DeleteRenderbuffers,
+                't' => DeleteTextures,
+                'b' => DeleteBuffers,
+                'v' => DeleteVertexArrays,
+                'f' => DeleteFramebuffers,
+                _ => DeleteRenderbuffers,
             })(1, &id);
         }
     }

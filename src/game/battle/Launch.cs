@@ -137,8 +137,13 @@ public sealed partial class Launch : Component
         GameContent content = GameContent.Instance;
         MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
         {
-            UserSide = setup.UserSide, TickRate = ticksOfAMatch, AILevel = setup.AILevel, TutorialEnable = setup.IsTutorial,
-            IsTraining = setup.IsTraining, IsOnline = setup.Line != null, IsOnlineSync = setup.Line != null,
+            UserSide = setup.UserSide,
+            TickRate = ticksOfAMatch,
+            AILevel = setup.AILevel,
+            TutorialEnable = setup.IsTutorial,
+            IsTraining = setup.IsTraining,
+            IsOnline = setup.Line != null,
+            IsOnlineSync = setup.Line != null,
         };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);

@@ -227,7 +227,7 @@ static class PlayCommand
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;
                 case "--seed" when isNumber: wishes = wishes with { Setup = wishes.Setup with { Seed = (uint)number } }; break;
-                case "--side" when value is "0" or "1": 
+                case "--side" when value is "0" or "1":
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
                 case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;

@@ -172,12 +172,29 @@ static class EveningCommand
             for (int i = 0; i < ticks; i++) App.Tick();
         }
 
+        /// Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.
+        public bool Skips(string sign, string row)
+        {
+            if (Named(row) is { } last)
+            {
+                Wait(20);
+                Click(Middle(last));
+                return true;
+            }
+            if (Named(sign) is { } first) Click(Middle(first));
+            else Input.Point(new(600 + App.Ticked % 100, 400), false);
+            return false;
+        }
+
+        static Widget? Named(string name) => App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
+
         /// Enter, or a click: through all that is only shown.
         public void GoOn()
         {
             if (App.Ticked % 60 != 0) return;
-            if (usesMouse) Click(new(640, 400));
-            else Press("Enter");
+            if (!usesMouse) Press("Enter");
+            else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+            else Click(new(640, 400));
         }
 
         /// Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.
@@ -255,6 +272,13 @@ static class EveningCommand
                 }
                 Guest.Wait(30);
             }
+            // An evening at the ground, then a match that is led.
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
+            // A lesson waits for keys. Who has none leaves it out.
+            if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
+            guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.PlayOn);
+            guest.LetGo();
+            if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
             guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         }
 

@@ -47,7 +47,8 @@ static class OnlineCommand
             seed = wishes.Seed + number,
             answer = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count / 2]),
             late = answers.Count == 0 ? 0 : Math.Round(answers[answers.Count * 95 / 100]),
-            guesses = Math.Round(game.Guesses / seconds, 2), taken = Math.Round(game.TakenBack / seconds, 2),
+            guesses = Math.Round(game.Guesses / seconds, 2),
+            taken = Math.Round(game.TakenBack / seconds, 2),
             over = game.IsOver && game.Players.All(player => player.Result?.Counts == true),
         };
         if (wishes.Json)

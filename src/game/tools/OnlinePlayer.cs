@@ -123,7 +123,9 @@ sealed class OnlinePlayer : IDisposable
         }
         MatchOptions options = content.Options(seed).WithMatchDefine(json.Int("define", 1, int.MaxValue)) with
         {
-            UserSide = Side, IsOnline = true, IsOnlineSync = true,
+            UserSide = Side,
+            IsOnline = true,
+            IsOnlineSync = true,
         };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
         MatchSimulation simulation = new(options, sides[0], sides[1]);

@@ -35,6 +35,10 @@ public sealed class EventTriggerListener : Component
 
     void Touched(Pointer pointer) => (pointer.Step switch
     {
-        PointerStep.Down => onDown, PointerStep.Up => onUp, PointerStep.Enter => onEnter, PointerStep.Leave => onExit, _ => null,
+        PointerStep.Down => onDown,
+        PointerStep.Up => onUp,
+        PointerStep.Enter => onEnter,
+        PointerStep.Leave => onExit,
+        _ => null,
     })?.Invoke(Node);
 }

@@ -98,8 +98,13 @@ public sealed record MatchOptions
         {
             return this with
             {
-                MatchDefineID = 0, IsOnlineSync = false, MatchBG = null, MakeStoryDirector = null, IsStrategyEnabled = true,
-                TeamBuffID = null, TacticRoutineGroupAddParam = null,
+                MatchDefineID = 0,
+                IsOnlineSync = false,
+                MatchBG = null,
+                MakeStoryDirector = null,
+                IsStrategyEnabled = true,
+                TeamBuffID = null,
+                TacticRoutineGroupAddParam = null,
             };
         }
         if (Tables.GetMatchDefineByID(id) is not { } row)
@@ -109,16 +114,32 @@ public sealed record MatchOptions
         }
         return this with
         {
-            MatchDefineID = id, MatchTypeName = row.Name, GroundType = row.GroundType,
-            PitchWidth = row.FieldWidth * 10000L, PitchHeight = row.FieldHeight * 10000L,
-            PenaltyAreaWidth = row.PenaltyAreaWidth * 10000L, PenaltyAreaHeight = row.PenaltyAreaHeight * 10000L,
-            PenaltyPoint = row.PenaltyPoint[0] * 10000L, CriticalWidth = row.CriticalWidth * 10000L,
-            GoalWidth = Length(row.GoalWidth), GoalHeight = Length(row.GoalHeight), GoalDepth = Length(row.GoalDepth),
-            MatchRule = GetRules(row), TimeType = row.TimeType,
-            MatchTime = row.MatchTime, MatchTimeNormal = row.MatchTimeNormal, MatchShowTime = row.MatchShowtime,
-            IsShowReferee = row.Referee, SkillRule = row.SkillRule, IsStrategyEnabled = row.TeamStrategy,
-            ShowPlayerInfo = row.ShowPlayerInfo, MatchPlayer1 = [.. row.Player_1P], MatchPlayer2 = [.. row.Player_2P],
-            RecorderEnable = row.RecorderProcess != "", RecorderProcess = row.RecorderProcess, TutorialEnable = row.IsTutorial,
+            MatchDefineID = id,
+            MatchTypeName = row.Name,
+            GroundType = row.GroundType,
+            PitchWidth = row.FieldWidth * 10000L,
+            PitchHeight = row.FieldHeight * 10000L,
+            PenaltyAreaWidth = row.PenaltyAreaWidth * 10000L,
+            PenaltyAreaHeight = row.PenaltyAreaHeight * 10000L,
+            PenaltyPoint = row.PenaltyPoint[0] * 10000L,
+            CriticalWidth = row.CriticalWidth * 10000L,
+            GoalWidth = Length(row.GoalWidth),
+            GoalHeight = Length(row.GoalHeight),
+            GoalDepth = Length(row.GoalDepth),
+            MatchRule = GetRules(row),
+            TimeType = row.TimeType,
+            MatchTime = row.MatchTime,
+            MatchTimeNormal = row.MatchTimeNormal,
+            MatchShowTime = row.MatchShowtime,
+            IsShowReferee = row.Referee,
+            SkillRule = row.SkillRule,
+            IsStrategyEnabled = row.TeamStrategy,
+            ShowPlayerInfo = row.ShowPlayerInfo,
+            MatchPlayer1 = [.. row.Player_1P],
+            MatchPlayer2 = [.. row.Player_2P],
+            RecorderEnable = row.RecorderProcess != "",
+            RecorderProcess = row.RecorderProcess,
+            TutorialEnable = row.IsTutorial,
         };
 
         static long Length(float metres) => (long)(metres * 65536.0) * 10000 / 65536;

@@ -17,9 +17,13 @@ public class SkillSystemTests
         {
             ["SkillEvent_1003"] = $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
         };
-        var moment = new Situation(0, options => options with { SkillFiles = files, Tables = Tables(tables =>
+        var moment = new Situation(0, options => options with
+        {
+            SkillFiles = files,
+            Tables = Tables(tables =>
             tables.PlayerSkillList[tables.PlayerSkillList.FindIndex(row => row.ID == 1003)] =
-                new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 }) });
+                new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 })
+        });
         var match = moment.Match;
         var owner = moment.Team(0).GetPlayers().First(player => player.GetSkillId() == 1003);
         var opponent = moment.Player(1, 5);
@@ -84,7 +88,9 @@ public class SkillSystemTests
     {
         var s = new Situation(userSide, options => options with
         {
-            AILevel = level, Tables = Tables(null), SkillFiles = new Dictionary<string, string> { ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>" },
+            AILevel = level,
+            Tables = Tables(null),
+            SkillFiles = new Dictionary<string, string> { ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>" },
         });
         var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
         s.Match.Events.Raise(GoalEvent);
@@ -360,8 +366,10 @@ public class SkillSystemTests
             new() { ID = 999, Type = [0, 0], RageRequire = [0, 0, 100], CD = 8, ActiveTime = 2500 });
         MatchRunner Runner(UndoCheck? undo) => new(TestMatch.New(options => options with
         {
-            Tables = tables, SkillFiles = new Dictionary<string, string> { ["TechEvent_999"] = $"<Events>{events}</Events>" },
-        })) { Undo = undo };
+            Tables = tables,
+            SkillFiles = new Dictionary<string, string> { ["TechEvent_999"] = $"<Events>{events}</Events>" },
+        }))
+        { Undo = undo };
 
         var undo = new UndoCheck { Depth = 4, Every = 3 };
         var undone = Runner(undo);

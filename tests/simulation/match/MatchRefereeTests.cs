@@ -160,7 +160,9 @@ public class MatchRefereeTests
         // So few that nobody else fouls in the meantime.
         var game = new Game(options => options with
         {
-            MatchRule = options.MatchRule | MatchRuleFlags.FoulCard, MatchPlayer1 = [1, 7, 9], MatchPlayer2 = [1, 4],
+            MatchRule = options.MatchRule | MatchRuleFlags.FoulCard,
+            MatchPlayer1 = [1, 7, 9],
+            MatchPlayer2 = [1, 4],
         });
         game.Play();
         MatchPlayer victim = game.match.GetTeam(0)!.GetPlayers().Last(player => player != game.match.GetPossessionPlayer());

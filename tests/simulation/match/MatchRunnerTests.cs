@@ -209,7 +209,9 @@ public class MatchRunnerTests
     {
         var match = TestMatch.New(o => o with
         {
-            UserSide = 0, MatchTime = 60, MatchTimeNormal = 60,
+            UserSide = 0,
+            MatchTime = 60,
+            MatchTimeNormal = 60,
             MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1], NPCGoalScorer = [10, 0] },
         });
         for (int attempt = 0; attempt < 2; attempt++)

@@ -223,7 +223,10 @@ public class MatchSimulationTests
     {
         var match = TestMatch.New(o => o with
         {
-            UserSide = 0, IsRolePlay = true, AILevel = 90, MatchBG = new() { StartRestartType = 1, ReduceDifficulty = true, BecomeEasy = true },
+            UserSide = 0,
+            IsRolePlay = true,
+            AILevel = 90,
+            MatchBG = new() { StartRestartType = 1, ReduceDifficulty = true, BecomeEasy = true },
         });
         match.RestartMatch();
         match.Step(1);

@@ -191,10 +191,13 @@ public sealed partial class CmWaitView : View
         gameOverButton.Clicked = ThenClose(confirmed);
         gameOverTitle.Value = LTLocalization.GetText("GameOver");
         if (reason switch
-            {
-                Simulation.MatchEndType.MatchForceEnd => "UGiveUp", Simulation.MatchEndType.MatchOppoForceEnd => "RGiveUp",
-                Simulation.MatchEndType.MatchLoseEnd => "UFLose", Simulation.MatchEndType.MatchOppoLoseEnd => "RFLose", _ => null,
-            } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
+        {
+            Simulation.MatchEndType.MatchForceEnd => "UGiveUp",
+            Simulation.MatchEndType.MatchOppoForceEnd => "RGiveUp",
+            Simulation.MatchEndType.MatchLoseEnd => "UFLose",
+            Simulation.MatchEndType.MatchOppoLoseEnd => "RFLose",
+            _ => null,
+        } is { } key) gameOverReason.Value = LTLocalization.GetText(key);
     }
 
     /// As if the player had said no. False when nothing is open.

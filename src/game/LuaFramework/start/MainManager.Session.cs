@@ -123,7 +123,10 @@ partial class MainManager
         if (randomSeed == 0) randomSeed = (uint)Random.Shared.Next(1, int.MaxValue);
         EScene scene = GameSettings.Instance.GroundType switch
         {
-            2 => EScene.SceneBattle_2v2, 3 => EScene.SceneBattle_3v3, 4 => EScene.SceneBattle_5v5, _ => EScene.SceneBattle_new,
+            2 => EScene.SceneBattle_2v2,
+            3 => EScene.SceneBattle_3v3,
+            4 => EScene.SceneBattle_5v5,
+            _ => EScene.SceneBattle_new,
         };
         LevelManager!.UnLoadScene(LevelManager!.CurrentScene, scene);
         LevelManager!.LoadScene(scene, mySideId, matchDifficulty, oppAutoMode, randomSeed);

@@ -30,7 +30,7 @@ static class StartCommand
         if (!App.Start(true)) return 1;
         GameSettings.Instance.Init();
         Begin();
-        if (report || picture != null) App.Root.Add<Witness>(x => 
+        if (report || picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, new(Value("--keys")?.Split(',') ?? [])));
         App.Run();
         return 0;

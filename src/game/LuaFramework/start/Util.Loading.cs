@@ -47,12 +47,12 @@ public static partial class Util
     /// What is being done, in the words of a match day. Value: 0 to 100.
     public static void SetProgressText(Text text, ResLoadStage stage, float value) =>
         text.Value = LTLocalization.GetText(loadStageTxt[stage switch
-    {
-        ResLoadStage.CheckVersion => 0,
-        ResLoadStage.Download => 1,
-        ResLoadStage.None => 3,
-        _ => value < 33 ? 2 : value < 66 ? 3 : 4,
-    }]);
+        {
+            ResLoadStage.CheckVersion => 0,
+            ResLoadStage.Download => 1,
+            ResLoadStage.None => 3,
+            _ => value < 33 ? 2 : value < 66 ? 3 : 4,
+        }]);
 
     public static string GetSize(float kilobytes) => kilobytes < 1 << 20
         ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB"

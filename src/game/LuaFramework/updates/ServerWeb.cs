@@ -18,7 +18,8 @@ static class ServerWeb
             if (taken) keys[host] = key;
             return taken;
         },
-    }) { Timeout = TimeSpan.FromSeconds(20) };
+    })
+    { Timeout = TimeSpan.FromSeconds(20) };
 
     /// From the main thread: what is known of the server stands in the settings.
     public static Task<byte[]> Bytes(string address)

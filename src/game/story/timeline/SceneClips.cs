@@ -292,8 +292,11 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap or PlayerActionType.Interfere => null,
         _ => action == step switch
         {
-            TutorialCheckType.ShortPass => PlayerActionType.ShortPass, TutorialCheckType.HighPass => PlayerActionType.HighPass,
-            TutorialCheckType.LongPass => PlayerActionType.ThroughPass, TutorialCheckType.Shoot => PlayerActionType.Shot, _ => PlayerActionType.None,
+            TutorialCheckType.ShortPass => PlayerActionType.ShortPass,
+            TutorialCheckType.HighPass => PlayerActionType.HighPass,
+            TutorialCheckType.LongPass => PlayerActionType.ThroughPass,
+            TutorialCheckType.Shoot => PlayerActionType.Shot,
+            _ => PlayerActionType.None,
         },
     };
 

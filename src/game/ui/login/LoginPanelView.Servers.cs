@@ -60,7 +60,7 @@ partial class LoginPanelView
             {
                 LoginServerInfo server = new()
                 {
-                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "", 
+                    id = one.Get<string>("id") ?? "", name = one.Get<string>("name") ?? "",
                     state = one.Get<int>("state"), tag = one.Get<int>("tag"),
                 };
                 if (!IsNumbered(server)) continue;

@@ -144,7 +144,7 @@ public abstract partial class SkillSystem
                 if (values.Length < 2) return false;
                 targets.Clear();
                 if (target != null) targets.Add(target);
-                if (action.Values[1] is [var side, var kind, .. ] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
+                if (action.Values[1] is [var side, var kind, ..] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
                 foreach (var other in targets) other.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:

@@ -17,7 +17,8 @@ public partial class HumanoidBase
     [Scratch] protected FixVector3 lookAtPoint;
     [Scratch] internal FixVector3 localLookAt;
 
-    [Scratch] protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
+    [Scratch]
+    protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 

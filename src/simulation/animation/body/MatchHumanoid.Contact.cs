@@ -333,12 +333,12 @@ public partial class MatchHumanoid
                 slack += SFix.kDotTwo;
                 break;
             case PlayerActionType.Deflect:
-            {
-                SFix skill = 1 + (owner.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
-                reach *= new SFix(12, 10) * skill;
-                slack = (slack + SFix.kDotTwo) * skill;
-                break;
-            }
+                {
+                    SFix skill = 1 + (owner.GetStat(PlayerProperty.KeeperAssault) * 100 - 70) / 100;
+                    reach *= new SFix(12, 10) * skill;
+                    slack = (slack + SFix.kDotTwo) * skill;
+                    break;
+                }
         }
         if (action != PlayerActionType.Deflect && ballHeight > 15000)
         {

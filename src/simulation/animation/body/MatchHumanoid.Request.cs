@@ -112,36 +112,36 @@ public partial class MatchHumanoid
         switch (command.actionType)
         {
             case PlayerActionType.Movement:
-            {
-                bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
-                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
-                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
-                break;
-            }
+                {
+                    bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
+                    break;
+                }
             case PlayerActionType.Special:
                 KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
-            {
-                bool exact = !owner.IsReachTooSlow(true);
-                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
-                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
-                break;
-            }
+                {
+                    bool exact = !owner.IsReachTooSlow(true);
+                    if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    break;
+                }
             case PlayerActionType.Trap:
-            {
-                bool exact = !(owner.IsReachTooSlow(false) || IsBallHighOrRising());
-                KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
-                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
-                break;
-            }
+                {
+                    bool exact = !(owner.IsReachTooSlow(false) || IsBallHighOrRising());
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
+                    if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
+                    break;
+                }
             case PlayerActionType.Interfere:
-            {
-                bool exact = command.bestDirectionOnly == TriState.True;
-                KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1, -1);
-                if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
-                break;
-            }
+                {
+                    bool exact = command.bestDirectionOnly == TriState.True;
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1, -1);
+                    if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
+                    break;
+                }
         }
     }
 

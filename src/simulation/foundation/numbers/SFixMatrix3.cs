@@ -22,9 +22,15 @@ public readonly struct SFixMatrix3
     /// Row by row.
     public SFix this[int position] => position switch
     {
-        0 => m00, 1 => m01, 2 => m02,
-        3 => m10, 4 => m11, 5 => m12,
-        6 => m20, 7 => m21, 8 => m22,
+        0 => m00,
+        1 => m01,
+        2 => m02,
+        3 => m10,
+        4 => m11,
+        5 => m12,
+        6 => m20,
+        7 => m21,
+        8 => m22,
         _ => throw new IndexOutOfRangeException("A 3 x 3 matrix has the positions 0 to 8."),
     };
 
