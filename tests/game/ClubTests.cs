@@ -1,5 +1,6 @@
 using Engine;
 using LuaFramework;
+using Simulation;
 
 namespace Game.Tests;
 
@@ -53,6 +54,45 @@ public sealed class ClubTests : IDisposable
         object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
         Assert.InRange((double)end[0]!, careers * 0.7, careers);
         Assert.InRange((double)end[2]!, 76, 90);
+    }
+
+    sealed class Moves : IMatchView
+    {
+        public readonly List<(int Side, string Name)> Seen = [];
+        void IMatchView.Show(in MatchSignal signal)
+        {
+            if (signal.Kind == MatchSignalKind.RoutineActivated && signal.Record is TacticRoutineInfo move) Seen.Add((move.teamId, move.name));
+        }
+    }
+
+    /// What the line-up's page promises.
+    [Fact, Trait("Speed", "slow")]
+    public void Moves_that_were_chosen_come_off_in_matches()
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+        ScreenCommand.Open([]);
+        LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+        scripts.CallFunction("Sample.Show", "Usual", "Home");
+        scripts.CallFunction("Sample.Choose", 1001, 1002, 1003);
+        MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
+        Moves view = new();
+        for (uint seed = 1; seed <= 6; seed++)
+        {
+            scripts.CallFunction("Sample.Teams");
+            MatchSimulation match = new(GameContent.Instance.Options(seed), data.GetTeamData(0), data.GetTeamData(1));
+            MatchRunner runner = new(match);
+            while (!match.IsGameOver())
+            {
+                runner.Tick();
+                match.View.Deliver(view);
+            }
+        }
+        foreach (string move in (string[])["Move1001", "Move1002", "Move1003"]) Assert.Contains((0, move), view.Seen);
+        // The other side has practised nothing.
+        Assert.DoesNotContain(view.Seen, seen => seen.Side == 1);
     }
 
     public static TheoryData<string> Screens => ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",

@@ -179,6 +179,14 @@ local function Style(number)
     return values
 end
 
+-- The move that its own coach makes stronger: all four men whom it wants have to play.
+local function Trained(eleven)
+    for _, move in ipairs(eleven.moves) do
+        if Moves[move].coach == eleven.coach and Matches.Fit(move) == #Moves[move].roles then return move end
+    end
+    return 0
+end
+
 -- The own side on its way into a match.
 function LineUp.Own(league)
     LineUp.Mend(league)
@@ -186,6 +194,7 @@ function LineUp.Own(league)
     return {
         name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = Style(eleven.style),
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
+        moves = eleven.moves, coach = eleven.coach, trained = Trained(eleven),
     }
 end
 
@@ -215,6 +224,8 @@ function LineUp.Other(id, strength)
         name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts, men = eleven, slots = slots, style = Style(id % 4 + 1),
         captain = Best(function(man) return man.a[7] end), penalty = Best(function(man) return man.a[2] end),
         free = Best(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
+        -- In the first league everybody has practised something.
+        moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
     }
 end
 

@@ -180,6 +180,7 @@ end
 
 local function Learnt(news)
     if news.scouted then return Words.Of("ScoutFound") end
+    if #news.learnt == 1 then return Words.Of("HasLearnt", Club.Man(news.learnt[1].id).name) end
     if #news.learnt > 0 then return Words.Of("HaveLearnt", #news.learnt) end
     return ""
 end

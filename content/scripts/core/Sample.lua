@@ -82,12 +82,18 @@ function Sample.Show(club, screen)
     Screen.Close()
     if name == "MatchLoading" then Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } } end
     if name == "MacthReady" then
-        MatchModule.Kind = "league"
-        Matches.Teams()
+        Sample.Teams()
         return Matches.Ready()
     end
     if name == "Result" then thing = Report() end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
+end
+
+function Sample.Choose(...) Club.now.eleven.moves = { ... } end
+
+function Sample.Teams()
+    MatchModule.Kind = "league"
+    Matches.Teams()
 end
 
 -- The last word may name a club.

@@ -6,7 +6,8 @@ namespace LuaFramework;
 /// Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
-/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}.
+/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}; maybe moves {..},
+/// coach, trained (the move that he makes stronger).
 public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
@@ -55,6 +56,9 @@ public static partial class ClubLineUp
         int param = 0;
         foreach (int value in Numbers(side.Get<ScriptTable>("style")))
             team.GetTactics().TacticParams.SetText(((TeamTacticParam)param++).ToString(), (value / 100.0).ToString(CultureInfo.InvariantCulture));
+        int move = 0;
+        foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
+        Train(team, side.Get<int>("coach"), side.Get<int>("trained"));
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
         for (int i = 0; i < TeamData.SlotCount; i++)
@@ -69,6 +73,18 @@ public static partial class ClubLineUp
         return team;
     }
 
+    static void Train(TeamData team, int coach, int move)
+    {
+        const int stronger = 30;
+        if (coach == 0) return;
+        team.coachData.Add(new() { DatabaseID = coach });
+        team.onlineCoach[0] = coach;
+        if (move == 0) return;
+        CoachTacticRoutineInfo trained = new() { isActived = true };
+        Array.Fill(trained.AddPerkValue, stronger);
+        team.CoachTacticRoutine.Add(move, trained);
+    }
+
     static IEnumerable<int> Numbers(ScriptTable? list) => Enumerable.Range(1, list?.Count ?? 0).Select(i => list!.Get<int>(i));
 
     /// The next match is between these two, with the rules of that row of "MatchDefine".
@@ -76,6 +92,7 @@ public static partial class ClubLineUp
     {
         // Chosen again it would forget what a story has said about it.
         if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
+        GameSettings.Instance.InitTeamBuffID([.. home.CoachTacticRoutine.Keys], [.. away.CoachTacticRoutine.Keys]);
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
 

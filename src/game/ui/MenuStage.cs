@@ -6,8 +6,8 @@ public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
     // So small that what it shows is blurred when it fills the window. Drawn several times, each a little aside, it shows no corners.
-    const int softWidth = 160, softHeight = 90, layers = 4;
-    const float softAside = 5;
+    const int softWidth = 160, softHeight = 90, layers = 2;
+    const float softAside = 4;
     /// How much more than the window the photograph shows, so that it can be moved.
     const float margin = 1.14f;
 
@@ -132,7 +132,7 @@ public sealed class MenuStage : Component
         if (!still) corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
         for (int i = 0; i < layers; i++)
         {
-            Vector2 aside = soft ? new(i % 2 == 0 ? -softAside : softAside, i < 2 ? -softAside : softAside) : default;
+            Vector2 aside = soft ? new(i == 0 ? -softAside : softAside) : default;
             (shown[i].Visible, shown[i].Texture, shown[i].Alpha) = (soft || i == 0, photo, 1f / (i + 1));
             (shown[i].At, shown[i].Size) = (corner + aside, size);
         }

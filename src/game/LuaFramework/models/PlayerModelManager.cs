@@ -20,6 +20,8 @@ public sealed partial class PlayerModelManager : Manager
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
     int made, turn;
+    /// Seconds that a tick takes of late.
+    double effort;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -87,12 +89,16 @@ public sealed partial class PlayerModelManager : Manager
         modelQueue.Enqueue(playerModel);
     }
 
-    /// Who only breathes need not be drawn sixty times a second: with several men one of them is filmed in each tick.
+    /// Who only breathes need not be drawn sixty times a second: with several men one of them is filmed in each tick, and where
+    /// pictures take long only in every second one.
     protected override void OnUpdate()
     {
+        const double much = 0.01, share = 0.05;
         shown.RemoveAll(model => model.renderCamera.Alive() == null);
         turn++;
-        for (int i = 0; i < shown.Count; i++) shown[i].renderCamera!.Enabled = turn % Math.Max(2, shown.Count) == i;
+        effort += (App.TickTime + App.PictureTime - effort) * share;
+        int pause = effort > much ? 2 : 1, round = Math.Max(2, shown.Count * pause);
+        for (int i = 0; i < shown.Count; i++) shown[i].renderCamera!.Enabled = turn % round == i * pause;
     }
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
