@@ -95,6 +95,8 @@ sealed class Guest : IDisposable
 
     public bool IsCutOff()
     {
+        // The last thing he sent has met a closed line already.
+        if (!client.Connected) return true;
         try
         {
             while (client.GetStream().Read(new byte[8192]) > 0) { }
