@@ -6,28 +6,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// What stands over the pitch, without a window.
-public sealed class HudTests : IDisposable
+public sealed class HudTests : GameWithoutWindow
 {
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
-
-    public HudTests()
-    {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        Log.Written -= listen;
-    }
-
     static MatchPanelView Panel => MatchPanelView.Instance!;
     static MatchSimulation Match => Launch.Instance!.Match!;
 

@@ -7,28 +7,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// The panels of a match without a window: everything they name has to be in their layouts and texts.
-public sealed class PanelTests : IDisposable
+public sealed class PanelTests : GameWithoutWindow
 {
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
-
-    public PanelTests()
-    {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        Log.Written -= listen;
-    }
-
     internal static void Open(MatchSetup setup)
     {
         MatchSetup.Next = setup;

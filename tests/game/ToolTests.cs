@@ -9,28 +9,8 @@ using Vela;
 namespace Game.Tests;
 
 /// The developer's tools, and small things for scenes.
-public sealed class ToolTests : IDisposable
+public sealed class ToolTests : GameWithoutWindow
 {
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
-
-    public ToolTests()
-    {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        Log.Written -= listen;
-    }
-
     static void Pass(double seconds)
     {
         for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
