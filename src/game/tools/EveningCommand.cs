@@ -6,9 +6,9 @@ namespace Game;
 
 /// `./play evening`: a programmed person plays an evening from the first start of the game on, only with keys or only with
 /// the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.
-static class EveningCommand
+static partial class EveningCommand
 {
-    const string usage = "./play evening [--hands keys|mouse] [--meet FOLDER] [--return] [--port N] [--pictures FOLDER]";
+    const string usage = "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons] [--port N] [--pictures FOLDER]";
 
     public static int Run(string[] arguments)
     {
@@ -32,6 +32,7 @@ static class EveningCommand
         {
             Evening evening = new(guest, Value("--meet"));
             if (arguments.Contains("--return")) evening.ComeBack();
+            else if (arguments.Contains("--lessons")) evening.Learn();
             else evening.Play();
             Console.WriteLine("The evening went well.");
             return 0;
@@ -48,7 +49,7 @@ static class EveningCommand
     }
 
     /// Somebody who sees what is on the screen and has two hands.
-    sealed class Guest(bool usesMouse, string? pictures)
+    sealed partial class Guest(bool usesMouse, string? pictures)
     {
         const double patience = 150;
         static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
@@ -194,6 +195,7 @@ static class EveningCommand
             if (App.Ticked % 60 != 0) return;
             if (!usesMouse) Press("Enter");
             else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+            else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
             else Click(new(640, 400));
         }
 
@@ -213,12 +215,12 @@ static class EveningCommand
 
         public void LetGo()
         {
-            foreach (string key in (string[])[.. arrows, "D", "S", "Enter"]) Input.Set("key:" + key, 0);
+            foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E", "Enter"]) Input.Set("key:" + key, 0);
             Wait(2);
         }
     }
 
-    sealed class Evening(Guest guest, string? meet)
+    sealed partial class Evening(Guest guest, string? meet)
     {
         const int mostMatches = 21;
 
@@ -276,7 +278,7 @@ static class EveningCommand
             guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
             // A lesson waits for keys. Who has none leaves it out.
             if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
-            guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.PlayOn);
+            guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
             guest.LetGo();
             if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
             guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
@@ -297,7 +299,7 @@ static class EveningCommand
             Guest.Wait(60);
             guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
             guest.Choose("Result", "go", "On");
-            guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+            guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
         }
 
         bool TakeScoutsMan()

@@ -57,17 +57,24 @@ public sealed partial class MatchPanelView
         Widget rest = pausePanel.Need<Widget>("list/SkipRest");
         rest.Visible = MatchSkipState == 2;
         rest.Clicked = () => { Continue(); MatchEnd(MatchEndType.MatchEnd); };
-        if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"), launch.Lesson!);
+        if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"));
     }
 
-    void OfferLesson(Node list, MatchRecorder lesson)
+    void OfferLesson(Node list)
     {
+        MatchRecorder? lesson = launch.Lesson;
         list.Need<Widget>("Restart").Visible = false;
         Widget quit = list.Need<Widget>("Quit"), next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
         quit.At = quit.At with { Y = skip.At.Y + skip.Size.Y + 6 };
-        next.Visible = skip.Visible = true;
-        next.Clicked = () => { Continue(); lesson.SkipScene(); };
-        skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
+        skip.Visible = true;
+        skip.Clicked = () =>
+        {
+            Continue();
+            lesson?.SkipLesson();
+            TutorialTimeline.Instance.Alive()?.Skip();
+        };
+        next.Visible = lesson != null;
+        next.Clicked = () => { Continue(); lesson?.SkipScene(); };
     }
 
     /// It never says "Paused" while play goes on.
@@ -125,7 +132,11 @@ public sealed partial class MatchPanelView
         if (match == null || finishPanel != null) return;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
-        launch.Queue(match => match.GameOver(reason));
+        launch.Queue(match =>
+        {
+            match.GameOver(reason);
+            GameSettings.Instance.TellResult(match);
+        });
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();

@@ -1,0 +1,114 @@
+using Simulation;
+
+namespace Game;
+
+// The same person learns: he does what a lesson asks, trains one of his men, and plays the match of an evening.
+static partial class EveningCommand
+{
+    sealed partial class Guest
+    {
+        /// Metres from the goal at which he shoots.
+        const float shootsFrom = 19;
+
+        /// Pushes the arrows to where the ring is, and presses the key that stands over his man.
+        public void Obey()
+        {
+            if (Named("GuideChoice") != null || Named("GuideFinish") != null)
+            {
+                foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
+                GoOn();
+                return;
+            }
+            if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true } || MatchPanelView.Instance is not { } panel)
+            {
+                PlayOn();
+                return;
+            }
+            string shown = panel.GetTip()?.Key ?? "";
+            MatchPlayer me = PlayerHubMgr.Steered(match);
+            Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
+                goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
+            bool ours = match.GetPossessionPlayer() == me;
+            Vector3 to = panel.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? Mate(match, me) : goal);
+            Steer(at, to);
+            bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shootsFrom;
+            foreach (string key in (string[])["S", "W", "A", "D", "E"])
+            {
+                // Sprinting and pressing are held, all else is tapped.
+                bool held = key == "E" || key == "S" && !ours;
+                Input.Set("key:" + key, (key == "D" ? shoots : key == shown) && (held || App.Ticked % 48 < 6) ? 1 : 0);
+            }
+        }
+
+        static Vector3 Mate(MatchSimulation match, MatchPlayer me) => match.GetLocalTeam().GetPlayers()
+            .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
+            .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
+
+        /// As it looks on the screen.
+        static void Steer(Vector3 from, Vector3 to)
+        {
+            if (Camera.Main is not { } camera) return;
+            Vector3 way = camera.ToScreen(to) - camera.ToScreen(from);
+            float most = Math.Max(Math.Abs(way.X), Math.Abs(way.Y)) * 0.4f;
+            Input.Set("key:Right", way.X > most ? 1 : 0);
+            Input.Set("key:Left", way.X < -most ? 1 : 0);
+            Input.Set("key:Down", way.Y > most ? 1 : 0);
+            Input.Set("key:Up", way.Y < -most ? 1 : 0);
+        }
+    }
+
+    sealed partial class Evening
+    {
+        const int untilTheSecondEvening = 5;
+
+        bool IsEvening => guest.Find("Evening", "talk/line") != null;
+
+        /// The led match, a drill session, and the league until the second evening has been told and played.
+        public void Learn()
+        {
+            SignIn();
+            Found();
+            PlayLeagueMatch(1);
+            TakeScoutsMan();
+            Train();
+            guest.OpenTab("Home");
+            for (int match = 2; !IsEvening; match++)
+            {
+                if (match > untilTheSecondEvening) throw new TimeoutException("The second evening did not come.");
+                PlayLeagueMatch(match);
+                TakeScoutsMan();
+            }
+            PlayEvening();
+            guest.Say(Summary());
+        }
+
+        void Train()
+        {
+            guest.OpenTab("Academy");
+            guest.Until(() => Ability() != null, "Academy");
+            (int before, string left) = (int.Parse(Ability()!), guest.Read("Academy", "answer/left"));
+            guest.Choose(() => (guest.Find("Academy", "list") as ListView)?.RowAt(0), "Passing");
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.GoOn);
+            guest.Until(() => Ability() != null, "After the drill", guest.Obey);
+            guest.LetGo();
+            guest.Say($"Passing {before} > {Ability()}. {left} > {guest.Read("Academy", "answer/left")}");
+            if (int.Parse(Ability()!) < before + 2) throw new TimeoutException("The session has brought nothing.");
+
+            string? Ability() => (guest.Find("Academy", "list") as ListView)?.RowAt(0)?.Node.Find<Text>("value")?.Value;
+        }
+
+        void PlayEvening()
+        {
+            guest.Until(() => Launch.Instance is { IsPlaying: true }, "The evening's match", guest.GoOn);
+            guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+            guest.LetGo();
+            guest.Say($"The evening's match {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
+            guest.Choose("Result", "go", "On");
+            guest.Until(() => guest.Find("Home", "answer/play") != null, "After the evening", guest.GoOn);
+            guest.OpenTab("Story");
+            guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
+            string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;
+            if (told != LTLocalization.GetText("StorySeen")) throw new TimeoutException($"The second evening counts as \"{told}\".");
+        }
+    }
+}
