@@ -44,7 +44,10 @@ function League:Rows()
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
-    list.Chosen = function() Screen.Open("Eleven", clubs[list.Selected + 1].id) end
+    -- On the way to a match Enter only hurries.
+    list.Chosen = function()
+        if self.skip then self.skip() else Screen.Open("Eleven", clubs[list.Selected + 1].id) end
+    end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
 end

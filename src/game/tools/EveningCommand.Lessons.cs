@@ -10,9 +10,22 @@ static partial class EveningCommand
         /// Metres from the goal at which he shoots.
         const float shootsFrom = 19;
 
+        string read = "";
+
+        /// What somebody says, and the key over the man.
+        void Read()
+        {
+            string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
+                .Append(MatchPanelView.Instance?.GetTip()?.Word).Where(words => words is { Length: > 0 }));
+            if (said == read || said == "") return;
+            read = said;
+            Picture(new string([.. said.Where(letter => char.IsLetterOrDigit(letter) || letter == ' ')]));
+        }
+
         /// Pushes the arrows to where the ring is, and presses the key that stands over his man.
         public void Obey()
         {
+            if (pictures != null) Read();
             if (Named("GuideChoice") != null || Named("GuideFinish") != null)
             {
                 foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);

@@ -79,9 +79,13 @@ static partial class EveningCommand
         {
             if (pictures == null) return;
             for (int i = 0; i < 40; i++) App.Tick();
-            App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:00}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
+            Quality.Level = 2;
+            Quality.Best();
             App.Tick();
+            App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
             App.Tick();
+            // Nobody looks at what lies between two pictures.
+            (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
         }
 
         static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")
