@@ -52,7 +52,7 @@ public sealed class ControlTests
         {
             MatchPlayer player = team.GetControlledPlayer();
             FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
-            bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.CanPlayBall()
+            bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.Reach.CanPlayBall
                 && FixVector3.Distance(goal, player.GetPosition()) < near;
             if (!chance)
             {
@@ -141,7 +141,7 @@ public sealed class ControlTests
                 for (int i = 0; i < 8; i++) App.Tick();
                 if (skill.IsActive()) fired++;
             }
-            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.CanPlayBall())
+            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.Reach.CanPlayBall)
             {
                 Input.Set("key:W", 1);
                 App.Tick();

@@ -128,7 +128,7 @@ public sealed class HudPictures
         }
         if (Wants("charge"))
         {
-            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
             Take("ball");
             Hold("Right", "D");
             Play(0.4);
@@ -136,7 +136,7 @@ public sealed class HudPictures
             Hold("Right", "E");
             Play(3);
         }
-        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
         steered = PlayerHubMgr.Steered(Match);
         if (Wants("text"))
         {

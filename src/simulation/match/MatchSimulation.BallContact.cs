@@ -35,7 +35,7 @@ public sealed partial class MatchSimulation
         var action = player.GetCurrentActionType();
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() &&
             player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01) return false;
-        if (player.IsFirstToBall()) return false;
+        if (player.Reach.IsAlone) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
@@ -80,7 +80,7 @@ public sealed partial class MatchSimulation
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect &&
                 GetPossessionHolderTimeDecay(kRecentTouch, false, 0) < SFix.kDot01)
             {
-                player.MarkBodyTouchedBall();
+                player.BodyTouchedBall = true;
                 continue;
             }
             AddHit(player, box, position, distance, hands ? default : reach, ref hits);
@@ -90,7 +90,7 @@ public sealed partial class MatchSimulation
 
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
     {
-        SFix margin = new SFix(player.CanPlayBall() ? -3 : 3, 100);
+        SFix margin = new SFix(player.Reach.CanPlayBall ? -3 : 3, 100);
         if (action == PlayerActionType.Sliding) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechSlidingTackle) / SFix.kDotEight);
         if (action == PlayerActionType.Interfere) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechStandingTackle) / SFix.kDotEight);
         return GameDefines.kBallRadius + margin;

@@ -66,8 +66,8 @@ public sealed partial class MatchSimulation
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
-        SFix s = a.ReachesBeforeOpponents() ? SFix.kOne
-            : b.ReachesBeforeOpponents() ? default
+        SFix s = a.Reach.IsBeforeOpponents ? SFix.kOne
+            : b.Reach.IsBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
         bool overlap = distance < 2 * kInnerRadius;
@@ -110,9 +110,9 @@ public sealed partial class MatchSimulation
         var pushB = -fromB * depth * s * 2 / 10000;
         if (b == ballOwner)
         {
-            if (b.CanPlayBall()) pushA += GetWayAround(b, a);
+            if (b.Reach.CanPlayBall) pushA += GetWayAround(b, a);
         }
-        else if (a == ballOwner && a.CanPlayBall())
+        else if (a == ballOwner && a.Reach.CanPlayBall)
         {
             pushB += GetWayAround(a, b);
         }
@@ -156,14 +156,14 @@ public sealed partial class MatchSimulation
             strength = player.IsPlayingHeaderClip()
                 ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
                 : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
-            skill = player.CanPlayBall() ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+            skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
         }
         else
         {
             strength = other.IsPlayingHeaderClip()
                 ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
                 : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
-            skill = other.CanPlayBall() ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+            skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
         }
         SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2] + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
         return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
@@ -176,7 +176,7 @@ public sealed partial class MatchSimulation
 
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
     {
-        if (a.IsBallHighAtReach() || b.IsBallHighAtReach()) return;
+        if (a.Reach.IsBallHigh() || b.Reach.IsBallHigh()) return;
         SFix ground = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
@@ -226,7 +226,7 @@ public sealed partial class MatchSimulation
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
     {
-        if (level == 1 && player.ReachesBeforeOpponents()) level = 2;
+        if (level == 1 && player.Reach.IsBeforeOpponents) level = 2;
         player.OnBodyCollision(direction, level, other);
         referee.JudgeContactFoul(player, other, level);
     }

@@ -192,7 +192,7 @@ public sealed partial class MatchSimulation
         SFix threshold = new SFix(85, 100);
         if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
             threshold = SFix.Clamp(threshold * aiLevel, SFix.kDotThree, threshold);
-        return SFix.FromInt(candidate.GetReachTime() + 10) / SFix.FromInt(owner.GetReachTime() + 10) < threshold;
+        return SFix.FromInt(candidate.Reach.Time + 10) / SFix.FromInt(owner.Reach.Time + 10) < threshold;
     }
 
     MatchPlayer? FindNearestActivePlayer(FixVector3 point)

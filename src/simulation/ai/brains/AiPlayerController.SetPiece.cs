@@ -154,7 +154,7 @@ public sealed partial class AiPlayerController
     {
         const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
-        int held = Me.GetFlagHeldTime();
+        int held = Me.Reach.CanPlayMs;
         opponentImages.Clear();
         match.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
         var target = receiver.GetPosition();

@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
     bool IsAttacking()
     {
         const long aboveHead = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.IsBallHighAtReach()) return true;
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHigh()) return true;
         SFix value = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot)) value = SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))

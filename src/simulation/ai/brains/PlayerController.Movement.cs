@@ -70,7 +70,7 @@ public partial class PlayerController
     void PlanMovementAssist(ref RunAssist assist, FixVector3 wanted, bool autoChase, bool urgent)
     {
         MatchPlayer me = Me;
-        me.SetCountdownMs(0);
+        me.Reach.HoldOffMs = 0;
         if (match.GetHolder() == me) return;
 
         MatchTeam team = me.GetTeam();
@@ -126,7 +126,7 @@ public partial class PlayerController
 
     void FollowPlan(ref RunAssist assist, uint time, FixVector3 target)
     {
-        Me.SetCountdownMs((int)time);
+        Me.Reach.HoldOffMs = (int)time;
         assist.look = (target - Me.GetPosition()).NormalizedOr(default);
         assist.weight = SFix.kOne;
     }
@@ -145,7 +145,7 @@ public partial class PlayerController
         SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;
         SFix recent = me.GetTimerRemainingFraction(kRecentTakeMs);
-        if (recent > SFix.kDot01 && me.GetReachTime() <= 1699)
+        if (recent > SFix.kDot01 && me.Reach.Time <= 1699)
             assist.weight = SFix.Pow(recent, SFix.kDotFour) * SFix.Pow(agreement, SFix.kHalf);
 
         if (!me.GetTeam().IsPlayerControlled(me.GetPlayerIndex()) || opponentCanPlayBall || reachAdvantage <= SFix.kHalf) return;

@@ -25,7 +25,7 @@ public sealed partial class HumanPlayerController
     {
         if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
-        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.CanPlayBall()) return false;
+        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.Reach.CanPlayBall) return false;
         if (chargeMs <= kHoldLimitMs) return true;
         // A short pass at a corner charges on, unless it has become a cross.
         return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner) && highPassAllowed && crossIntent != 1;

@@ -7,7 +7,7 @@ public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)
     {
-        Player.SetCountdownMs(0);
+        Player.Reach.HoldOffMs = 0;
         RefreshReachInfo();
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);

@@ -179,7 +179,7 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.IsBallHighAtReach())
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.Reach.IsBallHigh())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))

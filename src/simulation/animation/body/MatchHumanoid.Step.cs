@@ -84,8 +84,8 @@ public partial class MatchHumanoid
         if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
         return currentAnim.actionType switch
         {
-            PlayerActionType.Movement => footballer.CanPlayBall() || IsStandingMovementClip() || IsBallNearSoon() ||
-                footballer.IsBallHighAtReach(),
+            PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon() ||
+                footballer.Reach.IsBallHigh(),
             PlayerActionType.Trap => true,
             // A kick need not wait until the steps after a touch are done.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
@@ -160,7 +160,7 @@ public partial class MatchHumanoid
             if (IsKick(command.actionType))
             {
                 kickRequested = true;
-                ballHigh = footballer.IsBallHighAtReach();
+                ballHigh = footballer.Reach.IsBallHigh();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
                 ? motion.facingAngle

@@ -35,7 +35,7 @@ public partial class MatchHumanoid
             case PlayerActionType.Trap:
                 ControlBall(ballNow, miss);
                 break;
-            case PlayerActionType.BallControl when !owner.CanPlayBall():
+            case PlayerActionType.BallControl when !owner.Reach.CanPlayBall:
                 ControlBall(ballNow, miss);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
@@ -113,7 +113,7 @@ public partial class MatchHumanoid
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (owner.GetFlagHeldTime() > 300 && IsSharpChange())
+        if (owner.Reach.CanPlayMs > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)

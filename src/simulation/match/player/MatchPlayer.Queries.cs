@@ -7,6 +7,9 @@ public sealed partial class MatchPlayer
     public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
     /// The frame of the planned touch; -1: none.
     public int GetClipTouchIndex() => GetPlayback().contactFrame;
+    /// His clip touches the ball at some frame, past or to come.
+    public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
+    public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
 

@@ -61,7 +61,7 @@ public sealed partial class MatchPlayer
     public override SFix GetSpeedFactor()
     {
         SFix factor = base.GetSpeedFactor();
-        if (canPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
+        if (Reach.CanPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
             factor *= SFix.Clamp(SFix.kDotSeven + SFix.kDotTwo * GetStat(PlayerProperty.TechDribble), default, new SFix(96, 100));
         return factor;
     }

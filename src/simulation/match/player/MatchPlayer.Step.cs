@@ -18,7 +18,7 @@ public sealed partial class MatchPlayer
             base.SetOverrideController(pendingController);
             pendingController = null;
         }
-        holdOffMs = Math.Max(holdOffMs - GameDefines.kLogicFrameTime, 0);
+        Reach.StepHoldOff();
         sightErrorMsLeft -= GameDefines.kLogicFrameTime;
         if (sightErrorMsLeft < 1 || team.GetSameGroupPartner() == this)
         {
@@ -72,18 +72,9 @@ public sealed partial class MatchPlayer
 
     void StepBallTimers()
     {
-        const uint forgetAfter = 500;
         ulong now = match.GetMatchTimeMs();
         if (now % 1000 == 0) positionTrail.Add(body.GetPosition());
-        if (canPlayBall)
-        {
-            canPlayHeldMs += GameDefines.kLogicFrameTime;
-            lastCanPlayTime = now;
-        }
-        else if (lastCanPlayTime + forgetAfter < now)
-        {
-            canPlayHeldMs = 0;
-        }
+        Reach.CountTimeAtBall();
         if ((now + 10 * (ulong)playerIndex) % 100 == 0) UpdateMoveLimits();
     }
 
@@ -157,7 +148,7 @@ public sealed partial class MatchPlayer
         var defines = match.Defines;
         SFix bias = defines.FatigueTimeBias;
         if (GetMoveState() == Gait.Sprint) bias *= defines.FatigueSprintBias;
-        if (canPlayBall) bias *= defines.FatigueHasPossessionBias;
+        if (Reach.CanPlayBall) bias *= defines.FatigueHasPossessionBias;
         SFix max = playerData.FatigueFactorInvMax;
         SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * max) / bias;
         cost = cost * GetStaminaCostFactor() / 10000;

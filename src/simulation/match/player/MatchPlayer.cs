@@ -13,7 +13,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     /// The opponent he marks; -1: nobody.
     int assignedIndex = -1;
-    int holdOffMs;
     int hubTickCountdown = kHubSteps;
     bool handsClipActive;
     bool inDragClip;
@@ -23,14 +22,23 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// The skill hub steps every third step.
     const int kHubSteps = 3;
 
-    public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData) =>
+    public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData)
+    {
         this.team = team;
+        Reach = new BallReach(this);
+    }
+
+    /// How soon he can play the ball.
+    public BallReach Reach { get; }
 
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
 
     /// His controllers remember here that he is to play long.
     public bool BrainMark { get; set; }
+
+    /// The ball is at his body, wherever he meant to play it.
+    public bool BodyTouchedBall { get; set; }
 
     /// Added to his strength in the next collision of bodies.
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
@@ -50,8 +58,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int GetAssignedIndex() => assignedIndex;
     public void SetAssignedPlayerId(int index) => assignedIndex = index;
-    /// For so many ms he counts as too far from the ball.
-    public void SetCountdownMs(int ms) => holdOffMs = ms;
     /// He is the one that a short pass is meant for.
     public bool GetAuxState() => auxState;
     public void SetAuxState(bool value) => auxState = value;
@@ -132,8 +138,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public override void ResetSituation(FixVector3 lookAt)
     {
         base.ResetSituation(lookAt);
-        ResetReach();
-        holdOffMs = 0;
+        Reach.Reset();
+        BodyTouchedBall = false;
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
@@ -177,10 +183,11 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         isDribbling = false;
         lastTouchAction = PlayerActionType.None;
         ClearPiercePower();
+        Reach.Reset();
         // The clocks start again: what lasted until some time would not end.
         timedFactorEnd = touchLevelEnd = pierceGuardEnd = skillCooldownEnd = 0;
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
-        lastShotTime = lastCanPlayTime = sendOffTime = injuryExitTime = 0;
+        lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
     public override void LeaveMatch()

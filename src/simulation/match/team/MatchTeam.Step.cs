@@ -90,16 +90,16 @@ public sealed partial class MatchTeam
     {
         const int never = 100000, headStart = 1500;
         foreach (var player in players)
-            if (player.IsOnPitch()) player.UpdateReachTime(true);
+            if (player.IsOnPitch()) player.Reach.Update();
 
         canPlayBall = false;
         minReachTime = minInterceptTime = never;
         foreach (var player in players)
         {
             if (!player.IsOnPitch()) continue;
-            canPlayBall |= player.CanPlayBall();
-            minReachTime = Math.Min(minReachTime, (int)player.GetReachTime());
-            minInterceptTime = Math.Min(minInterceptTime, (int)player.GetInterceptTime());
+            canPlayBall |= player.Reach.CanPlayBall;
+            minReachTime = Math.Min(minReachTime, (int)player.Reach.Time);
+            minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.InterceptTime);
         }
 
         rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);

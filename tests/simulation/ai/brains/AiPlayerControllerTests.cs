@@ -18,7 +18,7 @@ public class AiPlayerControllerTests
         player.GetTeam().SetControlledPlayer(player);
         player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
         SetOwner(situation, player);
-        player.UpdateReachTime(true);
+        player.Reach.Update();
         var controller = player.GetAiController()!;
         if (withInput) controller.InputController = input;
         return controller;
