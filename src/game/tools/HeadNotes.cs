@@ -46,7 +46,8 @@ sealed class HeadNotes : Component
         marks.DrawYellowLine(ball.CurrentPos(), ball.PredictL(second));
         for (int side = 0; side < 2; side++)
         {
-            MatchPlayer? first = match.GetTeam(side)!.GetPlayers().Where(player => player.IsOnPitch()).MinBy(player => player.Reach.Time);
+            MatchPlayer? first = match.GetTeam(side)!.GetPlayers()
+                .Where(player => player.IsOnPitch()).MinBy(player => player.Reach.Time);
             if (first == null) continue;
             if (side == 0) marks.DrawRedCircle(first.GetPosition().FlattenZ(), radius);
             else marks.DrawBlueCircle(first.GetPosition().FlattenZ(), radius);

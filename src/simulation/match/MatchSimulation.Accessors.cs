@@ -63,6 +63,14 @@ public sealed partial class MatchSimulation
     /// Players on the pitch only.
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
+    /// Everybody who plays, in place of what the list held.
+    public void CollectPlayers(List<MatchPlayer> players)
+    {
+        players.Clear();
+        teams[0].AddActivePlayers(players);
+        teams[1].AddActivePlayers(players);
+    }
+
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
     public void ExpireStaminaDrain()

@@ -23,10 +23,10 @@ public sealed partial class MatchSimulation
             : -1;
         if (conceding < 0) return;
         ballInGoal = true;
-        if (predicting)
+        if (IsPredicting)
         {
             // A goal must not be taken back: it waits for the real inputs.
-            predictionAllowed = false;
+            IsPredictionAllowed = false;
             return;
         }
         if (ballInPlay) BookGoal(1 - conceding);

@@ -17,7 +17,7 @@ public class SidesTests
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget()) { }
+            while (!match.Pace.Advance()) { }
             match.ApplyFrameInput();
             match.Step();
         }
@@ -78,16 +78,16 @@ public class SidesTests
         var player = match.GetTeam(1)!.GetPlayerAt(6);
         player.GiveRedCard(match.GetMatchTimeMs());
         player.GetPlayerData().SetInjuryState(2);
-        match.SetPredicting(true);
-        match.SetPredictionAllowed(true);
+        match.IsPredicting = true;
+        match.IsPredictionAllowed = true;
         match.TakeSnapshot();
         Step(match);
         Assert.True(player.IsOnPitch());
-        Assert.False(match.IsPredictionAllowed());
+        Assert.False(match.IsPredictionAllowed);
 
         match.RestoreSnapshot(true);
         match.ClearSnapshots();
-        match.SetPredicting(false);
+        match.IsPredicting = false;
         Signals(match);
         Step(match);
         Assert.False(player.IsOnPitch());

@@ -64,7 +64,7 @@ public sealed partial class AiPlayerController
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
         SFix farAhead = new(34, 10), ahead = new(13, 10);
-        goalkeeperBrain!.AssessShot(match.GetEvaluatorAtTime(0));
+        goalkeeperBrain!.AssessShot(match.Memory.At(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
         if (SaveAlert || !hasBall)

@@ -135,7 +135,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;
-        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.GetEvaluatorAtTime(0) : evaluator, me, wanted, moveSpeed,
+        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.At(0) : evaluator, me, wanted, moveSpeed,
             out assist.direction, out assist.speed, out FixVector3 target, urgency);
         FollowPlan(ref assist, time, target);
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;

@@ -128,7 +128,7 @@ public static partial class SkillUtil
         target.AddStrengthChange(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
         if (!IsExhausted(target)) return false;
         target.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs);
-        match.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
+        match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
         return true;
     }
 

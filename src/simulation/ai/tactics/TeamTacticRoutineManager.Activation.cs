@@ -77,7 +77,7 @@ public sealed partial class TeamTacticRoutineManager
             foreach (var (id, skill) in strategySkills)
                 if (id == routine.id) skill.Activate(finisher, info.power);
         if (row.SlowMotion.Count > 1)
-            match.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
+            match.Pace.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
         chain.Clear();
         pendingStep = null;
 

@@ -7,7 +7,7 @@ public partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        evaluator = match.GetEvaluatorAtTime(GetPerceptionDelay());
+        evaluator = match.Memory.At(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
         ProcessClip();

@@ -39,12 +39,12 @@ public sealed partial class MatchPlayer
 
         if (LeavesNow())
         {
-            if (!match.IsPredicting())
+            if (!match.IsPredicting)
             {
                 Leave();
                 return;
             }
-            match.SetPredictionAllowed(false);
+            match.IsPredictionAllowed = false;
         }
         ExpireContestTimers();
     }
@@ -83,7 +83,7 @@ public sealed partial class MatchPlayer
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
-        var evaluator = match.GetEvaluatorAtTime(10);
+        var evaluator = match.Memory.At(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
         moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),

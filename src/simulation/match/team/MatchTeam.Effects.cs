@@ -131,7 +131,7 @@ public sealed partial class MatchTeam
         lastTouchAction = clip?.actionType ?? PlayerActionType.None;
 
         match.RecordTouch(teamIndex, intent);
-        match.UpdatePairEvent(player, SetPieceType.None);
+        match.PendingShot.OnBallTaken(player);
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked) match.ExpireStaminaDrain();
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);

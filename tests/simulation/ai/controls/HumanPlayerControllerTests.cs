@@ -24,7 +24,7 @@ public class HumanPlayerControllerTests
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget()) { }
+            while (!match.Pace.Advance()) { }
             match.ApplyFrameInput();
             match.Step();
         }

@@ -33,7 +33,7 @@ public class SkillSystemTests
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         Assert.False(owner.GetSkillComboTrigger()!.IsActive());
 
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.ApplyFrameInput();
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
@@ -46,7 +46,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.Step();
         SFix tired = opponent.GetFatigueFactorInv();
         Assert.True(owner.GetSkillComboTrigger()!.IsActive());
@@ -56,7 +56,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.None);
         Assert.Empty(before.DifferencesTo(StateImage.Of(match), "match"));
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.Step();
         Assert.Equal(tired, opponent.GetFatigueFactorInv());
     }
