@@ -140,7 +140,7 @@ public sealed class HudPictures
         steered = PlayerHubMgr.Steered(Match);
         if (Wants("text"))
         {
-            steered.AddFatigueFactorInv(new SFix(-45, 100));
+            steered.Stamina.Add(new SFix(-45, 100));
             Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText, text: "SkillVision");
             Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
             Send(MatchSignalKind.Notification, text: "PlayerEvent",

@@ -94,7 +94,7 @@ public sealed class SyncReports
         text.Append($", animName: {clip.anim?.GetName()}, frameNum: {clip.frame}");
         text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}, desiredVel: {command.desiredVelocity}");
         text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}, time: {match.GetMatchTimeMs()}");
-        text.Append($", fatigue: {player.GetStaminaPercent()}, marking: {player.GetAssignedIndex()}");
+        text.Append($", fatigue: {player.Stamina.Points}, marking: {player.GetAssignedIndex()}");
     }
 }
 

@@ -101,10 +101,10 @@ public class SidesTests
         var match = Match();
         var player = match.GetTeam(0)!.GetPlayerAt(5);
         Signals(match);
-        SFix before = player.GetFatigueFactorInv();
-        player.AddStrengthChange(-20, HeadBarTextType.Yellow);
+        SFix before = player.Stamina.Left;
+        player.Stamina.AddFromSkill(-20, HeadBarTextType.Yellow);
         long factor = (long)match.Defines.FatigueSkillDamBias;
-        Assert.Equal(before - (SFix)(20 * factor) / 100, player.GetFatigueFactorInv());
+        Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.Left);
         Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
     }
 
@@ -139,7 +139,7 @@ public class SidesTests
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };
-        player.SetTouchLevel(3, 100);
+        player.Touch.SetLevel(3, 100);
         player.SetTimedSkillEffect(null, 100);
         player.SetAssignedPlayerId(12);
         team.RequestReselect();

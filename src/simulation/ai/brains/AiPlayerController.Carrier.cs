@@ -69,7 +69,7 @@ public sealed partial class AiPlayerController
             if (position.x * ahead > 0 && isInBox)
             {
                 keepMargin -= SFix.kDotTwo;
-                if (Me.GetAerialRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
+                if (Me.AerialDuel.GetRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
                 else shotChance += SFix.kDotOne;
             }
             else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < 20000)
@@ -299,7 +299,7 @@ public sealed partial class AiPlayerController
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
-        if (Me.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
+        if (Me.AerialDuel.GetRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
             Clear(commands, SFix.kDotSeven);

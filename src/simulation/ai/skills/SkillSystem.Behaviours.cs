@@ -138,14 +138,14 @@ public abstract partial class SkillSystem
             // Touches
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
-                owner.SetTouchLevel(values[0], values[1]);
+                owner.Touch.SetLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.PlayerChangeBodyCollider:
                 if (values.Length < 2) return false;
                 targets.Clear();
                 if (target != null) targets.Add(target);
                 if (action.Values[1] is [var side, var kind, ..] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
-                foreach (var other in targets) other.SetTouchLevel(values[0], values[1]);
+                foreach (var other in targets) other.Touch.SetLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
                 if (values.Length < 2) return false;
@@ -158,7 +158,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.VoluationRoutine:
                 if (values.Length == 0) return false;
                 match.GetBall().AddModelPower(owner, routinePower, values[0], activeTime);
-                if (values[0] == 2) owner.SetPiercePower(routinePower, activeTime);
+                if (values[0] == 2) owner.Touch.SetPiercePower(routinePower, activeTime);
                 return true;
 
             // Others

@@ -302,7 +302,7 @@ public abstract partial class SkillSystem
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
-        SFix points = player.GetStaminaPercent(), max = player.GetFatigueFactorInvMax();
+        SFix points = player.Stamina.Points, max = player.Stamina.Max;
         return least <= points && from * max <= points && points <= to * max;
     }
 
@@ -310,7 +310,7 @@ public abstract partial class SkillSystem
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;
-        SFix share = SkillUtil.GetStaminaRatio(other), wanted = new SFix(percent, 100);
+        SFix share = other.Stamina.Share, wanted = new SFix(percent, 100);
         return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
     }
 
@@ -327,7 +327,7 @@ public abstract partial class SkillSystem
             var target = arguments.Targets[i];
             SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
             if (amount <= default(SFix) || side != 0 && target != owner) continue;
-            SFix share = amount / target.GetFatigueFactorInvMaxEx();
+            SFix share = amount / target.Stamina.MaxPoints;
             bool holds = mode switch { 0 => share == wanted, 1 => share > wanted, 2 => share < wanted, _ => false };
             if (holds) targets.Add(target);
             if (side != 0) break;

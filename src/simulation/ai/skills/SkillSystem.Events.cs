@@ -146,7 +146,7 @@ public abstract partial class SkillSystem
     void CheckButtonActive()
     {
         if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.GetSkillCooldownEnd()) return;
-        if (IsButtonTriggered() && player.GetStaminaPercent() > player.GetFatigueFactorInvOneFourthMaxEx())
+        if (IsButtonTriggered() && player.Stamina.Points > player.Stamina.QuarterPoints)
             DoEvent(MatchEventKind.ClickButton, player);
     }
 

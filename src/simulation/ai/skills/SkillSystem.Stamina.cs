@@ -20,14 +20,14 @@ public abstract partial class SkillSystem
         }
         if (amount == default) return default;
 
-        if (kind == HeadBarTextType.Special) target.AddFatigueReport(amount);
+        if (kind == HeadBarTextType.Special) target.Stamina.Book(amount);
         else ApplyStamina(target, amount, kind, kind > HeadBarTextType.Self);
         return amount;
     }
 
     void ApplyStamina(MatchPlayer target, SFix amount, HeadBarTextType kind, bool withText)
     {
-        target.AddStrengthChange(amount, kind);
+        target.Stamina.AddFromSkill(amount, kind);
         if (withText) target.ShowText(kind, "", amount, icon);
     }
 

@@ -64,7 +64,7 @@ sealed class BodyCollisions
         }
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        if (other.ResolveTouchLevel(controlling.GetTouchLevel(), controlling) < controlling.GetTouchLevel()) return false;
+        if (other.Touch.Resist(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
@@ -140,8 +140,8 @@ sealed class BodyCollisions
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
         SFix base6 = factors[5];
-        SFix restA = SFix.Max(default, a.GetFatigueFactorInv() - strengthB) / a.GetFatigueFactorInvMax();
-        SFix restB = SFix.Max(default, b.GetFatigueFactorInv() - strengthA) / b.GetFatigueFactorInvMax();
+        SFix restA = SFix.Max(default, a.Stamina.Left - strengthB) / a.Stamina.Max;
+        SFix restB = SFix.Max(default, b.Stamina.Left - strengthA) / b.Stamina.Max;
         SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }

@@ -16,6 +16,10 @@ public sealed partial class MatchPlayer
     /// He waits with the ball in his hands.
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
 
+    public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
+
+    public MatchPlayer? FindNearestOpponent() => DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
+
     public long GetDistanceToNearestOpponent()
     {
         var other = FindNearestOpponent();

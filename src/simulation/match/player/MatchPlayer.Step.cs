@@ -2,16 +2,11 @@ namespace Simulation;
 
 public sealed partial class MatchPlayer
 {
-    static readonly SFix staminaReference = new(12, 10);
-
-    ulong fatigueReportTime;
-    SFix fatigueReportSum;
-
     /// The order matters: each line reads what those before it left.
     public override void Step(int phase, int index)
     {
         if (!active) return;
-        ReportFatigue();
+        Stamina.AddBooked();
 
         if (pendingController != null && (ControlSwitchUntil <= match.GetMatchTimeMs() || team.IsAttacking()))
         {
@@ -35,7 +30,7 @@ public sealed partial class MatchPlayer
         body.Process(phase, index);
         var after = body.GetPosition();
         PitchAreaId = match.Areas.GetAreaIdAt(after);
-        PayForRunning(FixVector3.Distance(before, after));
+        Stamina.PayForRunning(FixVector3.Distance(before, after));
 
         if (LeavesNow())
         {
@@ -46,7 +41,7 @@ public sealed partial class MatchPlayer
             }
             match.IsPredictionAllowed = false;
         }
-        ExpireContestTimers();
+        Touch.Step();
     }
 
     void StepController()
@@ -105,70 +100,6 @@ public sealed partial class MatchPlayer
         ulong now = match.GetMatchTimeMs();
         lockUntil = Math.Min(lockUntil, now);
         stampTime = Math.Min(stampTime, now);
-    }
-
-    // Stamina
-
-    /// Changes that come within 30 ms are booked and shown as one.
-    public void AddFatigueReport(SFix amount)
-    {
-        const uint window = 30;
-        if (fatigueReportTime < match.GetMatchTimeMs())
-        {
-            fatigueReportSum = default;
-            fatigueReportTime = match.GetMatchTimeMs() + window;
-        }
-        fatigueReportSum += amount;
-    }
-
-    void ReportFatigue()
-    {
-        if (fatigueReportTime == 0 || fatigueReportTime != match.GetMatchTimeMs()) return;
-        int before = StaminaShare();
-        AddFatigueFactorInv((SFix)(long)fatigueReportSum / 100);
-        match.View.Show(new MatchSignal(MatchSignalKind.Strategy, GetTeamIndex(), playerIndex, Record: new StrategyEventMessage
-        {
-            kind = StrategyEventKind.ResumeFatigue,
-            teamIndex = GetTeamIndex(),
-            headIcon = playerData.HeadIcon,
-            barFrom = before,
-            barTo = StaminaShare(),
-            stateIndex = 2,
-        }));
-
-        int StaminaShare() => (int)(playerData.FatigueFactorInv * 100 / playerData.FatigueFactorInvMax);
-    }
-
-    public SFix GetStaminaCostFactor() =>
-        SFix.Clamp(staminaReference - playerData.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
-
-    void PayForRunning(long distance)
-    {
-        if (!match.IsClockRunning() || IsGoalkeeper()) return;
-        var defines = match.Defines;
-        SFix bias = defines.FatigueTimeBias;
-        if (GetMoveState() == Gait.Sprint) bias *= defines.FatigueSprintBias;
-        if (Reach.CanPlayBall) bias *= defines.FatigueHasPossessionBias;
-        SFix max = playerData.FatigueFactorInvMax;
-        SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * max) / bias;
-        cost = cost * GetStaminaCostFactor() / 10000;
-
-        SFix recovery = max * defines.FatigueRecovery / 10000;
-        SFix share = playerData.FatigueFactorInv / max;
-        if (share < SFix.kDotThree && share > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
-
-        cost *= playerData.GetStat(PlayerProperty.SpecialRageExpend);
-        AddFatigueFactorInv(recovery - (cost + playerData.GetStat(PlayerProperty.SpecialRageChange)));
-    }
-
-    /// What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books it.
-    public void AddStrengthChange(SFix value, HeadBarTextType type)
-    {
-        long factor = IsGoalkeeper() ? 1
-            : (long)(value < default(SFix) ? match.Defines.FatigueSkillDamBias : match.Defines.FatigueSkillRecBias);
-        int points = (int)(value * factor);
-        SFix applied = AddFatigueFactorInv((SFix)points / 100);
-        match.View.Show(new MatchSignal(MatchSignalKind.StaminaChange, GetTeamIndex(), playerIndex, A: (long)(applied * 100), B: (int)type));
     }
 
     /// A text that rises over his head; `value` is a change of stamina that goes with it.

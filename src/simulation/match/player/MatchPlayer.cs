@@ -26,10 +26,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     {
         this.team = team;
         Reach = new BallReach(this);
+        Stamina = new Stamina(this);
+        Touch = new TouchStrength(this);
+        AerialDuel = new AerialDuel(this);
     }
 
     /// How soon he can play the ball.
     public BallReach Reach { get; }
+    public Stamina Stamina { get; }
+    public TouchStrength Touch { get; }
+    /// Against the nearest opponent.
+    public AerialDuel AerialDuel { get; }
 
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
@@ -148,15 +155,14 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             SetAssignedFormationEntry(GetFormationEntry());
             GetMatchHumanoid().ResetLookAt();
         }
-        aerialDuelFactor = kUndecided;
+        AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;
         hubTickCountdown = kHubSteps;
         PitchAreaId = 0;
         ResetSkillsForSituation();
-        fatigueReportTime = 0;
-        fatigueReportSum = default;
-        ClearPiercePower();
+        Stamina.ForgetBooked();
+        Touch.ClearPiercePower();
         auxState = false;
     }
 
@@ -178,14 +184,12 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             Activate(match.GetAnimationLibrary());
         }
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        touchLevel = 0;
-        timedFactor = SFix.kOne;
         isDribbling = false;
         lastTouchAction = PlayerActionType.None;
-        ClearPiercePower();
+        Touch.Reset();
         Reach.Reset();
         // The clocks start again: what lasted until some time would not end.
-        timedFactorEnd = touchLevelEnd = pierceGuardEnd = skillCooldownEnd = 0;
+        skillCooldownEnd = 0;
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }

@@ -169,8 +169,8 @@ public sealed partial class MatchTeam
         {
             if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
             var data = player.GetPlayerData();
-            SFix value = player.GetFatigueFactorInvMaxEx() * capacity + score * (data.Power - 70);
-            player.AddFatigueReport(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
+            SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
+            player.Stamina.Book(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
         }
     }
 
@@ -181,8 +181,8 @@ public sealed partial class MatchTeam
         {
             if (!player.IsOnPitch()) continue;
             var data = player.GetPlayerData();
-            SFix gain = share * (player.GetFatigueFactorInvMax() - player.GetFatigueFactorInv());
-            player.AddFatigueFactorInv(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
+            SFix gain = share * (player.Stamina.Max - player.Stamina.Left);
+            player.Stamina.Add(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
                 + data.GetGreenStat(PlayerGreenStat.HealEXValue));
         }
     }

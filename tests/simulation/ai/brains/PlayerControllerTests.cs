@@ -58,7 +58,7 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchTeam opponents = match.GetTeam(1)!;
         opponents.TakeBall(opponents.GetPlayerAt(10), null, BallTouchKind.IntentionalKicked);
-        keeper.AddFatigueFactorInv(keeper.GetFatigueFactorInvMax() * new SFix(3, 10) - keeper.GetFatigueFactorInv());
+        keeper.Stamina.Add(keeper.Stamina.Max * new SFix(3, 10) - keeper.Stamina.Left);
         FixVector3 spot = keeper.GetPosition().FlattenZ();
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetBall().Process();
@@ -134,7 +134,7 @@ public class PlayerControllerTests
     {
         MatchSimulation match = Playing();
         MatchPlayer marker = match.GetTeam(1)!.GetPlayerAt(3), opponent = match.GetTeam(0)!.GetPlayerAt(8);
-        marker.AddFatigueFactorInv(-marker.GetFatigueFactorInvMax());
+        marker.Stamina.Add(-marker.Stamina.Max);
         FixVector3 place = opponent.GetPosition() + new FixVector3(0, 300000, 0);
         long Pull(int userSide)
         {

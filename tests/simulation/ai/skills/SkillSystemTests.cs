@@ -38,7 +38,7 @@ public class SkillSystemTests
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
         var before = StateImage.Of(match);
-        SFix fresh = opponent.GetFatigueFactorInv();
+        SFix fresh = opponent.Stamina.Left;
         match.Step();
         Assert.False(owner.GetSkillComboTrigger()!.IsActive());
 
@@ -48,7 +48,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         while (!match.Pace.Advance()) { }
         match.Step();
-        SFix tired = opponent.GetFatigueFactorInv();
+        SFix tired = opponent.Stamina.Left;
         Assert.True(owner.GetSkillComboTrigger()!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
@@ -58,7 +58,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         while (!match.Pace.Advance()) { }
         match.Step();
-        Assert.Equal(tired, opponent.GetFatigueFactorInv());
+        Assert.Equal(tired, opponent.Stamina.Left);
     }
 
     [Theory]
@@ -229,10 +229,10 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Moment.Team(1).GetPlayers();
-        SFix[] before = [.. opponents.Select(player => player.GetFatigueFactorInv())];
+        SFix[] before = [.. opponents.Select(player => player.Stamina.Left)];
         s.Owner.GetTeam().ApplyCapacityEffect(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
-        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.GetFatigueFactorInv()) * 1000 + 5) / 10)];
+        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.Left) * 1000 + 5) / 10)];
         Assert.Equal(lost[1] + 5, lost[0]);
         Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
         Assert.Equal(default, s.Owner.GetTeam().CapacityEffectValue);
@@ -248,7 +248,7 @@ public class SkillSystemTests
         var tired = s.Moment.Player(0, 5);
         tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(helps, tired.GetFatigueFactorInv() > SFix.kDot01);
+        Assert.Equal(helps, tired.Stamina.Left > SFix.kDot01);
     }
 
     [Fact]
