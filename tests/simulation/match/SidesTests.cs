@@ -140,7 +140,7 @@ public class SidesTests
         player.CreditShot();
         player.AnimationStarted += _ => { };
         player.Touch.SetLevel(3, 100);
-        player.SetTimedSkillEffect(null, 100);
+        player.Skills.GrantMove(null, 100);
         player.SetAssignedPlayerId(12);
         team.RequestReselect();
         team.SetFocusPlayer(player);

@@ -49,7 +49,7 @@ public partial class PlayerController
         command.desiredDirection = moveDirection;
         command.desiredVelocity = moveSpeed;
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
-        SpecialMoveCommand moves = me.GetTimedMoveCommand();
+        SpecialMoveCommand moves = me.Skills.GetGrantedMove();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
 
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)

@@ -43,7 +43,7 @@ public partial class PlayerController
         FixVector3 direction = moveDirection;
         SFix speed = moveSpeed;
         PlayerCommand command = commands.AcquireCommand();
-        command.specialMoves |= me.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
+        command.specialMoves |= me.Skills.GetGrantedMove() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
         command.hasDesiredLookAt = true;

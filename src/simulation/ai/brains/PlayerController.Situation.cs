@@ -56,7 +56,7 @@ public partial class PlayerController
             return true;
         if (match.IsPlayStopped()) return false;
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass)) return true;
-        return me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
+        return me.Skills.GetGrantedMove() != SpecialMoveCommand.PowerShot
             && (releasedMs > ballPatience || me.Reach.PreviousTime + outrun < me.Reach.Time
                 || isAnswer && action == PlayerActionType.Interfere || isLetGo);
     }

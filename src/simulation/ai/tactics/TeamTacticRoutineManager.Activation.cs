@@ -88,7 +88,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            player?.GetSkillHub()?.Effects.AddEffect(row.EffectPrefab, effectTime);
+            player?.Skills.Hub?.Effects.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }

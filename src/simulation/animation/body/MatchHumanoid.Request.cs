@@ -199,7 +199,7 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && ((int)owner.GetTimedMoveCommand() & 0x10) == 0) level = 1;
+        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetGrantedMove() & 0x10) == 0) level = 1;
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;

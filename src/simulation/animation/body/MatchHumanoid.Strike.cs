@@ -257,7 +257,7 @@ public partial class MatchHumanoid
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (owner.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
+        if (owner.Skills.FindInForce(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
             outcome = outcome switch
             {
                 BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
@@ -333,7 +333,7 @@ public partial class MatchHumanoid
 
     void NotifyTimedMove()
     {
-        SpecialMoveCommand timed = GetPlayer().GetTimedMoveCommand();
+        SpecialMoveCommand timed = GetPlayer().Skills.GetGrantedMove();
         if (((int)timed & 3) != 0) GetPlayer().OnAnimationTouch(timed);
     }
 

@@ -92,7 +92,7 @@ public sealed partial class Ball
         ClearAddSkill();
         if (source == null || player.Stamina.Left > player.Stamina.Max * weak) return true;
 
-        player.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
+        player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
         SetSpecialTouchLevel(source, 500);
         return false;
     }

@@ -92,8 +92,8 @@ sealed class BodyCollisions
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
             - SFix.Clamp((a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10, -SFix.kDotTwo, SFix.kDotTwo)
             + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
-        if ((a.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
-        if ((b.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
+        if ((a.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
+        if ((b.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
         if (!headerA && !headerB) return balance;
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
@@ -221,7 +221,7 @@ sealed class BodyCollisions
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
         bool charges = action == PlayerActionType.Sliding ||
-            (player.GetTimedMoveCommand() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+            (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
         return charges ? SFix.kDotThree : default;
     }
 

@@ -75,7 +75,7 @@ public sealed partial class MatchPlayer
     {
         SFix chance = new SFix(4, 100);
         if (other.GetCurrentActionType() == PlayerActionType.Sliding) chance += new SFix(3, 100);
-        chance += other.ConsumeHurtBuffs();
+        chance += other.Skills.UseUpHurts();
         chance = SFix.Max(chance - GetStat(PlayerProperty.PhyInvaliding) / 10, default);
         if (match.Random.Random(default, SFix.kOne) > chance) return false;
         // Once decided how long he is out; it stays a part of the sequence of chances.
@@ -89,15 +89,4 @@ public sealed partial class MatchPlayer
         return true;
     }
 
-    SFix ConsumeHurtBuffs()
-    {
-        SFix sum = default;
-        for (int i = buffStates.Count - 1; i >= 0; i--)
-        {
-            if (buffStates[i].technique != TechniqueKind.hurt) continue;
-            sum += SFix.kDotThree;
-            buffStates.RemoveAt(i);
-        }
-        return sum;
-    }
 }

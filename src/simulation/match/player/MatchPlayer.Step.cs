@@ -24,8 +24,8 @@ public sealed partial class MatchPlayer
         StepController();
         if (match.IsBallInPlay()) StepBallTimers();
         var before = body.GetPosition();
-        if (match.IsClockRunning()) StepSkills();
-        else if (!match.IsBallInPlay()) skillHub?.ClearEffects();
+        if (match.IsClockRunning()) Skills.Step();
+        else if (!match.IsBallInPlay()) Skills.Hub?.ClearEffects();
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();

@@ -13,14 +13,10 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     /// The opponent he marks; -1: nobody.
     int assignedIndex = -1;
-    int hubTickCountdown = kHubSteps;
     bool handsClipActive;
     bool inDragClip;
     bool auxState;
     SFix collisionBonus;
-
-    /// The skill hub steps every third step.
-    const int kHubSteps = 3;
 
     public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData)
     {
@@ -29,6 +25,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Stamina = new Stamina(this);
         Touch = new TouchStrength(this);
         AerialDuel = new AerialDuel(this);
+        Skills = new PlayerSkills(this);
     }
 
     /// How soon he can play the ball.
@@ -37,6 +34,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public TouchStrength Touch { get; }
     /// Against the nearest opponent.
     public AerialDuel AerialDuel { get; }
+    public PlayerSkills Skills { get; }
 
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
@@ -46,6 +44,11 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     /// The ball is at his body, wherever he meant to play it.
     public bool BodyTouchedBall { get; set; }
+
+    /// Until then his side's buttons count as held down.
+    public ulong AttackSprintEnd { get; set; }
+    public ulong DefenceSprintEnd { get; set; }
+    public ulong TeamPressureEnd { get; set; }
 
     /// Added to his strength in the next collision of bodies.
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
@@ -102,7 +105,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         FormationFxNames.Clear();
         if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
 
-        SetUpSkills();
+        Skills.SetUp();
+        CacheSpecialStats();
         playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
         return created;
     }
@@ -158,9 +162,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;
-        hubTickCountdown = kHubSteps;
         PitchAreaId = 0;
-        ResetSkillsForSituation();
+        Skills.ResetSituation();
         Stamina.ForgetBooked();
         Touch.ClearPiercePower();
         auxState = false;
@@ -177,7 +180,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             playerData.ActiveAddFormationValue(GetFormationEntry());
             playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
             body.RefreshModelForRole();
-            ResetSkills();
+            Skills.ResetState();
         }
         else
         {
@@ -189,7 +192,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Touch.Reset();
         Reach.Reset();
         // The clocks start again: what lasted until some time would not end.
-        skillCooldownEnd = 0;
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
         lastShotTime = sendOffTime = injuryExitTime = 0;
     }
@@ -200,13 +202,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
         playerData.CalculatePlayerMinutes(match.GetRunningClock());
-        DisposeSkills();
+        Skills.Release();
         team.OnPlayerLeft(this);
     }
 
     public override void Dispose()
     {
-        DisposeSkills();
+        Skills.Release();
         base.Dispose();
     }
 }

@@ -179,12 +179,8 @@ public abstract class MatchPlayerBase : Undoable
     public int GetSightErrorMsLeft() => sightErrorMsLeft;
     public void SetSightErrorMsLeft(int ms) => sightErrorMsLeft = ms;
 
-    // Skills: officials have none
+    // Dribbles: officials have none
 
-    public virtual TechniqueActivationRecord? FindActiveBuff() => null;
-    public virtual TechniqueActivationRecord? FindActiveMarkedBuff() => null;
-    public virtual TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => null;
-    public virtual bool IsInputReady(InputButton button) => true;
     public virtual void SetDribbling(bool value) { }
     public virtual void CompleteDribble() { }
 

@@ -88,7 +88,7 @@ public sealed partial class MatchTeam
     {
         var entry = GetLineUpEntry(player);
         if (match.Options.IsSmallPitch) return PlaceOnSmallPitch(entry, player.GetPlayerIndex());
-        var offset = player.GetSkillHubPoint();
+        var offset = player.Skills.GetFormationOffset();
         if (offset == default) return entry;
         if (entry.position.y < default(SFix)) offset = new SVector3(offset.x, -offset.y, offset.z);
         scratchFormationEntry.Clone(entry);

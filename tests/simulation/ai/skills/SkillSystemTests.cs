@@ -25,13 +25,13 @@ public class SkillSystemTests
                 new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 })
         });
         var match = moment.Match;
-        var owner = moment.Team(0).GetPlayers().First(player => player.GetSkillId() == 1003);
+        var owner = moment.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
         var opponent = moment.Player(1, 5);
         moment.Step();
         moment.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
-        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.False(owner.Skills.Personal!.IsActive());
 
         while (!match.Pace.Advance()) { }
         match.ApplyFrameInput();
@@ -40,7 +40,7 @@ public class SkillSystemTests
         var before = StateImage.Of(match);
         SFix fresh = opponent.Stamina.Left;
         match.Step();
-        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.False(owner.Skills.Personal!.IsActive());
 
         // This one takes a swipe up as well.
         input.SetSwipeDirection(SwipeDirection.Up);
@@ -49,7 +49,7 @@ public class SkillSystemTests
         while (!match.Pace.Advance()) { }
         match.Step();
         SFix tired = opponent.Stamina.Left;
-        Assert.True(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.True(owner.Skills.Personal!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
         match.RestoreSnapshot(true);
@@ -374,7 +374,7 @@ public class SkillSystemTests
         var undo = new UndoCheck { Depth = 4, Every = 3 };
         var undone = Runner(undo);
         Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
-        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.GetKeyTriggers()[0].GetCooldownProgress() > 0);
+        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.Techniques[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 }
