@@ -73,12 +73,6 @@ public sealed partial class MatchSimulation
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
-    public void ExpireStaminaDrain()
-    {
-        teams[0].ExpireStaminaDrain();
-        teams[1].ExpireStaminaDrain();
-    }
-
     // Word to the outside
 
     /// A notice of three parts for the user: text, two numbers, one more text.

@@ -39,8 +39,7 @@ public sealed partial class MatchSimulation
         goalScored = true;
         scoringSide = side;
         scoring.GetPositioning().RefreshTactics();
-        scoring.AddGoal(true);
-        conceding.AddGoal(false);
+        scoring.AddGoal();
         if (Options.IsChampionShip) CompareGoalCounts();
 
         bool own = IsOwnGoal(conceding);

@@ -119,8 +119,8 @@ public sealed partial class MatchSimulation
                 break;
             case MatchPeriod.SecondHalf:
                 matchClock = Defines.kFirstHalfTime;
-                teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
-                teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
+                teams[0].RecoverInBreak(GameDefines.FatigueHalfRelexP);
+                teams[1].RecoverInBreak(GameDefines.FatigueHalfRelexP);
                 break;
             case MatchPeriod.FirstExtraTime:
                 matchClock = Defines.kSecondHalfTime;

@@ -144,8 +144,8 @@ public class SidesTests
         player.SetAssignedPlayerId(12);
         team.RequestReselect();
         team.SetFocusPlayer(player);
-        team.AddGoal(true);
-        team.AddStaminaDrain(300);
+        team.AddGoal();
+        team.KeeperPressure.Save(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
         match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
         Step(match, 40);
@@ -172,9 +172,9 @@ public class SidesTests
         var story = new StoryMatchConfig { StartTakerPosition = 7 };
         var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9], MatchBG = story });
         var team = match.GetTeam(0)!;
-        Assert.Equal(0, team.GetStoryTakerDatabaseId(7));
-        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, team.GetStoryTakerDatabaseId(3));
-        Assert.Contains(team.ChooseSetPieceTaker(SetPieceType.KickOff), team.GetPlayers());
+        Assert.Equal(0, SetPieceTakers.GetStoryTaker(team, 7));
+        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, SetPieceTakers.GetStoryTaker(team, 3));
+        Assert.Contains(SetPieceTakers.Choose(team, SetPieceType.KickOff), team.GetPlayers());
     }
 
     [Theory]

@@ -9,9 +9,9 @@ public abstract partial class SkillSystem
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
         if (amount < default(SFix))
         {
-            amount -= team.CapacityEffectValue;
+            amount -= team.KeeperPressure.MoveStrength;
             if (IsShotFromFar(source, target)) amount = default;
-            team.ClearCapacityEffect();
+            team.KeeperPressure.ClearMove();
         }
         if (amount > default(SFix))
         {
@@ -91,7 +91,7 @@ public abstract partial class SkillSystem
         targetValues.Clear();
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
-            if (amount < default(SFix)) team.AddStaminaDrain(amount);
+            if (amount < default(SFix)) team.KeeperPressure.Save(amount);
         return targets.Count > 0;
     }
 }

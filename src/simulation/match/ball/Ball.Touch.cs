@@ -28,8 +28,8 @@ public sealed partial class Ball
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
-        match.GetTeam(0)!.OnBallTouched(player);
-        match.GetTeam(1)!.OnBallTouched(player);
+        match.GetTeam(0)!.KeeperPressure.OnBallTouched(player);
+        match.GetTeam(1)!.KeeperPressure.OnBallTouched(player);
         if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
             match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
 

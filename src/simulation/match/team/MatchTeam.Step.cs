@@ -17,17 +17,6 @@ public sealed partial class MatchTeam
         tacticRoutines.Step();
     }
 
-    void AnnouncePause()
-    {
-        if (teamData.PauseApplyEffectTimems == 0 || match.GetMatchTimeMs() < teamData.PauseApplyEffectTimems) return;
-        teamData.PauseApplyEffectTimems = 0;
-        ShowPause("MatchPauseInfoShow", teamData.PauseApplyType);
-        if (teamData.PauseApplyType == 1) teamData.SetPauseApplyCount(1);
-    }
-
-    void ShowPause(string notice, int type, ulong time = 0) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
-
     /// The sides take turns, and markers follow 100 ms after the zones.
     void StepPositioning()
     {
