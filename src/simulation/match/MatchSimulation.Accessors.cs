@@ -73,6 +73,13 @@ public sealed partial class MatchSimulation
 
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
+    // Lessons set these between steps.
+
+    [ByHand] public RecorderState RecorderState { get; set; }
+    /// The computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
+    [ByHand] public bool NoPass { get; set; }
+    [ByHand] public bool NoPerk { get; set; }
+
     // Word to the outside
 
     /// A notice of three parts for the user: text, two numbers, one more text.

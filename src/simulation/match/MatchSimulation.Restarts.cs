@@ -56,7 +56,7 @@ public sealed partial class MatchSimulation
         Events.ResetSituation();
         PendingShot.Clear();
         goalCelebrationTime = 0;
-        Pace.Pace.StopSlowMotion();
+        Pace.StopSlowMotion();
     }
 
     /// Starts from a recorded situation. True when the taker plays in team 1.
