@@ -51,7 +51,7 @@ static partial class EveningCommand
     /// Somebody who sees what is on the screen and has two hands.
     sealed partial class Guest(bool usesMouse, string? pictures)
     {
-        const double patience = 150;
+        double patience => pictures == null ? 150 : 900;
         static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
         int taken;
 
