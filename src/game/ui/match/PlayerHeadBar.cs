@@ -15,7 +15,7 @@ public sealed class PlayerHeadBar
     const float comes = 10, goes = 3.3f;
     /// Pixels that the mark keeps from the edges when he is out of the picture.
     const float edge = 64, above = 120, below = 170;
-    static readonly Color red = new(1, 0.36f, 0.27f, 1), pale = new(0.87f, 0.9f, 0.93f, 0.92f);
+    static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
     readonly MatchPlayer player;
     readonly MatchPlayerView view;
@@ -23,6 +23,7 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
+    readonly string name;
     /// Oldest first; the first one is shown.
     readonly List<HeadBarTextItem> texts = [];
 
@@ -38,6 +39,7 @@ public sealed class PlayerHeadBar
         (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
+        name = LuaFramework.Util.RemoveNumber(player.GetLastName());
     }
 
     public MatchPlayer Player => player;
@@ -189,16 +191,16 @@ public sealed class PlayerHeadBar
         widgets!.tip.Visible = tip != null && !atEdge;
         if (tip is { } one && !atEdge) PutTip(top, one);
         bool free = tip == null && shown == null;
-        Text name = widgets.itemText!;
-        name.Visible = free && hasName || atEdge;
+        Text words = widgets.itemText!;
+        words.Visible = free && hasName || atEdge;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
-        if (!name.Visible) return;
+        if (!words.Visible) return;
         const float height = 20, half = 110, beside = 14;
-        name.Value = player.GetLastName();
-        name.Color = ownSide ? Color.One : pale;
+        words.Value = name;
+        words.Color = ownSide ? Color.One : FloatingTipsManager.Opponents;
         bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
-        name.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
-        name.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
+        words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
+        words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
     }
 
     void ShowText(ulong now, SkillButtonTrigger? skill, bool covered)
