@@ -80,6 +80,7 @@ public sealed class HudPictures
     static void Restart(int kind, string key)
     {
         Hold();
+        Launch.Controls.SwitchMode(true);
         Launch.Queue(match =>
         {
             match.SetBallOutOfPlay();
@@ -103,7 +104,7 @@ public sealed class HudPictures
         }
         if (Wants("way"))
         {
-            Play(5.4);
+            Play(Wants("kickoff") ? 0.7 : 5.4);
             Take("way");
         }
         Hold("S");

@@ -168,10 +168,12 @@ public sealed partial class MatchPanelView
         }
     }
 
+    /// Who has run off the pitch stands at its edge.
     static Vector2 OnRadar(FixVector3 position)
     {
+        const float edge = 2;
         Vector3 metres = position.ToFloatVector();
-        return radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale;
+        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale, new(edge), 2 * radarMiddle - new Vector2(edge));
     }
 
     /// At the beginning, whenever the person has a restart to take, and while he learns what his men are good at.

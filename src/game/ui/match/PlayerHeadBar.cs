@@ -30,7 +30,8 @@ public sealed class PlayerHeadBar
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
-    float slowValue = 1, alpha;
+    /// `room`: 0 when somebody more important is right beside him.
+    float slowValue = 1, alpha, room = 1;
     bool wasMarked, wasHolder, atEdge;
     string shownKey = "", shownWord = "";
 
@@ -100,9 +101,9 @@ public sealed class PlayerHeadBar
         (widgets, alpha, shownKey, shownWord) = (null, 0, "", "");
     }
 
-    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `own`: where the line of the
-    /// steered man stands.
-    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, Vector2? own)
+    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines of more
+    /// important men stand.
+    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
         float legs = (float)player.GetStaminaPercent() / Math.Max(1, (float)player.GetFatigueFactorInvMaxEx());
@@ -126,15 +127,25 @@ public sealed class PlayerHeadBar
         }
         widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
         widgets.Root.Visible = Place2D(steered);
-        // Two lines side by side are read as one.
-        const float width = 110, height = 40;
-        bool crowded = !steered && own is { } line && Math.Abs(line.X - widgets.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
-        widgets.Root.Alpha = crowded ? 0 : alpha;
+        MakeRoom(taken);
+        // The mark of the next man is small enough to stay.
+        widgets.Root.Alpha = next != null ? alpha : alpha * room;
+        widgets.tip.Alpha = steered ? 1 : room;
 
         float top = PutTag(steered, next != null);
         if (hasLegs && !atEdge) top = PutLegs(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
+    }
+
+    /// Two lines side by side are read as one: the less important one fades.
+    void MakeRoom(List<Vector2> taken)
+    {
+        // Once away it comes back a little later, so that it does not tremble.
+        float width = room < 0.5f ? 124 : 110, height = room < 0.5f ? 50 : 40;
+        bool crowded = false;
+        foreach (Vector2 line in taken) crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
+        room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
     }
 
     /// Over his head, or at the edge of the picture when he is beyond it.
