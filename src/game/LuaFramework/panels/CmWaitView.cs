@@ -139,7 +139,8 @@ public sealed partial class CmWaitView : View
         SetBlockState(Block.Open);
         Shown = Page.LightTip;
         Text words = lightTipsLabel.Node.Need<Text>("title");
-        (words.Value, words.Size) = (text, new(widest, App.Height));
+        (words.Value, words.Size) = (text, new(widest, low));
+        words.FitHeight();
         Vector2 room = words.Extent;
         lightTipsLabel.Size = new(MathF.Ceiling(room.X) + 2 * beside, MathF.Max(low, room.Y + 2 * above));
         words.Size = lightTipsLabel.Size - new Vector2(2 * beside, 0);
