@@ -93,6 +93,8 @@ public partial class MatchHumanoid
     {
         if (currentAnim.positions.Count < 2 || fittedPoints.Count < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
+        // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to.
+        if (match.GetHolder() == GetPlayer() && running.GetEndMoveDirection() != SFix.kZero) return true;
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
         if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
         if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
