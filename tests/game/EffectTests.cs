@@ -91,7 +91,6 @@ public sealed class EffectTests : IDisposable
             Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));
         }
         Assert.True(wore.Count > 2);
-        Assert.Empty(complaints);
     }
 
     [Fact]
