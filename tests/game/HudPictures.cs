@@ -128,7 +128,7 @@ public sealed class HudPictures
         }
         if (Wants("charge"))
         {
-            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
             Take("ball");
             Hold("Right", "D");
             Play(0.4);
@@ -136,11 +136,11 @@ public sealed class HudPictures
             Hold("Right", "E");
             Play(3);
         }
-        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
         steered = PlayerHubMgr.Steered(Match);
         if (Wants("text"))
         {
-            steered.AddFatigueFactorInv(new SFix(-45, 100));
+            steered.Stamina.Add(new SFix(-45, 100));
             Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText, text: "SkillVision");
             Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
             Send(MatchSignalKind.Notification, text: "PlayerEvent",

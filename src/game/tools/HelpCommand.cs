@@ -28,10 +28,11 @@ static class HelpCommand
         ("F3 in a lesson", "records what you play, for a scene that begins with recorded hands"),
         ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
-        ("F6", "memory and pictures a second"),
+        ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
         ("F8 in a match", "end it with a result of your choice"),
         ("F9", "which packages are loaded, and who holds them"),
+        ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
 
     public static int Run()

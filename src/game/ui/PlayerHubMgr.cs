@@ -82,9 +82,10 @@ public sealed class PlayerHubMgr : Component
     /// What the key for skills fires: his own skill, else the technique that is back first.
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.GetSkillComboTrigger() is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size) return own;
+        if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
+            return own;
         SkillKeyTrigger? first = null;
-        foreach (SkillKeyTrigger technique in player.GetKeyTriggers())
+        foreach (SkillKeyTrigger technique in player.Skills.Techniques)
             if (technique.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && (first == null || technique.GetCooldownProgress() < first.GetCooldownProgress())) first = technique;
         return first;

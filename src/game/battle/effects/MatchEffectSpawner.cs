@@ -28,7 +28,7 @@ public static class MatchEffectSpawner
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
             {
-                player.CollectTechIds(techs);
+                player.Skills.CollectTechIds(techs);
                 skills.Add(player.GetPlayerData().SkillID);
             }
         // A player may bring a skill that the tables no longer have.

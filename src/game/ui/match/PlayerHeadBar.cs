@@ -103,7 +103,7 @@ public sealed class PlayerHeadBar
     internal void Put2D(Node parent, bool steered, string? next, bool showsLines, Vector2? own)
     {
         ulong now = match.GetMatchTimeMs();
-        float legs = (float)player.GetStaminaPercent() / Math.Max(1, (float)player.GetFatigueFactorInvMaxEx());
+        float legs = (float)player.Stamina.Points / Math.Max(1, (float)player.Stamina.MaxPoints);
         slowValue = Math.Max(legs, slowValue - slow * App.Delta);
 
         bool holds = !ownSide && match.GetPossessionPlayer() == player;
