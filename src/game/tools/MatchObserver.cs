@@ -176,7 +176,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
                 report.Saves[side] += data.Saves;
             }
             report.StaminaAtEnd[side] = (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
-                .Select(p => 100.0 * (float)p.GetFatigueFactorInv() / (float)p.GetFatigueFactorInvMax()).DefaultIfEmpty().Average());
+                .Select(p => 100.0 * (float)p.Stamina.Left / (float)p.Stamina.Max).DefaultIfEmpty().Average());
         }
     }
 }
