@@ -10,6 +10,7 @@ static class HelpCommand
         ("./play server", "serve friends from this computer, without a window"),
         ("./play online --matches N", "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json"),
         ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
+        ("./play measure", "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png", "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
