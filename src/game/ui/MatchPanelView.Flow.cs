@@ -13,7 +13,7 @@ public sealed partial class MatchPanelView
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (!Input.Pressed("Pause") || finishPanel != null) return;
+        if (ShowsSettings || !Input.Pressed("Pause") || finishPanel != null) return;
         if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
@@ -47,24 +47,57 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        if (IsFromMenus || match.Options.IsOnline)
-        {
-            Widget restart = pausePanel.Need<Widget>("list/Restart");
-            restart.Visible = false;
-            pausePanel.Need<Widget>("list/Quit").At = restart.At;
-        }
-        Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
+        // The scripts that show the settings are there behind the menus only, and only there a match counts.
+        pausePanel.Need<Widget>("list/Settings").Visible = IsFromMenus;
+        pausePanel.Need<Widget>("list/Restart").Visible = !IsFromMenus && !match.Options.IsOnline;
+        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
         Widget rest = pausePanel.Need<Widget>("list/SkipRest");
         rest.Visible = MatchSkipState == 2;
         rest.Clicked = () => { Continue(); MatchEnd(MatchEndType.MatchEnd); };
         if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"), launch.Lesson!);
+        Stack(pausePanel.Need<Node>("list"));
+    }
+
+    /// What is offered now, one below the other.
+    static void Stack(Node list)
+    {
+        const float gap = 6;
+        float at = 0;
+        foreach (Widget one in list.Children.Select(child => child.Need<Widget>()).Where(one => one.Visible))
+        {
+            one.At = one.At with { Y = at };
+            at += one.Size.Y + gap;
+        }
+    }
+
+    bool settingsOpen;
+
+    /// They stand beside the match as it is now. Behind them comes the pause again.
+    void OpenSettings()
+    {
+        settingsOpen = true;
+        pausePanel!.Parent!.Active = false;
+        Util.CallMethod("Settings", "InMatch");
+    }
+
+    bool ShowsSettings
+    {
+        get
+        {
+            if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
+            settingsOpen = false;
+            if (pausePanel == null) return false;
+            pausePanel.Parent!.Active = true;
+            pausePanel.Need<Widget>("list/Settings").Focused = true;
+            // The key that led back here does not lead on.
+            return true;
+        }
     }
 
     void OfferLesson(Node list, MatchRecorder lesson)
     {
         list.Need<Widget>("Restart").Visible = false;
-        Widget quit = list.Need<Widget>("Quit"), next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
-        quit.At = quit.At with { Y = skip.At.Y + skip.Size.Y + 6 };
+        Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
         next.Visible = skip.Visible = true;
         next.Clicked = () => { Continue(); lesson.SkipScene(); };
         skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
