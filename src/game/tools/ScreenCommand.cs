@@ -1,3 +1,4 @@
+using System.Diagnostics;
 using System.Globalization;
 
 namespace Game;
@@ -74,7 +75,6 @@ static class ScreenCommand
     static int TakeAll(string folder, double after)
     {
         Directory.CreateDirectory(folder);
-        Quality.Best();
         Open(["Home"]);
         LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
         foreach (object? screen in scripts.CallFunction("Sample.Screens") ?? [])
@@ -128,13 +128,21 @@ static class ScreenCommand
     static void Measure(double seconds)
     {
         Wait(1);
-        List<double> times = [];
+        List<double> times = [], ticks = [];
+        using Process own = Process.GetCurrentProcess();
+        TimeSpan before = own.TotalProcessorTime;
         for (double end = App.Now + seconds; App.Now < end;)
         {
             App.Tick();
             times.Add((App.TickTime + App.PictureTime) * 1000);
+            ticks.Add(App.TickTime * 1000);
         }
+        own.Refresh();
+        // Cores that others use make frames long, but not their work.
+        double work = (own.TotalProcessorTime - before).TotalMilliseconds / times.Count;
         times.Sort();
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}"));
+        ticks.Sort();
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}; {ticks[ticks.Count / 2]:0.0} of it before drawing; {work:0.0} ms of work on all cores for each"));
     }
 }
