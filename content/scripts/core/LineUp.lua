@@ -180,14 +180,14 @@ local function Trained(eleven)
     return 0, false
 end
 
--- Titles that are seen in matches.
-local function Honours()
-    local ids, had = {}, {}
+-- What it has won, once each: champions are known on the pitch.
+local function Titles()
+    local titles, known = {}, {}
     for _, honour in ipairs(Club.now.honours) do
-        if not had[honour[1]] then table.insert(ids, honour[1]) end
-        had[honour[1]] = true
+        if not known[honour[1]] then table.insert(titles, honour[1]) end
+        known[honour[1]] = true
     end
-    return ids
+    return titles
 end
 
 -- The own side on its way into a match.
@@ -198,7 +198,7 @@ function LineUp.Own(league)
     return {
         name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = eleven.style,
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
-        moves = eleven.moves, coach = eleven.coach, trained = trained, perfect = perfect, honours = Honours(),
+        moves = eleven.moves, coach = eleven.coach, trained = trained, perfect = perfect, titles = Titles(),
     }
 end
 

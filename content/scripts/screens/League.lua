@@ -43,9 +43,15 @@ function League:Rows()
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
-    list.Chosen = function() Screen.Open("Eleven", clubs[list.Selected + 1].id) end
+    list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
+end
+
+-- At their eleven; on the way to a match nobody wants to look, but to be there.
+function League:Look(id)
+    if self:Back() then return end
+    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("Eleven", id) end
 end
 
 -- All that can be won; what has been is bright and says when.
@@ -118,7 +124,8 @@ function League:Map(leaves)
     self.world.Active = true
     self.ui:Find(Image, "map").Texture = self.picture
     self.ui:Find(Image, "map").Node.Touched = function(pointer)
-        if pointer.Step == "Up" then self.towns:MovePlayer(self:Point(pointer)) end
+        if pointer.Step ~= "Up" then return end
+        if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
     end
     self:Flag()
     local season = Club.now.season
@@ -139,9 +146,8 @@ end
 
 -- A town: the eleven of its club, or the scout who waits there.
 function League:Visit(id)
-    if self.skip then return end
     if Club.now.scout and Club.now.scout.from == id then return Screen.Open("Card") end
-    if id ~= Club.now.slot then Screen.Open("Eleven", id) end
+    self:Look(id)
 end
 
 -- It waves over the town where a scout has found somebody, until he has reported.
@@ -227,10 +233,11 @@ end
 -- Along the road to the next town; any key goes there at once.
 function League:Play()
     local fixture = Season.Fixture()
-    local begun = false
-    local function Begin()
-        if begun then return end
-        begun = true
+    local Begin
+    function Begin()
+        -- Once, and not for somebody who has turned to something else on the way.
+        if self.skip ~= Begin then return end
+        self.skip = nil
         Matches.Begin("league")
     end
     self.skip = Begin

@@ -16,7 +16,7 @@ partial class ClubLineUp
         bool sound = IsName(side) && Has(side, "crest", 1, 99) && new[] { "captain", "penalty", "free", "left", "right" }.All(task => Has(side, task, 1, perSide - 1))
             && List(side, "shirts", 3, 3, 1, 99) && Numbers(side.Get<ScriptTable>("shirts")).All(shirt => Tables.GetTeamShirtByID(shirt) != null)
             && Has(side, "style", 1, int.MaxValue) && Tables.GetTeamTacticByID(side.Get<int>("style")) != null && KnowsMoves(side)
-            && (side["honours"] == null || List(side, "honours", 0, 9, 1, int.MaxValue) && Numbers(side.Get<ScriptTable>("honours")).All(one => Tables.GetClubHonourByID(one) != null));
+            && (side["titles"] == null || List(side, "titles", 0, 9, 1, int.MaxValue) && Numbers(side.Get<ScriptTable>("titles")).All(one => Tables.GetClubHonourByID(one) != null));
         HashSet<int> known = [];
         int keepers = 0;
         for (int i = 1; sound && i <= TeamData.SlotCount; i++)

@@ -7,7 +7,7 @@ namespace LuaFramework;
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
 /// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of TeamTactic); maybe moves {..}, coach,
-/// trained (the move that he makes stronger), perfect (one of the men has the skill for it, too), honours {rows of ClubHonour}.
+/// trained (the move that he makes stronger), perfect (one of the men has the skill for it, too), titles {rows of ClubHonour}.
 public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
@@ -59,7 +59,8 @@ public static partial class ClubLineUp
         int move = 0;
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
         Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));
-        team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("honours")));
+        team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
+        if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         int club = side.Get<int>("club");
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");

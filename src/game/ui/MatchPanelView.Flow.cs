@@ -6,6 +6,7 @@ namespace Game;
 public sealed partial class MatchPanelView
 {
     Node? pausePanel, finishPanel;
+    bool isOver;
 
     protected override void OnUpdate()
     {
@@ -47,27 +48,40 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        // The scripts that show the settings are there behind the menus only, and only there a match counts.
-        pausePanel.Need<Widget>("list/Settings").Visible = IsFromMenus;
-        pausePanel.Need<Widget>("list/Restart").Visible = !IsFromMenus && !match.Options.IsOnline;
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
-        Widget rest = pausePanel.Need<Widget>("list/SkipRest");
-        rest.Visible = MatchSkipState == 2;
-        rest.Clicked = () => { Continue(); MatchEnd(MatchEndType.MatchEnd); };
-        if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"), launch.Lesson!);
-        Stack(pausePanel.Need<Node>("list"));
+        Node list = pausePanel.Need<Node>("list");
+        // The scripts that show the settings are there behind the menus only, and only there a match counts.
+        list.Need<Widget>("Settings").Visible = IsFromMenus;
+        list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        Widget rest = list.Need<Widget>("SkipRest");
+        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
+        if (IsLesson) OfferLesson(list, launch.Lesson!);
+        PutRows(list);
     }
 
-    /// What is offered now, one below the other.
-    static void Stack(Node list)
+    /// Below each other, whichever there are.
+    static void PutRows(Node list)
     {
         const float gap = 6;
-        float at = 0;
-        foreach (Widget one in list.Children.Select(child => child.Need<Widget>()).Where(one => one.Visible))
+        float y = 0;
+        foreach (Node row in list.Children)
         {
-            one.At = one.At with { Y = at };
-            at += one.Size.Y + gap;
+            if (row.Find<Widget>() is not { Visible: true } one) continue;
+            one.At = one.At with { Y = y };
+            y += one.Size.Y + gap;
         }
+    }
+
+    /// The others play the rest, or he hears when they would.
+    void SkipRest()
+    {
+        if (MatchSkipState == 2)
+        {
+            Continue();
+            MatchEnd(MatchEndType.MatchEnd);
+        }
+        else if (match!.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
+            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
 
     bool settingsOpen;
@@ -96,7 +110,6 @@ public sealed partial class MatchPanelView
 
     void OfferLesson(Node list, MatchRecorder lesson)
     {
-        list.Need<Widget>("Restart").Visible = false;
         Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
         next.Visible = skip.Visible = true;
         next.Clicked = () => { Continue(); lesson.SkipScene(); };
@@ -155,7 +168,9 @@ public sealed partial class MatchPanelView
 
     void MatchEnd(MatchEndType reason)
     {
-        if (match == null || finishPanel != null) return;
+        if (match == null || finishPanel != null || isOver) return;
+        // Who gives up ends the match, and the match says so, too.
+        isOver = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
         launch.Queue(match => match.GameOver(reason));
