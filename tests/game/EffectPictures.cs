@@ -47,18 +47,6 @@ public sealed class EffectPictures
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Quality.Level = 2;
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
-            if (Wants("pause"))
-            {
-                Play(wanted.Length == 1 ? 1 : 4);
-                MatchPanelView.Instance!.Pause();
-                Play(0.5);
-                App.SavePicture(Path.Combine(folder, "pause.png"));
-                App.Tick();
-                Assert.Null(Camera.Main);
-                foreach (ImageEffect_BlurBox blur in App.Root.All<ImageEffect_BlurBox>().ToArray()) blur.Destroy();
-                Assert.NotNull(Camera.Main);
-                if (wanted.Length == 1) return;
-            }
             Play(7);
             MatchPlayerView Runner() => Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
                 .MaxBy(one => (float)one.Player.GetVelocity().Magnitude() - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
@@ -93,6 +81,17 @@ public sealed class EffectPictures
                 Launch.Instance!.Queue(match => match.GetBall().SetBallTouchState(1, match.GetPossessionPlayer(), 5000));
                 Play(0.4);
                 Take("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
+            }
+            // Last: nothing else is seen behind it.
+            if (Wants("pause"))
+            {
+                MatchPanelView.Instance!.Pause();
+                Play(0.5);
+                App.SavePicture(Path.Combine(folder, "pause.png"));
+                App.Tick();
+                Assert.Null(Camera.Main);
+                foreach (ImageEffect_BlurBox blur in App.Root.All<ImageEffect_BlurBox>().ToArray()) blur.Destroy();
+                Assert.NotNull(Camera.Main);
             }
             Assert.Empty(complaints);
         }

@@ -187,6 +187,16 @@ local function Trained(eleven)
     return 0
 end
 
+-- What the club has won, each once.
+local function Titles()
+    local known, all = {}, {}
+    for _, honour in ipairs(Club.now.honours) do
+        if not known[honour[1]] then table.insert(all, honour[1]) end
+        known[honour[1]] = true
+    end
+    return all
+end
+
 -- The own side on its way into a match.
 function LineUp.Own(league)
     LineUp.Mend(league)
@@ -194,7 +204,7 @@ function LineUp.Own(league)
     return {
         name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = Style(eleven.style),
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
-        moves = eleven.moves, coach = eleven.coach, trained = Trained(eleven),
+        moves = eleven.moves, coach = eleven.coach, trained = Trained(eleven), titles = Titles(),
     }
 end
 

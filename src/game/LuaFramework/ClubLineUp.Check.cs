@@ -15,7 +15,8 @@ partial class ClubLineUp
         if (side.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men || side.Get<ScriptTable>("slots") is not { Count: TeamData.SlotCount } slots) return false;
         bool sound = IsName(side) && Has(side, "crest", 1, 99) && new[] { "captain", "penalty", "free", "left", "right" }.All(task => Has(side, task, 1, perSide - 1))
             && List(side, "shirts", 3, 3, 1, 99) && Numbers(side.Get<ScriptTable>("shirts")).All(shirt => Tables.GetTeamShirtByID(shirt) != null)
-            && List(side, "style", 16, 16, 0, 100) && KnowsMoves(side);
+            && List(side, "style", 16, 16, 0, 100) && KnowsMoves(side)
+            && (side["titles"] == null || List(side, "titles", 0, 8, 1, 999));
         HashSet<int> known = [];
         int keepers = 0;
         for (int i = 1; sound && i <= TeamData.SlotCount; i++)

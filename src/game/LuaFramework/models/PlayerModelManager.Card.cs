@@ -80,6 +80,10 @@ public sealed partial class PlayerModelManager
                 show.oppShirtMesh!.Material.Texture = GetTeamShirtorLogo("PlayerModel/Shirt/High_n/" + row.ShirtType, row.ShirtType + ".tga");
         }
         ShowPlayerModel(playerModel, playerData, teamData, true, false);
+        // Whoever came before him may have had the greater show.
+        foreach (Node? effect in playerModel.cardEffects)
+            if (effect.Alive() is { } old) old.Active = false;
+        playerModel.renderTexture!.Resize(App.Width, App.Height);
         scene.Active = false;
         scene.Active = true;
     }

@@ -42,6 +42,7 @@ public sealed class PlayerEffects : Component
         PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
         signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);
+        ClubTitles.Make(match, scene, made.Node);
         return made;
     }
 
