@@ -101,4 +101,31 @@ public sealed class EffectPictures
             App.Stop();
         }
     }
+
+    [Fact]
+    public void Whom_the_pointer_meets_glows()
+    {
+        Directory.CreateDirectory(folder);
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            ScreenCommand.Open(["Home"]);
+            Play(1.5);
+            foreach (string name in (string[])["front", "left"])
+            {
+                Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
+                man.Touched!(new() { Step = PointerStep.Enter });
+                Play(0.7);
+                App.SavePicture(Path.Combine(folder, $"glow-{name}.png"));
+                App.Tick();
+                man.Touched!(new() { Step = PointerStep.Leave });
+                Play(1);
+            }
+            Assert.DoesNotContain(App.Root.All<GlowPrePass>(), one => one.Enabled);
+        }
+        finally
+        {
+            App.Stop();
+        }
+    }
 }

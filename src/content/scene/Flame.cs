@@ -38,7 +38,7 @@ static class Flame
         float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size, risen = cell * period / (float)(cells * cells);
         float sway = (Noise(x + 3, y * 2.5f - risen, period) - 0.5f) * 0.75f * y;
         float tongues = Noise(x * 4 + 20, y * 4 - 2 * risen, 2 * period) * 0.6f + Noise(x * 9 + 50, y * 7 - 4 * risen, 4 * period) * 0.4f;
-        float wide = 0.5f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
+        float wide = 0.62f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
         float heat = 1 - MathF.Abs(x + sway) / wide - y * 0.45f + (tongues - 0.5f) * 1.5f * (0.25f + y);
         heat = Math.Clamp(heat * 1.25f, 0, 1) * Math.Clamp(y * 14, 0, 1) * Math.Clamp((1 - y) * 6, 0, 1);
         return new(MathF.Min(1, heat * 1.9f), MathF.Min(1, heat * heat * 1.25f), MathF.Pow(heat, 5) * 0.75f);
