@@ -52,6 +52,8 @@ public sealed class JourneyTests : IDisposable
         for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
+            // An impatient Enter once opened the opponents' eleven, and the match did not come.
+            Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
             App.Tick();
         }

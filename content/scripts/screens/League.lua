@@ -44,9 +44,14 @@ function League:Rows()
         local mark = row:Find(Image, "mark")
         mark.Visible, mark.Color = own, Club.Colour()
     end
-    list.Chosen = function() Screen.Open("Eleven", clubs[list.Selected + 1].id) end
+    list.Chosen = function() self:Look(clubs[list.Selected + 1].id) end
     list.Count = #clubs
     list:RowAt(Season.Place() - 1).Focused = true
+end
+
+-- At their eleven; on the way to a match nobody wants to look, but to be there.
+function League:Look(id)
+    if not self:Back() then Screen.Open("Eleven", id) end
 end
 
 function League:Honours()
@@ -104,13 +109,14 @@ function League:Map()
         self.world:Find(Camera, "camera").Target = self.picture
         self.map = self.world:Find(MapView, "table")
         local towns = self.world:Find(LeagueMap)
-        towns.onClick = function(_, town) Screen.Open("Eleven", tonumber(town.Name)) end
+        towns.onClick = function(_, town) self:Look(tonumber(town.Name)) end
         self.towns = towns
     end
     self.world.Active = true
     self.ui:Find(Image, "map").Texture = self.picture
     self.ui:Find(Image, "map").Node.Touched = function(pointer)
-        if pointer.Step == "Up" then self.towns:MovePlayer(self:Point(pointer)) end
+        if pointer.Step ~= "Up" then return end
+        if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
     end
     local season = Club.now.season
     -- What has been drawn stays until the season has gone on.
@@ -190,10 +196,11 @@ end
 -- Along the road to the next town; any key goes there at once.
 function League:Play()
     local fixture = Season.Fixture()
-    local begun = false
-    local function Begin()
-        if begun then return end
-        begun = true
+    local Begin
+    function Begin()
+        -- Once, and not for somebody who has turned to something else on the way.
+        if self.skip ~= Begin then return end
+        self.skip = nil
         Matches.Begin("league")
     end
     self.skip = Begin

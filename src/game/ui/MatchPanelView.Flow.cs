@@ -47,24 +47,43 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        if (IsFromMenus || match.Options.IsOnline)
-        {
-            Widget restart = pausePanel.Need<Widget>("list/Restart");
-            restart.Visible = false;
-            pausePanel.Need<Widget>("list/Quit").At = restart.At;
-        }
         Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
-        Widget rest = pausePanel.Need<Widget>("list/SkipRest");
-        rest.Visible = MatchSkipState == 2;
-        rest.Clicked = () => { Continue(); MatchEnd(MatchEndType.MatchEnd); };
-        if (IsLesson) OfferLesson(pausePanel.Need<Node>("list"), launch.Lesson!);
+        Node list = pausePanel.Need<Node>("list");
+        list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
+        Widget rest = list.Need<Widget>("SkipRest");
+        (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
+        if (IsLesson) OfferLesson(list, launch.Lesson!);
+        PutRows(list);
+    }
+
+    /// Below each other, whichever there are.
+    static void PutRows(Node list)
+    {
+        const float gap = 6;
+        float y = 0;
+        foreach (Node row in list.Children)
+        {
+            if (row.Find<Widget>() is not { Visible: true } one) continue;
+            one.At = one.At with { Y = y };
+            y += one.Size.Y + gap;
+        }
+    }
+
+    /// The others play the rest, or he hears when they would.
+    void SkipRest()
+    {
+        if (MatchSkipState == 2)
+        {
+            Continue();
+            MatchEnd(MatchEndType.MatchEnd);
+        }
+        else if (match!.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
+            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
 
     void OfferLesson(Node list, MatchRecorder lesson)
     {
-        list.Need<Widget>("Restart").Visible = false;
-        Widget quit = list.Need<Widget>("Quit"), next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
-        quit.At = quit.At with { Y = skip.At.Y + skip.Size.Y + 6 };
+        Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
         next.Visible = skip.Visible = true;
         next.Clicked = () => { Continue(); lesson.SkipScene(); };
         skip.Clicked = () => { Continue(); lesson.SkipLesson(); };

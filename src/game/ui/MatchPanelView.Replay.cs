@@ -87,6 +87,7 @@ public sealed partial class MatchPanelView
         replaySlider.Value = 0;
         playerHubMgr?.HideUI();
         ballRoute?.Hide2D();
+        touchLayer?.Hide();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
         foreach (PlayerHeadBar one in headBars) one.Hide2D();
         panelController.Name = "replay";

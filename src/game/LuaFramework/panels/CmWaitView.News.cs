@@ -37,7 +37,7 @@ partial class CmWaitView
                 confirmStyle.Index = 2;
                 break;
             case NotiConst.NORMAL_CONNECTION:
-                if (countdownSeconds >= 1) ShowNothing();
+                if (countdownText.Visible) ShowNothing();
                 break;
             case NotiConst.Login_Show_Tips:
                 OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));

@@ -25,7 +25,7 @@ public sealed partial class HumanPlayerController
     {
         if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
-        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.CanPlayBall()) return false;
+        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.Reach.CanPlayBall) return false;
         if (chargeMs <= kHoldLimitMs) return true;
         // A short pass at a corner charges on, unless it has become a cross.
         return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner) && highPassAllowed && crossIntent != 1;
@@ -60,7 +60,7 @@ public sealed partial class HumanPlayerController
     }
 
     /// A skill may fix how hard he kicks.
-    SFix GetCharge(SFix charge) => Player.TimedEffectValue == 0 ? charge : (SFix)Player.TimedEffectValue / kHoldLimitMs;
+    SFix GetCharge(SFix charge) => Player.Skills.KickCharge == 0 ? charge : (SFix)Player.Skills.KickCharge / kHoldLimitMs;
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
@@ -69,7 +69,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
@@ -80,7 +80,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, false);
         return command;
