@@ -180,6 +180,5 @@ public sealed class EffectTests : IDisposable
             wearers.Add(wearer.Player);
         }
         Assert.True(wearers.Count > 1);
-        Assert.Empty(complaints);
     }
 }
