@@ -18,7 +18,7 @@ public sealed class EffectPictures
     }
 
     static void Send(MatchSignalKind kind, MatchPlayer player, string text, long a, int other = -1) => Launch.Instance!.Signals.Show(
-        new(kind, player.GetTeamIndex(), player.GetPlayerIndex(), other, A: a, B: (long)EffectTraits.FollowsFacing, Text: text) { Time = Match.GetMatchTimeMs() });
+        new(kind, player.GetTeamIndex(), player.GetPlayerIndex(), other, A: a, Text: text) { Time = Match.GetMatchTimeMs() });
 
     static void Take(string name, Vector3 at, float far)
     {

@@ -75,6 +75,25 @@ public sealed class EffectTests : IDisposable
         Assert.Equal("", next.effectName);
     }
 
+    /// Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the ball.
+    [Fact]
+    public void A_title_goes_with_the_man_on_the_ball()
+    {
+        TeamData champions = GameContent.Instance.LineUp("redmoor");
+        champions.ActivateClubTitle.Add(102);
+        PanelTests.Open(new() { Seed = 3, UserSide = -1, Teams = [champions, GameContent.Instance.LineUp("bluehaven")] });
+        HashSet<int> wore = [];
+        for (int i = 0; i < 40 * App.Rate; i++)
+        {
+            App.Tick();
+            MatchPlayerView[] now = [.. Launch.Instance!.Scene!.Players.Where(one => one.Rig.GetEffectRoot()!.Find("Fx_title") != null)];
+            Assert.True(now.Length < 2);
+            if (now.Length == 1) wore.Add(now[0].Player.GetPlayerIndex());
+            Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));
+        }
+        Assert.True(wore.Count > 2);
+    }
+
     [Fact]
     public void A_flame_plays_again_after_it_was_switched_off()
     {
@@ -162,23 +181,5 @@ public sealed class EffectTests : IDisposable
             area.Hide();
             Assert.Empty(area.Lines);
         }
-    }
-
-    /// Titles are worn by one man of a side at a time.
-    [Fact]
-    public void The_title_goes_with_the_man_who_is_shown()
-    {
-        TeamData[] teams = [.. new[] { "ironquay", "saltmere" }.Select(name => GameContent.Instance.LineUp(name))];
-        teams[0].ActivateClubTitle.AddRange([101, 102]);
-        PanelTests.Open(new() { Seed = 3, UserSide = -1, Teams = teams });
-        HashSet<MatchPlayer> wearers = [];
-        for (int i = 0; i < 600; i++)
-        {
-            App.Tick();
-            MatchPlayerView wearer = Assert.Single(Launch.Instance!.Scene!.Players, one => one.Rig.GetEffectRoot()!.Children.Any(child => child.Name == "Fx_title"));
-            Assert.Same(PlayerHubMgr.Steered(Launch.Instance.Match!), wearer.Player);
-            wearers.Add(wearer.Player);
-        }
-        Assert.True(wearers.Count > 1);
     }
 }

@@ -187,14 +187,14 @@ local function Trained(eleven)
     return 0
 end
 
--- What the club has won, each once.
+-- What it has won, once each: champions are known on the pitch.
 local function Titles()
-    local known, all = {}, {}
+    local titles, known = {}, {}
     for _, honour in ipairs(Club.now.honours) do
-        if not known[honour[1]] then table.insert(all, honour[1]) end
+        if not known[honour[1]] then table.insert(titles, honour[1]) end
         known[honour[1]] = true
     end
-    return all
+    return titles
 end
 
 -- The own side on its way into a match.

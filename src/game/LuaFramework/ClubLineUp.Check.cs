@@ -16,7 +16,7 @@ partial class ClubLineUp
         bool sound = IsName(side) && Has(side, "crest", 1, 99) && new[] { "captain", "penalty", "free", "left", "right" }.All(task => Has(side, task, 1, perSide - 1))
             && List(side, "shirts", 3, 3, 1, 99) && Numbers(side.Get<ScriptTable>("shirts")).All(shirt => Tables.GetTeamShirtByID(shirt) != null)
             && List(side, "style", 16, 16, 0, 100) && KnowsMoves(side)
-            && (side["titles"] == null || List(side, "titles", 0, 8, 1, 999));
+            && (side["titles"] == null || List(side, "titles", 0, 9, 1, int.MaxValue));
         HashSet<int> known = [];
         int keepers = 0;
         for (int i = 1; sound && i <= TeamData.SlotCount; i++)

@@ -7,13 +7,11 @@ namespace LuaFramework;
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
 /// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}; maybe moves {..},
-/// coach, trained (the move that he makes stronger), titles {rows of ClubHonour}.
+/// coach, trained (the move that he makes stronger), titles {..}.
 public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
     const int perSide = 10000;
-    /// Of the highest league: their runners leave a trace in the air.
-    const int champions = 102;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -62,7 +60,7 @@ public static partial class ClubLineUp
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
         Train(team, side.Get<int>("coach"), side.Get<int>("trained"));
         team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
-        if (team.CheckClubTitleActive(champions)) team.Wings = "Fx_wings";
+        if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
         for (int i = 0; i < TeamData.SlotCount; i++)

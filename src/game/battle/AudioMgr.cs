@@ -5,7 +5,7 @@ namespace Game;
 /// A match's sounds, in the order of the speakers in "Audio/Audios".
 enum AudioSlot
 {
-    AwayAttackFailed, AwayFoul, Header, Pass, Shot, GoalPost, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort, AwayGoal, HomeGoal,
+    AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort, AwayGoal, HomeGoal,
 }
 
 /// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
@@ -62,13 +62,8 @@ public sealed class AudioMgr : Component
     protected override void OnLateUpdate()
     {
         if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
-        if (muted)
-        {
-            // What nobody heard is not made up for.
-            Array.Clear(requests);
-            phaseQueue.Clear();
-            return;
-        }
+        // What nobody heard is not made up for; the crowd lives on in silence.
+        if (muted) Array.Clear(requests);
         if (!gameStarted || Match?.IsGameOver() == true) return;
         while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
         for (int i = 0; i < requests.Length; i++)

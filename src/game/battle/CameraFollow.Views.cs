@@ -42,10 +42,10 @@ public sealed partial class CameraFollow
             enterPath.Add(Vector3.Lerp(enterPoint, end, t * t * t));
         }
         enterStep = 0;
-        dynamicState = true;
         CameraMoveType = CameraMoveType.entergame;
         ApplyClipPlanes();
-        if (Match?.Options.MatchBG is { } story && story.StartMinute is not (0 or 45 or 90 or 105)) SkipStartingAnim();
+        bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
+        if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
     }
 
     /// The next tick shows where the flight ends.

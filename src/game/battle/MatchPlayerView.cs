@@ -39,9 +39,8 @@ public sealed class MatchPlayerView : BodyView
         outer.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Vector3 ownSize = new(1 / model.Scale.X, 1 / model.Scale.Y, 1 / model.Scale.Z);
         Rig.AddEffectRoot(new("effectRoot", outer) { Scale = ownSize });
-        Rig.ReplayEffectRoot.GetTransform().Scale = ownSize;
-        Rig.ReplayEffectRoot.GetTransform().Add<EffectPosHold>().Init(new(0, 0.05f, 0));
-        Rig.AddTalentRoot(new("talentRoot", outer) { Scale = ownSize });
+        Rig.ReplayEffectRoot.Scale = ownSize;
+        Rig.ReplayEffectRoot.Add<EffectPosHold>().Init(new(0, 0.05f, 0));
         Rig.AddWingsRoot(new("wingsRoot", model.Find<Node>("body/middle/spine/Spine2") ?? Rig.Bones[SHumanoidInfo.Spine]));
 
         PlayerKit.Dress(model, Player, isKeeper);
@@ -138,7 +137,6 @@ public sealed class MatchOfficialView : BodyView
 public sealed class EffectPosHold : Component
 {
     Vector3 holdOffset;
-    public bool isActive { get; set; } = true;
 
     public override int Order => 40;
 
@@ -146,7 +144,6 @@ public sealed class EffectPosHold : Component
 
     protected override void OnLateUpdate()
     {
-        if (!isActive) return;
         if (Node.Parent is not { } parent)
         {
             Node.Position = default;

@@ -82,12 +82,12 @@ public sealed partial class PlayerModelManager : Manager
 
     public void RecylePlayerModel(PlayerModelInfo playerModel)
     {
-        foreach (Node? effect in playerModel.cardEffects)
-            if (effect.Alive() is { } shown) shown.Active = false;
+        // Given back twice he would stand in two panels.
+        if (!shown.Remove(playerModel)) return;
+        HideCardEffects(playerModel);
         if (playerModel.rollGO is { } roll) roll.Angles = default;
         EndGlow(playerModel);
         playerModel.Reset();
-        shown.Remove(playerModel);
         modelQueue.Enqueue(playerModel);
     }
 
@@ -210,7 +210,7 @@ public sealed partial class PlayerModelManager : Manager
     {
         if (model.humanoidInfo is not { } body) return;
         string folder = body.label01 != null ? "High" : "High_n";
-        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = GetTeamShirtorLogo($"PlayerModel/Shirt/{folder}/{shirtName}", shirtName + ".tga");
+        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
@@ -232,7 +232,7 @@ public sealed partial class PlayerModelManager : Manager
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
     {
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
-        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = Assets.Load<Texture>("PlayerModel/Logo_n/" + row.Pic);
+        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);
     }
 
     /// Is in that state at once.
@@ -266,6 +266,7 @@ public sealed partial class PlayerModelManager : Manager
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
+        HideCardEffects(playerModel);
         ref Node? effect = ref playerModel.cardEffects[effectType];
         effect = effect.Alive() ?? Assets.Make("Effect/Effect_UI_Card_P" + effectType, playerModel.humanoidInfo!.Node);
         Restart(effect);
@@ -286,6 +287,12 @@ public sealed partial class PlayerModelManager : Manager
         if (effect.Motions != null) effect.Play();
     }
 
+    static void HideCardEffects(PlayerModelInfo playerModel)
+    {
+        foreach (Node? effect in playerModel.cardEffects)
+            if (effect.Alive() is { } shown) shown.Active = false;
+    }
+
     public void ChangeRollGoPos(PlayerModelInfo? playerModel, string panelName)
     {
         if (playerModel?.rollGO is { } roll) roll.Position = panelName == "MacthReady" ? matchReadyPos : defaultPos;
@@ -297,6 +304,7 @@ public sealed partial class PlayerModelManager : Manager
         while (modelQueue.TryDequeue(out PlayerModelInfo? model)) model.Destroy();
         DestoryOpenCardShowInfo();
         animCtrlGo.Clear();
+        shirts.Clear();
     }
 
     public void Clear()
