@@ -49,7 +49,7 @@ public sealed class JourneyTests : IDisposable
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
-        for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(rest))
+        for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
             // An impatient Enter once opened the opponents' eleven, and the match did not come.
@@ -60,6 +60,9 @@ public sealed class JourneyTests : IDisposable
         Input.Set("key:Enter", 0);
         for (int i = 0; i < 60; i++) App.Tick();
         Assert.True(faults.Count == 0, $"{wanted}: {string.Join('\n', faults)}");
+
+        // An Enter that comes in time takes him past the two captains before anybody has seen them.
+        bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
     static void Press(params string[] keys)

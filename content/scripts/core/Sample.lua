@@ -28,6 +28,8 @@ local clubs = {
         Club.Found { slot = 9, name = "W", short = "WWW", crest = 9, shirts = { 1, 6, 5 }, captain = 7, seed = 3 }
         Club.Scout(Draw.New(8))
     end,
+    -- Nobody better has ever come.
+    Talent = function() Usual().scout.top = 93 end,
     -- No place for anybody.
     Full = function()
         Usual()
