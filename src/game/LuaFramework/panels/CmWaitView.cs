@@ -81,6 +81,9 @@ public sealed partial class CmWaitView : View
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
 
+    /// A question or a word that has to be answered first.
+    internal bool Asks => Shown is Page.Tips or Page.Confirm or Page.GameOver;
+
     /// A tint that is there is not weakened to an invisible block.
     void SetBlockState(Block state)
     {

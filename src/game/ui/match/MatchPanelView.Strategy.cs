@@ -108,7 +108,10 @@ public sealed partial class MatchPanelView
     {
         IReadOnlyList<StoryTaskEntry> tasks = match!.GetStoryDirector()?.GetTasks() ?? [];
         taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
-        for (int i = 0; i < taskCount; i++) rpTaskLabel[i].Node.Need<Text>("title").Value = LTLocalization.GetText(tasks[i].Text);
+        // One task may be his alone.
+        string own = match.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
+        for (int i = 0; i < taskCount; i++)
+            rpTaskLabel[i].Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(tasks[i].Text), LTLocalization.Say(own));
         tasksShownFor = tasksAtStart;
     }
 
