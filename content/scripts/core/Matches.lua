@@ -164,7 +164,6 @@ function Matches.Ready()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
     end)
-    Screen.Uncover("MatchLoading")
 end
 
 local function Sentence(kind, news)
