@@ -21,7 +21,8 @@ function Stage.Show(image, man, pose, shirt)
     -- Heads are at one height, however tall the men are.
     model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
-    image.Texture, image.Visible = model.image, true
+    manager:ShowIn(model, image)
+    image.Visible = true
     return model
 end
 
