@@ -78,7 +78,10 @@ end
 
 function Game.EnterSceneBattle() end
 
-function Game.LeaveSceneBattle() Screen.Close() end
+function Game.LeaveSceneBattle()
+    LuaHelper.GetGuideManager():DestroyGuide()
+    Screen.Close()
+end
 
 function Game.ShowMatchEndPanel() Matches.Ended() end
 function Game.CalcTeamExpChange() end
