@@ -23,6 +23,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     /// The tap that went down with this sample, for whoever measures.
     public ButtonFunction? Tapped { get; private set; }
     public FixVector3 Stick => stick;
+    /// Whom his last pass was meant for.
+    public MatchPlayer? Mate { get; private set; }
 
     MatchTeam Team => match.GetLocalTeam();
 
@@ -109,6 +111,7 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
             .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
                 && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre)
             .MaxBy(one => one.GetDistanceToNearestOpponent() + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
+        Mate = mate;
         if (mate == null) return;
         stick = Eight((mate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
         int luck = random.Next(10);
