@@ -9,7 +9,7 @@ namespace Benchmarks;
 /// as the clock's.
 static class Keys
 {
-    const int Matches = 24, Penalties = 64;
+    static readonly int Matches = int.Parse(Environment.GetEnvironmentVariable("N") ?? "24"); const int Penalties = 64;
     const ulong Patience = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
@@ -21,12 +21,13 @@ static class Keys
     public static void Measure()
     {
         GameContent content = GameContent.Instance;
-        foreach (int level in new[] { 40, 80 })
+        foreach (int level in Environment.GetEnvironmentVariable("L") is { } l ? new[] { int.Parse(l) } : new[] { 40, 80 })
         {
             var watches = new ConcurrentBag<Watch>();
             Each(Matches, seed => watches.Add(Play(content, seed, level)));
             Print(level, [.. watches]);
         }
+        if (Environment.GetEnvironmentVariable("L") != null) return;
         int scored = 0;
         Each(Penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
         Console.WriteLine($"penalties into a corner {100.0 * scored / Penalties,6:f0} % scored");
@@ -89,13 +90,6 @@ static class Keys
             Line("", $"{name}: {all.Length}, " + string.Join(", ", all.GroupBy(k => k.End).OrderByDescending(g => g.Count())
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
-        foreach (var group in taps.Where(k => k.Receiver != null).GroupBy(k => (k.Button, k.End)).OrderBy(g => (int)g.Key.Button).ThenBy(g => g.Key.End))
-            Line("", $"{group.Key.Button} {Words(group.Key.End)}: {group.Count()}, lane {group.Average(k => (double)k.Lane.GetRaw() / SFix.kOneRaw):f2}, open {group.Count(k => k.Lane > SFix.kHalf) * 100 / group.Count()} %, "
-                + $"meant {group.Count(k => k.Meant) * 100 / group.Count()} %, length {group.Average(k => k.Length):f1}, free {group.Average(k => k.Free):f1}, pressed {group.Average(k => k.Pressed):f1}"
-                + $" after {group.Average(k => k.After):f2} s, way {group.Average(k => k.Way):f1}, from receiver {group.Average(k => k.ToReceiver):f1}, {group.Count(k => k.Keeper)} keeper, "
-                + string.Join(" ", group.GroupBy(k => k.By).Select(g => $"{g.Key} {g.Count()}")));
-        foreach (Tap tap in taps.Where(k => k.End is Fate.Refused or Fate.Robbed).Take(70))
-            Line("", $"{tap.Button} {tap.End} doing {tap.Doing} near {tap.Near:f1} ball {tap.Ball:f1} reach {tap.Reach} stopped {tap.Stopped}:{tap.Then}");
         Line("taps in vain", $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
             + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
         Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
@@ -133,16 +127,8 @@ static class Keys
         /// A team-mate has had the ball since.
         public bool Received;
         public bool Stopped;
-        public SFix Lane;
-        public bool Meant;
-        public double Length, Free, Pressed, After, Way, ToReceiver;
-        public PlayerActionType By;
-        public bool Keeper;
-        public PlayerActionType Doing;
-        public double Near, Ball;
-        public uint Reach;
-        public string Then = "";
-        public MatchPlayer? Receiver;
+        /// Of his side until then.
+        public int Shots;
 
         public Fate End => Left == 0 ? Lost ? Fate.Robbed : Fate.Refused
             : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
@@ -188,9 +174,7 @@ static class Keys
             if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
             {
                 bool atFeet = who.CanPlayBall() && match.GetPossessionTeamIndex() == Team.GetIndex();
-                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet,
-                    Doing = who.GetPlaybackActionKind(), Near = who.GetDistanceToNearestOpponent() / 10000.0, Reach = who.GetReachTime(),
-                    Ball = FixVector3.Distance(match.GetBall().PredictL(0), who.GetPosition()) / 10000.0 });
+                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });
             }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
             WatchTurn(now);
@@ -232,46 +216,17 @@ static class Keys
             bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
-            {
                 tap.Left = (long)(clip.clockMark - tap.Time);
-                Judge(tap, clip.command.kickMotion.receiver);
-            }
-            if (tap.Left == 0 && tap.AtFeet && !tap.Lost && Team.GetActiveSlotPlayer() is { } one)
-            {
-                string doing = one != tap.Player ? "other" : one.GetPlaybackActionKind() + (one.GetActiveController().IsKickDue ? "!" : "");
-                if (!tap.Then.EndsWith(doing, StringComparison.Ordinal)) tap.Then += $" {now - tap.Time}{doing}";
-            }
             if (tap.Lost || tap.Stopped) return;
             if (!match.IsClockRunning()) tap.Stopped = true;
             if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player && Team.GetBallHolderTime() > tap.Time + (ulong)tap.Left)
                 tap.Received = true;
             if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex())
             {
-                tap.Lost = true;
-                if (tap.Left > 0 && match.GetPossessionTeamLeadPlayer() is { } thief)
-                {
-                    tap.After = (now - tap.Time - (ulong)tap.Left) / 1000.0;
-                    tap.Way = FixVector3.Distance(match.GetBall().PredictL(0), tap.Player.GetPosition()) / 10000.0;
-                    tap.ToReceiver = tap.Receiver == null ? 0 : FixVector3.Distance(match.GetBall().PredictL(0), tap.Receiver.GetPosition()) / 10000.0;
-                    tap.By = thief.GetPlaybackActionKind();
-                    tap.Keeper = thief.IsGoalkeeper();
-                }
+                // Whoever got it has shot: that is what it was for.
+                if (tap.Received && tap.Shots < Shots) tap.Stopped = true;
+                else tap.Lost = true;
             }
-        }
-
-        readonly List<PlayerImageSummary> seen = [];
-
-        void Judge(Tap tap, MatchPlayer? receiver)
-        {
-            tap.Receiver = receiver;
-            tap.Pressed = tap.Player.GetDistanceToNearestOpponent() / 10000.0;
-            if (receiver == null) return;
-            tap.Meant = player.Mate == receiver;
-            tap.Length = FixVector3.Distance(receiver.GetPosition(), tap.Player.GetPosition()) / 10000.0;
-            tap.Free = receiver.GetDistanceToNearestOpponent() / 10000.0;
-            seen.Clear();
-            match.GetEvaluatorAtTime(0).FillPlayerImages(1 - Team.GetIndex(), -1, seen);
-            tap.Lane = DribbleEvaluator.EvaluatePassLane(tap.Player, receiver.GetPosition(), receiver.GetPosition(), PlayerActionType.ShortPass, seen, SFix.kZero);
         }
 
         /// From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.
