@@ -173,7 +173,7 @@ static class Keys
             WatchKeys(passed);
             if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
             {
-                bool atFeet = who.CanPlayBall() && match.GetPossessionTeamIndex() == Team.GetIndex();
+                bool atFeet = who.Reach.CanPlayBall && match.GetPossessionTeamIndex() == Team.GetIndex();
                 Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });
             }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
@@ -204,7 +204,7 @@ static class Keys
 
         void WatchKeys(long passed)
         {
-            if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team || !owner.CanPlayBall()) return;
+            if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team || !owner.Reach.CanPlayBall) return;
             TheirMs += passed;
             if (Team.HasBallToPlay) WrongMs += passed;
         }
@@ -241,7 +241,7 @@ static class Keys
                     && FixVector3.Dot(me.GetVelocity().NormalizedOr(default), stick) < 7500 && Kicks.All(k => k.Time + 1200 < now) ? me : null;
                 if (turning == null) return;
                 (turnSince, velocity) = (now, turning.GetVelocity());
-                turnsWithBall = match.GetPossessionPlayer() == turning && turning.CanPlayBall();
+                turnsWithBall = match.GetPossessionPlayer() == turning && turning.Reach.CanPlayBall;
                 return;
             }
             if (turning == null) return;

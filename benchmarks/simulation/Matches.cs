@@ -81,22 +81,22 @@ static class Matches
         while (match.GetMatchTimeMs() < 120000)
         {
             runner.Tick();
-            if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed() || match.IsPlayback()) continue;
-            match.SetPredicting(true);
+            if (match.GetMatchTimeMs() % 300 != 0 || !match.IsPredictionAllowed || match.IsPlayback()) continue;
+            match.IsPredicting = true;
             if (Ahead(match, UndoneSteps))
             {
                 long start = Stopwatch.GetTimestamp();
                 match.RestoreSnapshot(true);
                 match.ClearSnapshots();
-                match.AdvanceTimeBudget();
+                match.Pace.Advance();
                 match.TakeSnapshot();
                 match.Step();
                 Ahead(match, UndoneSteps - 1);
                 times.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             }
             match.ClearSnapshots();
-            match.SetPredicting(false);
-            match.SetPredictionAllowed(true);
+            match.IsPredicting = false;
+            match.IsPredictionAllowed = true;
         }
         return Median([.. times]);
     }
@@ -105,10 +105,10 @@ static class Matches
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget())
-                if (match.GetSlowMotionEndTime() != 0) return false;
+            while (!match.Pace.Advance())
+                if (match.Pace.SlowMotionEnd != 0) return false;
             match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed() || match.IsPlayback()) return false;
+            if (!match.IsPredictionAllowed || match.IsPlayback()) return false;
             match.TakeSnapshot();
             match.Step();
         }

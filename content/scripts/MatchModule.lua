@@ -26,6 +26,20 @@ function MatchModule.IfSendGoalEventToServer() return Is("friend") end
 function MatchModule.IsGamble() return false end
 function MatchModule.IsSkipShowFinish() return false end
 
+-- What the panel over the pitch writes above the two clubs; nothing for a match without a name.
+function MatchModule.GetMatchName()
+    if Is("league") then return Words.List(Words.Of("League" .. Club.now.season.league), Words.Of("MatchOf", Season.Fixture().round, Season.Matches)) end
+    if Is("cup") then return Words.List(Words.Of("TabCup"), Words.Of(({ "CupThree", "CupFive", "CupFinal" })[Club.now.cup.round])) end
+    if Is("moment") then return Words.Of("Moment" .. Matches.number) end
+end
+
+-- "Coach Orla's move", by the key of its name.
+function MatchModule.GetMoveCoach(name)
+    for move, about in pairs(Moves) do
+        if name == "Move" .. move then return Words.Of("CoachMove", Words.Of("Trainer" .. about.coach)) end
+    end
+end
+
 -- Back in the menus: the next match is another one.
 function MatchModule.InitMatch() MatchModule.Kind = nil end
 -- Nobody skips a match: it has to be played.

@@ -52,7 +52,7 @@ public sealed class ControlTests
         {
             MatchPlayer player = team.GetControlledPlayer();
             FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
-            bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.CanPlayBall()
+            bool chance = match.IsClockRunning() && match.GetPossessionPlayer() == player && player.Reach.CanPlayBall
                 && FixVector3.Distance(goal, player.GetPosition()) < near;
             if (!chance)
             {
@@ -133,7 +133,7 @@ public sealed class ControlTests
                 continue;
             }
             Input.Set("key:Right", 1);
-            if (fired == 0 && steered.GetSkillComboTrigger() is { } skill && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
+            if (fired == 0 && steered.Skills.Personal is { } skill && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && skill.GetCooldownProgress() == 0 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
             {
                 pressed++;
@@ -141,7 +141,7 @@ public sealed class ControlTests
                 for (int i = 0; i < 8; i++) App.Tick();
                 if (skill.IsActive()) fired++;
             }
-            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.CanPlayBall())
+            else if (team.HasBallToPlay && match.GetPossessionPlayer() == steered && steered.Reach.CanPlayBall)
             {
                 Input.Set("key:W", 1);
                 App.Tick();

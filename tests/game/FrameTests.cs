@@ -120,6 +120,13 @@ public sealed class FrameTests : IDisposable
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         Pass(5);
         Assert.Equal(("confirm", "another"), (Shown, overlay.Node.Need<Text>("n7/n9").Value));
+        // The line comes back in the last second of the countdown.
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
+        Pass(1.1);
+        Assert.Equal("00", seconds.Value);
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        App.Tick();
+        Assert.Equal("nothing", Shown);
         facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
         App.Tick();
         overlay.OpenTips("something", "else");

@@ -5,10 +5,14 @@ using Vela;
 namespace Game.Tests;
 
 /// Brings about everything that can stand over the pitch, one after another, in a window, and takes a picture of each.
+/// HUD_PICTURES chooses some by their names, HUD_SIZE another window (2560x1080), HUD_LANGUAGE another language (chinese).
 [Trait("Speed", "slow")]
 public sealed class HudPictures
 {
-    static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures");
+    static readonly string language = Wish("HUD_LANGUAGE", "english"), size = Wish("HUD_SIZE", "1280x720");
+    static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures", $"{language}-{size}");
+
+    static string Wish(string name, string usual) => Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
 
     static Launch Launch => Launch.Instance!;
     static MatchSimulation Match => Launch.Match!;
@@ -48,10 +52,12 @@ public sealed class HudPictures
         Directory.CreateDirectory(folder);
         var usual = (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows);
         Log.Written += Note;
-        string[] wanted = (Environment.GetEnvironmentVariable("HUD_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
+        string[] wanted = Wish("HUD_PICTURES", "").Split(',', StringSplitOptions.RemoveEmptyEntries);
         try
         {
-            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            int[] window = [.. size.Split('x').Select(int.Parse)];
+            LTLocalization.languageName = language;
+            Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
@@ -65,6 +71,8 @@ public sealed class HudPictures
             Hold();
             App.Stop();
             (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = usual;
+            LTLocalization.languageName = "english";
+            (App.Width, App.Height) = (1280, 720);
         }
     }
 
@@ -72,6 +80,7 @@ public sealed class HudPictures
     static void Restart(int kind, string key)
     {
         Hold();
+        Launch.Controls.SwitchMode(true);
         Launch.Queue(match =>
         {
             match.SetBallOutOfPlay();
@@ -95,7 +104,7 @@ public sealed class HudPictures
         }
         if (Wants("way"))
         {
-            Play(5.4);
+            Play(Wants("kickoff") ? 0.7 : 5.4);
             Take("way");
         }
         Hold("S");
@@ -128,7 +137,7 @@ public sealed class HudPictures
         }
         if (Wants("charge"))
         {
-            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
             Take("ball");
             Hold("Right", "D");
             Play(0.4);
@@ -136,11 +145,11 @@ public sealed class HudPictures
             Hold("Right", "E");
             Play(3);
         }
-        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).CanPlayBall());
+        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
         steered = PlayerHubMgr.Steered(Match);
         if (Wants("text"))
         {
-            steered.AddFatigueFactorInv(new SFix(-45, 100));
+            steered.Stamina.Add(new SFix(-45, 100));
             Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText, text: "SkillVision");
             Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
             Send(MatchSignalKind.Notification, text: "PlayerEvent",

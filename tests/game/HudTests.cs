@@ -52,6 +52,12 @@ public sealed class HudTests : GameWithoutWindow
         }
         Assert.Empty(complaints);
         Assert.Equal(2, Panel.MatchSkipState);
+        Panel.Pause();
+        Widget[] rows = [.. App.Root.All<Widget>().Where(one => one.Node.Parent?.Name == "list" && one.Visible && one.Node.Path.Contains("panel"))];
+        Assert.True(rows.Length >= 3);
+        Assert.Equal(rows.Length, rows.Select(row => row.At.Y).Distinct().Count());
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Continue);
+        Ticks(2);
 
         Parallel.For(0, 400, i => Panel.OnMessage(new Message(NotiConst.Show_Match_End_Btn, 1)));
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, "no list");
@@ -159,9 +165,10 @@ public sealed class HudTests : GameWithoutWindow
         screen.Add<Canvas>();
         TouchLayer layer = new(screen, Vector4.One, () => { });
         layer.Show();
+        (ButtonFunction, string)[] attack = [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
         for (int i = 0; i < 10; i++)
         {
-            layer.Update(ControlMode.Attack, "", false);
+            layer.Update(attack, true, "", false);
             App.Tick();
         }
         Assert.True(layer.IsShown);
@@ -175,6 +182,12 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(0, Input.Axis("Horizontal"));
         Move(left, new(420, 400), true);
         Assert.Equal((1f, 0f), (Input.Axis("Horizontal"), Input.Axis("Vertical")));
+        // Far away it still points to the finger, not into the nearest corner.
+        Move(left, new(300, 400), false);
+        Move(left, new(300, 400), true);
+        Move(left, new(400, 360), true);
+        Assert.Equal(0.4f, Input.Axis("Vertical") / Input.Axis("Horizontal"), 0.05f);
+        Move(left, new(420, 400), true);
         // Another finger presses a button, and slides off it without letting go.
         Move(right, pass, true);
         Move(right, new(900, 300), true);
@@ -200,6 +213,36 @@ public sealed class HudTests : GameWithoutWindow
             Engine.Touch.Move(pointer, at, held);
             Ticks(2);
         }
+    }
+
+    /// At a goal kick the row once said "[NoDefine]".
+    [Fact]
+    public void Every_key_and_every_skill_has_what_it_shows()
+    {
+        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide).GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
+            if (row.GetValue(null) is (ButtonFunction, string)[] keys)
+                Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
+        Config.Table tables = GameContent.Instance.Tables;
+        string[] marks = [.. tables.PlayerSkillList.Select(row => row.ShowUI), .. tables.PlayerTechList.Select(row => row.ShowUI)];
+        Assert.True(marks.Count(mark => mark != "0") >= 6);
+        Assert.All(marks.Where(mark => mark != "0"), mark => Assert.True(Assets.Has<Layout>("Effect/SkillUI/" + mark), mark));
+    }
+
+    [Fact]
+    public void A_skill_shows_at_his_feet_while_it_lasts()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(2);
+        Node feet = PlayerHubMgr.Instance!.Node.Need<Node>("Root/SkillTipsRoot");
+        PlayerHubMgr.Instance.AddSkillUITips("Vision", 15, 600);
+        PlayerHubMgr.Instance.AddSkillUITips("NobodyHasMadeIt", 10, 600);
+        Assert.Equal(new Vector3(1.5f, 1, 1.5f), Assert.Single(feet.Children).Scale);
+        Ticks(30);
+        Assert.Single(feet.Children);
+        Ticks(60);
+        Assert.Empty(feet.Children);
+        Assert.Empty(complaints);
     }
 
     /// The match waits for a page, and goes on with the key that closes it.

@@ -24,6 +24,10 @@ public sealed class ScriptPanelTests : IDisposable
         local Test = {}
         function Test.Open(panels) panels:CreatePanelAsyncEntry("Finish", "main", Finish, false, function(ui) Finish:Show(ui) end) end
         function Test.Close(panels) panels:ClosePanel("Finish", "Finish") end
+        function Test.Tell(panels)
+            panels.UIManager:Creat(MessageBox, "MessageBox")
+            LuaHelper.SendMessageCommand(NotiConst.Message_Box, { "Half time", "One down." })
+        end
         function Test.Log() return Finish.log, Finish.ticks, alive(Finish.gameObject) end
         return Test
         """;
@@ -125,5 +129,18 @@ public sealed class ScriptPanelTests : IDisposable
             Tick(2);
             Util.CallMethod("Test", "Close", panels);
         }
+    }
+
+    [Fact]
+    public void A_script_opens_a_box_with_a_message()
+    {
+        facade.AddManager<AtlasManager>("AtalsManager");
+        Util.CallMethod("Test", "Tell", panels);
+        Node box = PanelManager.Parent.Need<Node>("MessageBoxPanel");
+        Assert.Equal("One down.", box.Need<Text>("n2/n6").Value);
+        Assert.True(box.Need<Widget>().Visible);
+        box.Need<Widget>("n2/n3").Click();
+        Assert.False(box.Need<Widget>().Visible);
+        Assert.Empty(complaints);
     }
 }

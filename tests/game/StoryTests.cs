@@ -67,6 +67,19 @@ public sealed class StoryTests : IDisposable
         Assert.Empty(faults);
     }
 
+    /// A story once stood still when its timeline changed during a pause.
+    [Fact]
+    public void A_held_timeline_does_not_hold_the_next_one()
+    {
+        Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
+        for (int i = 0; i < 10; i++) App.Tick();
+        Assert.Equal((0, 0), (director.Speed, director.Time));
+        director.Timeline = Track.Parse("t\n  m\n    a StateControlAsset start=0 length=1");
+        director.Play();
+        for (int i = 0; i < 10; i++) App.Tick();
+        Assert.True(director.Time > 0.1);
+    }
+
     [Theory]
     [InlineData(TutorialCheckType.ShortPass, PlayerActionType.ShortPass, true)]
     [InlineData(TutorialCheckType.ShortPass, PlayerActionType.Shot, false)]

@@ -60,7 +60,7 @@ sealed partial class ClipTrials
 
     void Step()
     {
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.ApplyFrameInput();
         match.Step();
     }

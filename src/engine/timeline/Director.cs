@@ -17,6 +17,8 @@ public class Director : Component
             Stop();
             timeline = value;
             bindings.Clear();
+            // Whatever held the old one knows nothing of this one.
+            Speed = 1;
         }
     }
 

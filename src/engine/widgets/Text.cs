@@ -44,9 +44,10 @@ public partial class Text : Widget
 
     /// Kept as it is given; there is one family.
     public string Font { get; set; } = "";
-    public float FontSize { get => fontSize; set { fontSize = value; laidSize = -1; } }
-    public bool Bold { get => bold; set { bold = value; laidSize = -1; } }
-    public Align Align { get => align; set { align = value; laidSize = -1; } }
+    // Set again in each picture: only a change lays the words out anew.
+    public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
+    public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }
+    public Align Align { get => align; set { if (align != value) (align, laidSize) = (value, -1); } }
     /// Colour of a rim around the letters.
     public Color Outline { get; set; }
     public float OutlineWidth { get; set; } = 1.5f;
@@ -61,6 +62,14 @@ public partial class Text : Widget
             Lay(laidSize < 0 ? PixelSize(1) : laidSize, bold);
             return extent * (fontSize / laidSize);
         }
+    }
+
+    /// Makes it as high as its words are at this width.
+    public void FitHeight()
+    {
+        const float enough = 10000;
+        Size = Size with { Y = enough };
+        Size = Size with { Y = MathF.Ceiling(Extent.Y) };
     }
 
     int PixelSize(float scale)

@@ -86,7 +86,7 @@ public sealed class MatchScene
         else
         {
             ulong step = match.GetMatchTimeMs();
-            SFix now = match.GetPresentTime();
+            SFix now = match.Pace.PresentTime;
             PresentTime = (float)now;
             if (goalTime == 0 || step - goalTime <= recordedCelebration || !match.IsGoalScored())
                 Replay?.RecordReplayFrame((ulong)now, match.GetBall().BallTouchesNet);

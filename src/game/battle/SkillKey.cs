@@ -42,8 +42,8 @@ sealed class SkillKey
     {
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
         bool attacks = match.GetLocalTeam().HasBallToPlay;
-        if (player.GetSkillComboTrigger() is { } own && Suits(own)) Take(own, SwipeDirection.Up);
-        else if (player.GetKeyTriggers().FirstOrDefault(Suits) is { } technique) Take(technique, SwipeDirection.Down);
+        if (player.Skills.Personal is { } own && Suits(own)) Take(own, SwipeDirection.Up);
+        else if (player.Skills.Techniques.FirstOrDefault(Suits) is { } technique) Take(technique, SwipeDirection.Down);
 
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive()
             && skill.GetCooldownProgress() == 0 && skill.ControlButton <= ControlButtonSlot.Through_Offense == attacks;

@@ -14,6 +14,7 @@ sealed class DeveloperKeys : Component
     FGUITouchTarget? target;
     SceneBattleDebug? result;
     TreePanelView? tree;
+    InputOPTTool? fingers;
 
     static string? FindTool()
     {
@@ -42,6 +43,11 @@ sealed class DeveloperKeys : Component
         {
             tree = tree.Alive() ?? TreePanelView.Make();
             tree?.Toggle();
+        }
+        if (Input.Pressed("key:F10"))
+        {
+            if (fingers.Alive() is { } open) open.Node.Destroy();
+            else fingers = InputOPTTool.Make();
         }
     }
 

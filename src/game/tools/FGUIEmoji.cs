@@ -31,9 +31,18 @@ public sealed class FGUIEmoji : Component
     /// The list follows unless somebody has scrolled up.
     public void AddMsg(string text)
     {
+        float before = messageList.Scroll.Y;
+        bool follows = ToEnd() == before;
         messages.Add(text);
         messageList.Count = messages.Count;
-        messageList.ScrollTo(messages.Count - 1);
+        if (follows) ToEnd();
+        else messageList.Scroll = new(0, before);
+    }
+
+    float ToEnd()
+    {
+        messageList.Scroll = new(0, float.MaxValue);
+        return messageList.Scroll.Y;
     }
 
     void Clear()

@@ -10,6 +10,7 @@ static class HelpCommand
         ("./play server", "serve friends from this computer, without a window"),
         ("./play online --matches N", "programmed players over the real server; --delay PING --jitter MS --loss PERCENT --seed S --json"),
         ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
+        ("./play measure", "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png", "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),
         ("", "--series N --every SECONDS for several, --notes with what each player wants over his head"),
@@ -18,7 +19,7 @@ static class HelpCommand
         ("./play simulate --start penalty --matches N", "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides"),
         ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
-        ("./play screen NAME --picture FILE.png", "one panel of the menus"),
+        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),
@@ -28,10 +29,11 @@ static class HelpCommand
         ("F3 in a lesson", "records what you play, for a scene that begins with recorded hands"),
         ("F4 in a match", "over each head: wish, clip, time to the ball; circles around the two who reach it first"),
         ("F5 in a match", "make changed content anew and go on at the same minute"),
-        ("F6", "memory and pictures a second"),
+        ("F6", "memory, pictures a second, and what goes over the line"),
         ("F7", "which part of a panel the pointer is on"),
         ("F8 in a match", "end it with a result of your choice"),
         ("F9", "which packages are loaded, and who holds them"),
+        ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
 
     public static int Run()

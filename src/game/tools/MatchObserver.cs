@@ -10,6 +10,8 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     /// How long somebody has to stand still before he counts as frozen.
     const double frozenAfter = 3;
     const double stuckAfter = 25;
+    /// A keeper throws the ball out long before.
+    const double heldAfter = 10;
 
     readonly MatchPlayer[] players = [.. Enumerable.Range(0, 2).SelectMany(side => match.GetTeam(side)!.GetPlayers())];
     readonly FixVector3[] positions = new FixVector3[22];
@@ -127,19 +129,19 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
     void WatchRestart(ulong now)
     {
         RestartState restart = match.GetReferee().GetRestartState();
-        if (!restart.active)
+        if (!restart.active && match.GetHolder() == null)
         {
             restartSince = 0;
             restartCounted = false;
             return;
         }
         if (restartSince == 0) restartSince = now;
-        if (now - restartSince > stuckAfter * 1000)
+        if (now - restartSince > (restart.active ? stuckAfter : heldAfter) * 1000)
         {
             report.StuckRestarts++;
             restartSince = now;
         }
-        if (restartCounted || restart.taker == null) return;
+        if (restartCounted || !restart.active || restart.taker == null) return;
         restartCounted = true;
         int[]? count = restart.kind switch
         {
@@ -174,7 +176,7 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
                 report.Saves[side] += data.Saves;
             }
             report.StaminaAtEnd[side] = (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
-                .Select(p => 100.0 * (float)p.GetFatigueFactorInv() / (float)p.GetFatigueFactorInvMax()).DefaultIfEmpty().Average());
+                .Select(p => 100.0 * (float)p.Stamina.Left / (float)p.Stamina.Max).DefaultIfEmpty().Average());
         }
     }
 }

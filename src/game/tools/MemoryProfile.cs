@@ -3,7 +3,7 @@ using System.Globalization;
 
 namespace Game;
 
-/// What the game takes of the memory, and how many pictures a second it draws.
+/// What the game takes of the memory, how many pictures a second it draws, and how much goes over the line.
 public sealed class MemoryProfile : OverlayWindow
 {
     const long megabyte = 1_000_000;
@@ -30,5 +30,6 @@ public sealed class MemoryProfile : OverlayWindow
         Write(3, $"总Mono堆内存:{heap / megabyte}MB");
         Write(4, $"已占用Mono堆内存:{live / megabyte}MB");
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
+        Write(6, LuaFramework.NetTrafficCounter.GetReport());
     }
 }

@@ -3,7 +3,7 @@ namespace Game;
 /// A small window with lines of text over everything else. It can be dragged out of the way.
 public abstract class OverlayWindow : Component
 {
-    readonly Text[] lines = new Text[6];
+    readonly Text[] lines = new Text[7];
     Widget window = null!;
     Vector2 held;
 

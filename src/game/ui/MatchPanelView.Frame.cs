@@ -68,8 +68,8 @@ public sealed partial class MatchPanelView
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Raise(0);
-        if (steers) touchLayer?.Update(match!.GetLocalTeam().ControlMode, ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
-            match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
+        if (steers) touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match), match.GetLocalInputController().IsManualControl(),
+            ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "", match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
         TellDevelopers();
@@ -82,10 +82,10 @@ public sealed partial class MatchPanelView
     {
         if (FGUIEmoji.Instance is not { } lines || match!.GetUserSide() < 0) return;
         ControlMode mode = match.GetLocalTeam().ControlMode;
-        if (mode != toldMode) lines.AddMsg($"{toldMode = mode}  {App.Now:0.00}");
-        foreach (ButtonFunction button in (ButtonFunction[])[ButtonFunction.e_ButtonFunction_Shot, ButtonFunction.e_ButtonFunction_Switch])
-            if (match.GetLocalInputController() is var input && input.GetButton(button) && !input.GetPreviousButton(button))
-                lines.AddMsg($"{button}  {App.Now:0.00}");
+        if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
+        InputController input = match.GetLocalInputController();
+        foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot, "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
+            if (input.GetButton(button) && !input.GetPreviousButton(button)) lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
     /// For who plays with keys and wants to stop with the mouse.
@@ -168,10 +168,12 @@ public sealed partial class MatchPanelView
         }
     }
 
+    /// Who has run off the pitch stands at its edge.
     static Vector2 OnRadar(FixVector3 position)
     {
+        const float edge = 2;
         Vector3 metres = position.ToFloatVector();
-        return radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale;
+        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale, new(edge), 2 * radarMiddle - new Vector2(edge));
     }
 
     /// At the beginning, whenever the person has a restart to take, and while he learns what his men are good at.

@@ -310,7 +310,7 @@ public sealed partial class MatchPanelView
         const float figure = 44, gap = 18;
         bool scored = match!.GetMatchClock() > 0;
         Node board = scoreboardBig.Node;
-        board.Need<Text>("head").Value = head != "" ? head : LTLocalization.GetText(scored ? "Score" : "Today");
+        board.Need<Text>("head").Value = head != "" ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", "Today");
         board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
         for (int side = 0; side < 2; side++)
         {
@@ -322,6 +322,10 @@ public sealed partial class MatchPanelView
         }
         captions.Place(64);
     }
+
+    /// What the menus know about this match; without them the usual words.
+    static string Told(string function, string usual, params object[] about) =>
+        IsFromMenus && LuaFramework.Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..] ? text : LTLocalization.GetText(usual);
 
     void ShowSmallBoard() => ScoreBoardController.Name = "small";
 

@@ -87,6 +87,7 @@ public sealed partial class MatchPanelView
         replaySlider.Value = 0;
         playerHubMgr?.HideUI();
         ballRoute?.Hide2D();
+        touchLayer?.Hide();
         foreach (TacticLineView lines in tacticLines) lines.Clear();
         foreach (PlayerHeadBar one in headBars) one.Hide2D();
         panelController.Name = "replay";
@@ -176,6 +177,7 @@ public sealed partial class MatchPanelView
     {
         cameraType = cameraType % 3 + 1;
         barShownFor = barStays;
-        CameraFollow.Instance?.ExchangeViewType(false);
+        if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
+        else CameraFollow.Instance?.ExchangeViewType(false);
     }
 }

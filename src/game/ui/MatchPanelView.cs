@@ -77,13 +77,26 @@ public sealed partial class MatchPanelView : LuaFramework.View
     {
         this.match = match;
         looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
-        // Pictures are smoothed as a whole during a match.
-        Quality.Smoothing = 0;
+        // Pictures are smoothed as a whole during a match, unless the player wants more.
+        Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
+        CheckOpeningScore();
         InitScoreBoard();
         InitRadar();
         InitGrass(match);
         InitHeadBars(match);
         if (match.GetMatchClock() > 0) ScoreBoardController.Name = "small";
+    }
+
+    /// League matches begin with nothing each, whatever somebody has left in the counters.
+    void CheckOpeningScore()
+    {
+        MatchStatistics score = match!.GetStatistics();
+        int home = score.GetGoalCount(0), away = score.GetGoalCount(1);
+        if (!match.Options.IsChampionShip || match.GetMatchClock() > 0 || (home, away) == (0, 0)) return;
+        Log.Error($"锦标赛开场比分错误 {home}:{away}"); // a wrong score at the start
+        // The match rests while the panel is made.
+        score.SetGoalCount(0, 0);
+        score.SetGoalCount(1, 0);
     }
 
     /// What lies on the grass is drawn in the order in which it is made; what flies above it comes last.

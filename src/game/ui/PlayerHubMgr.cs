@@ -82,9 +82,10 @@ public sealed class PlayerHubMgr : Component
     /// What the key for skills fires: his own skill, else the technique that is back first.
     public static SkillButtonTrigger? SkillOf(MatchPlayer player)
     {
-        if (player.GetSkillComboTrigger() is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size) return own;
+        if (player.Skills.Personal is { skillId: not 0 } own && own.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size)
+            return own;
         SkillKeyTrigger? first = null;
-        foreach (SkillKeyTrigger technique in player.GetKeyTriggers())
+        foreach (SkillKeyTrigger technique in player.Skills.Techniques)
             if (technique.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
                 && (first == null || technique.GetCooldownProgress() < first.GetCooldownProgress())) first = technique;
         return first;
@@ -145,28 +146,33 @@ public sealed class PlayerHubMgr : Component
 
     sealed class SkillTipMark
     {
-        public required string Name;
+        public required string Name, Effect;
         public required Node Node;
         public ulong End;
+        public bool Fades;
     }
+
+    /// ms in which one fades away.
+    const ulong skillTipFades = 500;
 
     readonly List<SkillTipMark> activeSkillTips = [];
     Node skillTipsRoot = null!;
 
-    /// A layout of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.
+    /// One of the effects, in tenths of its size, for so many ms of play. One that is not there is left out.
     public void AddSkillUITips(string name, int scale, ulong duration)
     {
-        string address = "Effect/" + (name.Contains("SkillUI") ? name : "SkillUI/" + name);
-        if (!Assets.Has<Layout>(address) || Assets.Make(address, skillTipsRoot) is not { } mark) return;
+        string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
+        MatchPlayer steered = Steered(match);
+        if (scene.Find(steered) is not { } view || PlayerEffects.Spawn(effect, skillTipsRoot, view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
-        mark.Angles = new(0, Yaw(Steered(match).GetRunDirection()), 0);
-        activeSkillTips.Add(new() { Name = name, Node = mark, End = match.GetMatchClock() + duration });
+        // It looks along x.
+        mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
+        activeSkillTips.Add(new() { Name = name, Effect = effect, Node = mark, End = match.GetMatchClock() + duration });
     }
 
     public void RemoveSkillUITips(string name)
     {
-        if (activeSkillTips.FindLast(one => one.Name == name) is { } last) last.End = 0;
-        UpdateSkillTips();
+        if (activeSkillTips.FindLast(one => one.Name == name && !one.Fades) is { } last) last.End = match.GetMatchClock();
     }
 
     void UpdateSkillTips()
@@ -174,8 +180,12 @@ public sealed class PlayerHubMgr : Component
         ulong now = match.GetMatchClock();
         for (int i = activeSkillTips.Count - 1; i >= 0; i--)
         {
-            if (activeSkillTips[i].End >= now) continue;
-            activeSkillTips[i].Node.Destroy();
+            SkillTipMark one = activeSkillTips[i];
+            if (one.End > now) continue;
+            if (!one.Fades) MatchEffectSpawner.FinishEffect(one.Node);
+            one.Fades = true;
+            if (now < one.End + skillTipFades) continue;
+            PlayerEffects.Release(one.Effect, one.Node);
             activeSkillTips.RemoveAt(i);
         }
         if (player != null && scene.Find(player) is { } view) skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
@@ -183,7 +193,7 @@ public sealed class PlayerHubMgr : Component
 
     void ClearActiveSkillTips()
     {
-        foreach (SkillTipMark one in activeSkillTips) one.Node.Destroy();
+        foreach (SkillTipMark one in activeSkillTips) PlayerEffects.Release(one.Effect, one.Node);
         activeSkillTips.Clear();
     }
 

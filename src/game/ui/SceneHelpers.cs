@@ -17,39 +17,6 @@ public sealed class AutoRotation : Component
     }
 }
 
-/// Begins and ends all sparks below it, and its motion, together.
-public sealed class ParticalMgr : Component
-{
-    Particles[] particleSystems = [];
-    Node? childAnimation;
-
-    public int particleCount => particleSystems.Length;
-
-    protected override void OnCreate()
-    {
-        particleSystems = [.. Node.All<Particles>()];
-        childAnimation = Node.All<Node>().FirstOrDefault(one => one.Motions != null);
-        childAnimation?.Stop();
-    }
-
-    public void Play()
-    {
-        foreach (Particles one in particleSystems)
-        {
-            one.Stop();
-            one.Play();
-        }
-        childAnimation?.Stop();
-        childAnimation?.Play();
-    }
-
-    public void Stop()
-    {
-        foreach (Particles one in particleSystems) one.Stop();
-        childAnimation?.Stop();
-    }
-}
-
 /// A board whose picture has four parts, one above the other: holds each for a while, then rolls on to the next.
 public sealed class BannerControl : Component
 {
@@ -110,43 +77,6 @@ public sealed class BannerControl : Component
     {
         currentOffset = offset;
         if (Find<Model>() is { } board) board.Material.Offset = new(0, offset);
-    }
-}
-
-/// A camera that stays behind and above its target, and comes round softly when that turns.
-public sealed class SmoothFollowCamera : Component
-{
-    public Node? target { get; set; }
-    public float distance { get; set; } = 10;
-    public float height { get; set; } = 5;
-    /// How much of the way a second.
-    public float heightDamping { get; set; } = 2;
-    public float rotationDamping { get; set; } = 3;
-
-    protected override void OnLateUpdate()
-    {
-        if (target.Alive() is not { } followed) return;
-        Vector3 goal = followed.WorldPosition;
-        float yaw = Maths.LerpAngle(Node.WorldAngles.Y, followed.WorldAngles.Y, rotationDamping * App.Delta);
-        float high = Maths.Lerp(Node.WorldPosition.Y, goal.Y + height, heightDamping * App.Delta);
-        Vector3 behind = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(new(0, yaw, 0))) * distance;
-        Node.WorldPosition = (goal - behind) with { Y = high };
-        Node.WorldRotation = Maths.Look(goal - Node.WorldPosition);
-    }
-}
-
-/// Sees as wide as another camera.
-public sealed class SyncTargetParam : Component
-{
-    Camera? ownCamera;
-
-    public Camera? srcCamera { get; set; }
-
-    protected override void OnStart() => ownCamera = Find<Camera>();
-
-    protected override void OnUpdate()
-    {
-        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) own.Fov = source.Fov;
     }
 }
 

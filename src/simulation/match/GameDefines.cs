@@ -21,7 +21,6 @@ public sealed partial class GameDefines
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
     /// How many steps back the computer's players can look.
-    public const int kAvailableImageNum = 30;
 
     // Running, in m/s
     public static readonly SFix kIdleVelocity = SFix.FromInt(0);

@@ -8,6 +8,9 @@ public interface IStoryDirector
 
     /// For the panel; three at most.
     IReadOnlyList<StoryTaskEntry> GetTasks() => [];
+
+    /// When the rest may be skipped: the key of the text, and the number in it.
+    (string Key, int Value) SkipTip => ("", 0);
 }
 
 /// A task of a match: the key of its text, and whether it is fulfilled now.

@@ -83,7 +83,7 @@ public sealed partial class MatchRunner
 
     FrameMode NextNetworkInput()
     {
-        SFix speed = Match.GetTimeRate() * Match.Options.TickRate / 30;
+        SFix speed = Match.Pace.Rate * Match.Options.TickRate / 30;
         if (!KeepsPace) SetPace(speed);
         int pieces = Math.Max(1, (int)(SFix.kOne / speed));
         if (ready >= pieces)
@@ -96,7 +96,8 @@ public sealed partial class MatchRunner
             ready -= pieces;
             return FrameMode.Normal;
         }
-        if (Match.GetSlowMotionEndTime() != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed()) return FrameMode.Limit;
+        if (Match.Pace.SlowMotionEnd != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed)
+            return FrameMode.Limit;
 
         for (int side = 0; side < 2; side++)
         {
@@ -130,7 +131,7 @@ public sealed partial class MatchRunner
     {
         Match.TakeSnapshot();
         Match.ApplyFrameInput();
-        if (!Match.IsPredictionAllowed())
+        if (!Match.IsPredictionAllowed)
         {
             Match.RestoreSnapshot(false);
             Match.DiscardSnapshot(false);

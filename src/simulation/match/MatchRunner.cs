@@ -143,8 +143,8 @@ public sealed partial class MatchRunner
 
     void EndSlowMotion()
     {
-        ulong end = Match.GetSlowMotionEndTime();
-        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.IsSlowMotionAutoEnd() || view == null)) Match.StopSlowMotion();
+        ulong end = Match.Pace.SlowMotionEnd;
+        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.EndsByItself || view == null)) Match.Pace.StopSlowMotion();
     }
 
     void AnswerForPanels()
@@ -172,7 +172,7 @@ public sealed partial class MatchRunner
         // Each machine shows the end at its own pace; both must have played the same steps by then.
         if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
         if (frameStep == 0 && mode != FrameMode.Miss && appointments.Count > 0 && !KeepAppointments()) return false;
-        if (!Match.AdvanceTimeBudget()) return true;
+        if (!Match.Pace.Advance()) return true;
         if (Match.IsPlayback())
         {
             Match.Step();
@@ -185,7 +185,7 @@ public sealed partial class MatchRunner
             if (mode == FrameMode.Normal && Undo?.TakeBack(Match) == true) mode = FrameMode.Miss;
         }
 
-        Match.SetPredicting(mode == FrameMode.Predict);
+        Match.IsPredicting = mode == FrameMode.Predict;
         if (mode == FrameMode.Predict)
         {
             if (!BeginPredictedStep()) return false;

@@ -63,13 +63,22 @@ public sealed partial class MatchSimulation
     /// Players on the pitch only.
     public void CollectTeamPlayers(int side, List<MatchPlayer> players) => teams[side].AddActivePlayers(players);
 
+    /// Everybody who plays, in place of what the list held.
+    public void CollectPlayers(List<MatchPlayer> players)
+    {
+        players.Clear();
+        teams[0].AddActivePlayers(players);
+        teams[1].AddActivePlayers(players);
+    }
+
     public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
 
-    public void ExpireStaminaDrain()
-    {
-        teams[0].ExpireStaminaDrain();
-        teams[1].ExpireStaminaDrain();
-    }
+    // Lessons set these between steps.
+
+    [ByHand] public RecorderState RecorderState { get; set; }
+    /// The computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
+    [ByHand] public bool NoPass { get; set; }
+    [ByHand] public bool NoPerk { get; set; }
 
     // Word to the outside
 

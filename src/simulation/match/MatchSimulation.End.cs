@@ -34,7 +34,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.MatchEnds, A: (long)reason));
     }
 
-    public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
+    [ByHand] public MatchEndType AnnouncedEnd { get; private set; } = MatchEndType.None;
 
     /// The end has been shown: results are booked, no step runs any more.
     public void GameOver(MatchEndType reason)
@@ -73,13 +73,7 @@ public sealed partial class MatchSimulation
         statistics.Reset(false);
         if (Options.MatchBG is { } story)
         {
-            if (Options.IsRolePlay && story.ReduceDifficulty)
-            {
-                SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100), limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
-                aiLevel = SFix.Max(aiLevel - down, limit);
-                // Or the next step would bring the old level back.
-                baseAiLevel = SFix.Max(baseAiLevel - down, limit);
-            }
+            if (Options.IsRolePlay && story.ReduceDifficulty) Difficulty.EaseAfterDefeat();
             referee.BeginStoryRestart(story);
         }
         else

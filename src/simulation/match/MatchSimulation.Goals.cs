@@ -23,10 +23,10 @@ public sealed partial class MatchSimulation
             : -1;
         if (conceding < 0) return;
         ballInGoal = true;
-        if (predicting)
+        if (IsPredicting)
         {
             // A goal must not be taken back: it waits for the real inputs.
-            predictionAllowed = false;
+            IsPredictionAllowed = false;
             return;
         }
         if (ballInPlay) BookGoal(1 - conceding);
@@ -39,8 +39,7 @@ public sealed partial class MatchSimulation
         goalScored = true;
         scoringSide = side;
         scoring.GetPositioning().RefreshTactics();
-        scoring.AddGoal(true);
-        conceding.AddGoal(false);
+        scoring.AddGoal();
         if (Options.IsChampionShip) CompareGoalCounts();
 
         bool own = IsOwnGoal(conceding);

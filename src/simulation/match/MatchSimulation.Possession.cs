@@ -22,9 +22,6 @@ public sealed partial class MatchSimulation
     /// The last of the side in possession who took the ball.
     public MatchPlayer? GetPossessionTeamLeadPlayer() => GetPossessionTeam().GetBallHolder();
 
-    public SFix GetPossessionHolderTimeDecay(int duration, bool useSecond, ulong now) =>
-        GetPossessionTeam().GetBallHolderTimeDecay(duration, useSecond, now);
-
     /// A side touched the ball.
     public void RecordTouch(int side, BallTouchKind kind)
     {
@@ -38,49 +35,8 @@ public sealed partial class MatchSimulation
     {
         var loser = GetPossessionTeamLeadPlayer();
         if (loser == null || loser.GetTeamIndex() == receiver.GetTeamIndex()) return;
-        if (pairEvent?.shooter == loser) return;
+        if (PendingShot.IsBy(loser)) return;
         statistics.AddSteals(receiver.GetTeamIndex(), receiver);
         statistics.AddPassFails(loser.GetTeamIndex(), loser.GetPlayerData());
-    }
-
-    /// How play leaned over the last seconds: below 0 towards the goal at negative x.
-    public SFix GetAverageBalance() => balanceWindow.Count() == 0 ? default : balanceSum / balanceWindow.Count();
-
-    // The shot that waits for the keeper
-
-    /// For whoever counts a shot on target.
-    public PlayerPairEvent OpenPairEvent() => pairEvent ??= new PlayerPairEvent();
-
-    /// A player took the ball, play stopped, or time passed.
-    public void UpdatePairEvent(MatchPlayer? player, SetPieceType kind)
-    {
-        if (pairEvent is not { isFree: false } shot) return;
-        if (kind != SetPieceType.None)
-        {
-            Close(credited: kind != SetPieceType.KickOff);
-        }
-        else if (player != null && player.GetTeamIndex() != shot.side && player.IsGoalkeeper())
-        {
-            if (player == ballHolder)
-            {
-                shot.keeper = player;
-                Close(credited: true);
-            }
-            else if (shot.keeper == null)
-            {
-                shot.keeper = player;
-                shot.keeperTime = stepClock;
-            }
-        }
-        else if (player != null || shot.shotTime + shot.window < stepClock || shot.keeper != null && shot.keeperTime + 500 < stepClock)
-        {
-            Close(credited: true);
-        }
-
-        void Close(bool credited)
-        {
-            if (credited) shot.keeper?.CreditSave();
-            shot.Reset();
-        }
     }
 }

@@ -41,13 +41,12 @@ public sealed partial class MatchSimulation
     {
         ballHolder = null;
         goalScored = ballInGoal = false;
-        while (evaluatorHistory.Count > 0) SpareEvaluator(^1);
+        Memory.Clear();
         Array.Fill(lastTouchSide, -1);
         possessionSide = controlSide = previousOwnerId = attackingSide = -1;
         lastPasser = scorer = null;
-        balanceWindow.Clear();
-        balanceSum = default;
-        lastDeflectionTime = 0;
+        Balance.Clear();
+        deflections.Reset();
         historyBaseTime = 0;
         ballPositionBefore = default;
         ball.ResetSituation(position.ToSVector3());
@@ -55,9 +54,9 @@ public sealed partial class MatchSimulation
         teams[1].ResetSituation(position);
         statistics.ResetSituation();
         Events.ResetSituation();
-        pairEvent = null;
+        PendingShot.Clear();
         goalCelebrationTime = 0;
-        StopSlowMotion();
+        Pace.StopSlowMotion();
     }
 
     /// Starts from a recorded situation. True when the taker plays in team 1.
@@ -107,7 +106,7 @@ public sealed partial class MatchSimulation
     void SetClocks(ulong time)
     {
         matchClock = runningTime = stepClock = time;
-        timeBudget = time;
+        Pace.StartFrom(time);
     }
 
     public void SetPeriod(MatchPeriod value)
@@ -120,8 +119,8 @@ public sealed partial class MatchSimulation
                 break;
             case MatchPeriod.SecondHalf:
                 matchClock = Defines.kFirstHalfTime;
-                teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
-                teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
+                teams[0].RecoverInBreak(GameDefines.FatigueHalfRelexP);
+                teams[1].RecoverInBreak(GameDefines.FatigueHalfRelexP);
                 break;
             case MatchPeriod.FirstExtraTime:
                 matchClock = Defines.kSecondHalfTime;

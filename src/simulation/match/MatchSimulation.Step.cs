@@ -2,14 +2,13 @@ namespace Simulation;
 
 public sealed partial class MatchSimulation
 {
-    const int kEvaluators = GameDefines.kAvailableImageNum;
     /// A replay follows this long after a goal.
     const ulong kCelebration = 3000;
 
-    [Scratch] readonly List<MatchThreadedEvaluator> evaluatorSpares = new(64);
-    [Scratch] readonly int[] teamReachTimes = new int[2];
     /// Steps so far; numbers the reports that two machines compare.
     int stepCount;
+    /// The first half of a step has run. Then the second follows, even if a slow motion has begun in between.
+    [Scratch] bool stepBegan;
 
     public int GetStepCount() => stepCount;
 
@@ -17,33 +16,33 @@ public sealed partial class MatchSimulation
     public void ApplyFrameInput()
     {
         if (gameOver) ballInPlay = false;
-        if (isPlayback || timeBudget <= stepClock) return;
-        if (predicting)
+        if (isPlayback || !Pace.IsStepDue) return;
+        if (IsPredicting)
         {
             if (teams[0].IsExitDue() || teams[1].IsExitDue())
             {
                 // Nobody comes back onto the pitch: he leaves with the real inputs.
-                predictionAllowed = false;
+                IsPredictionAllowed = false;
                 exitStoppedPrediction = true;
                 return;
             }
         }
         else if (exitStoppedPrediction)
         {
-            predictionAllowed = true;
+            IsPredictionAllowed = true;
             exitStoppedPrediction = false;
         }
 
         stepBegan = true;
-        if (ballInPlay) ResolveAccidentalBallContact();
+        if (ballInPlay) deflections.Resolve();
         CheckGoal();
-        UpdatePairEvent(null, SetPieceType.None);
+        PendingShot.Step();
         referee.Tick();
-        if (predicting && !predictionAllowed) return;
+        if (IsPredicting && !IsPredictionAllowed) return;
 
         ballPositionBefore = ball.PredictL(0);
         ball.Process();
-        CaptureEvaluator();
+        Memory.Capture();
         teams[0].RotateSlots();
         teams[1].RotateSlots();
         teams[0].Step();
@@ -56,7 +55,7 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback)
         {
-            if (timeBudget <= stepClock && !stepBegan) return;
+            if (!Pace.IsStepDue && !stepBegan) return;
             stepBegan = false;
             Play();
         }
@@ -66,7 +65,7 @@ public sealed partial class MatchSimulation
             goalCelebrationTime = 0;
         }
         storyDirector?.Step();
-        if (easeEnabled || hardenEnabled) UpdateDynamicDifficulty();
+        Difficulty.FollowScore();
         FrameClock += GameDefines.kLogicFrameTime;
     }
 
@@ -87,7 +86,7 @@ public sealed partial class MatchSimulation
         UpdateControlSide();
         previousOwnerId = ballOwner?.GetPlayerIndex() ?? -1;
         ChooseBallOwner();
-        ResolveBodyCollisions();
+        collisions.Resolve();
 
         if (IsClockRunning())
         {
@@ -105,41 +104,7 @@ public sealed partial class MatchSimulation
         UpdateBalance();
         NotifyMinuteMarks();
         stepCount++;
-        RecordBallTrack();
-        if (netplayMode && stepCount % kStepsPerReport == 0) SendStateReport();
-    }
-
-    void CaptureEvaluator()
-    {
-        MatchThreadedEvaluator evaluator;
-        if (evaluatorHistory.Count >= kEvaluators && !predicting)
-        {
-            evaluator = evaluatorHistory[^1];
-            evaluatorHistory.RemoveAt(evaluatorHistory.Count - 1);
-        }
-        else if (evaluatorSpares.Count > 0)
-        {
-            evaluator = evaluatorSpares[^1];
-            evaluatorSpares.RemoveAt(evaluatorSpares.Count - 1);
-        }
-        else
-        {
-            evaluator = new MatchThreadedEvaluator(this);
-        }
-        evaluator.Capture();
-        evaluatorHistory.Insert(0, evaluator);
-    }
-
-    /// What players saw `msAgo` ms ago, but nothing from before the last restart.
-    public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
-    {
-        if (evaluatorHistory.Count == 0) CaptureEvaluator();
-        long ago = stepClock - (ulong)msAgo < historyBaseTime ? (long)(stepClock - historyBaseTime) : msAgo;
-        int index = (int)SFix.Round(SFix.FromInt(ago) / 10);
-        index = SFixMath.ClampInt(index, 0, Math.Min(evaluatorHistory.Count, kEvaluators) - 1);
-        var evaluator = evaluatorHistory[index];
-        evaluator.SetAge((uint)index * GameDefines.kLogicFrameTime);
-        return evaluator;
+        if (netplayMode) SyncReports.RecordStep();
     }
 
     void UpdateAttackingSide()
@@ -161,9 +126,8 @@ public sealed partial class MatchSimulation
             controlSide = ballHolder.GetTeamIndex();
             return;
         }
-        teamReachTimes[0] = teams[0].GetMinReachTime();
-        teamReachTimes[1] = teams[1].GetMinReachTime();
-        controlSide = teamReachTimes[0] < teamReachTimes[1] ? 0 : teamReachTimes[1] < teamReachTimes[0] ? 1 : -1;
+        int home = teams[0].GetMinReachTime(), away = teams[1].GetMinReachTime();
+        controlSide = home < away ? 0 : away < home ? 1 : -1;
     }
 
     void ChooseBallOwner()
@@ -191,18 +155,16 @@ public sealed partial class MatchSimulation
 
         SFix threshold = new SFix(85, 100);
         if (controlSide != owner.GetTeamIndex() && !candidate.IsGoalkeeper() && !candidate.GetTeam().IsUserTeam())
-            threshold = SFix.Clamp(threshold * aiLevel, SFix.kDotThree, threshold);
-        return SFix.FromInt(candidate.GetReachTime() + 10) / SFix.FromInt(owner.GetReachTime() + 10) < threshold;
+            threshold = SFix.Clamp(threshold * Difficulty.Level, SFix.kDotThree, threshold);
+        return SFix.FromInt(candidate.Reach.Time + 10) / SFix.FromInt(owner.Reach.Time + 10) < threshold;
     }
 
     MatchPlayer? FindNearestActivePlayer(FixVector3 point)
     {
-        activePlayers.Clear();
-        teams[0].AddActivePlayers(activePlayers);
-        teams[1].AddActivePlayers(activePlayers);
+        CollectPlayers(Scratch.players);
         MatchPlayer? nearest = null;
         long least = long.MaxValue;
-        foreach (var player in activePlayers)
+        foreach (var player in Scratch.players)
         {
             long distance = (player.GetPosition() - point).SqrMagnitude();
             if (distance >= least) continue;
@@ -217,9 +179,7 @@ public sealed partial class MatchSimulation
         if (!ballInPlay || controlSide < 0) return;
         SFix lean = default;
         foreach (var team in teams) lean += (team.GetSmoothedControlRatio() - SFix.kHalf) * team.GetDefendedSide();
-        if (balanceWindow.IsFull()) balanceSum -= balanceWindow.GetOldest();
-        balanceWindow.Add(lean);
-        balanceSum += lean;
+        Balance.Add(lean);
     }
 
     void NotifyMinuteMarks()
@@ -242,7 +202,7 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback) return;
         isPlayback = false;
-        ClearVerificationData();
+        SyncReports.ForgetGuesses();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
         bool ended = referee.IsPeriodOver();

@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// A football match. It moves in steps of 10 ms: `ApplyFrameInput`, a snapshot if the step may have to be undone, `Step`.
 /// Times are in ms of simulated time, sides are 0 and 1, -1 means none.
-public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
+public sealed partial class MatchSimulation : Undoable, ILineUpMatch
 {
     // What everything in the match reaches through it
     public readonly MatchOptions Options;
@@ -24,6 +24,20 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     readonly IStoryDirector? storyDirector;
     readonly Ball ball;
     readonly MatchStatistics statistics;
+
+    // What it consists of
+    [Scratch] public readonly MatchPace Pace;
+    public readonly Difficulty Difficulty;
+    /// What players have seen.
+    public readonly MatchMemory Memory;
+    /// The shot that waits for the keeper.
+    public readonly PendingShot PendingShot;
+    public readonly PlayBalance Balance = new();
+    [Scratch] public readonly SyncReports SyncReports;
+    readonly BallDeflections deflections;
+    [Scratch] readonly BodyCollisions collisions;
+
+    // Whose buttons steer
     /// The pad of the person in front of this screen.
     [Scratch] readonly InputController ownController = new();
     /// One speaks for each side when both come from outside.
@@ -50,8 +64,8 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     bool ballInGoal;
     int scoringSide = -1;
     MatchPlayer? scorer;
-    bool isSetting;
-    bool gameOver;
+    [ByHand] bool isSetting;
+    [ByHand] bool gameOver;
 
     // Who has the ball
     readonly int[] lastTouchSide = [-1, -1, -1, -1];
@@ -64,34 +78,16 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
     /// Has the ball in his hands.
     MatchPlayer? ballHolder;
     int attackingSide = -1;
-    /// A shot that waits for the keeper.
-    PlayerPairEvent? pairEvent;
-    uint lastDeflectionTime;
     FixVector3 ballPositionBefore;
 
-    /// How the last 600 steps leaned, and their sum.
-    readonly CircularBuffer<SFix> balanceWindow = new(600);
-    SFix balanceSum;
-
-    /// What players saw: one evaluator for each step, newest first.
-    readonly List<MatchThreadedEvaluator> evaluatorHistory = new(64);
-    /// Nobody looks back beyond this time.
+    /// When the last restart was taken. Nobody looks back beyond it.
     ulong historyBaseTime;
-
-    // Strength of the computer's players
-    SFix aiLevel;
-    SFix baseAiLevel;
-    readonly bool easeEnabled;
-    readonly bool hardenEnabled;
-    [Scratch] readonly SFix[] easeFactors = new SFix[5];
-    [Scratch] readonly SFix[] hardenFactors = new SFix[4];
 
     /// Who sits in front of this screen changes nothing in the match.
     [Scratch] int userSide;
     /// Both sides are driven from outside.
-    bool netplayMode;
+    [ByHand] bool netplayMode;
 
-    [Scratch] readonly SFix[] collisionResultFactors = new SFix[7];
     [Scratch] readonly ulong minute30Time;
     [Scratch] readonly ulong minute60Time;
 
@@ -111,8 +107,14 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
         statistics = new MatchStatistics(home, away);
         for (int i = 0; i < 3; i++) GetInputController(i).SetMatch(this);
 
-        timeRate = NormalTimeRate;
+        Pace = new MatchPace(this);
+        Difficulty = new Difficulty(this);
+        Memory = new MatchMemory(this);
+        PendingShot = new PendingShot(this);
+        SyncReports = new SyncReports(this);
         ball = new Ball(this);
+        deflections = new BallDeflections(this);
+        collisions = new BodyCollisions(this);
         // Each side looks at the other while it is made.
         teams = new MatchTeam[2];
         teams[0] = new MatchTeam(0, this, home);
@@ -126,28 +128,13 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
         {
             referee.BeginStoryRestart(story);
             ApplyStoryGoals(story, notify: true);
-            easeEnabled = story.BecomeEasy;
-            hardenEnabled = story.BecomeHard;
         }
         if (options.IfHaveMatchTask) storyDirector = options.MakeStoryDirector?.Invoke(this);
-        if (options.IsChampionShip && !netplayMode)
-        {
-            easeEnabled = GetConstant("PVP_X1") == 1;
-            hardenEnabled = GetConstant("PVP_X2") == 1;
-        }
-        if (easeEnabled || hardenEnabled)
-        {
-            for (int i = 0; i < easeFactors.Length; i++) easeFactors[i] = new SFix(GetConstant($"BecomeEasy{i + 1}"), 100);
-            for (int i = 0; i < hardenFactors.Length; i++) hardenFactors[i] = new SFix(GetConstant($"BecomeHard{i + 1}"), 100);
-        }
-        for (int i = 0; i < collisionResultFactors.Length; i++)
-            collisionResultFactors[i] = SFix.Parse(Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
 
         ulong tenMinutes = (ulong)SFixMath.Div(180000, Defines.kMatchTimeSpeed) * 10;
         minute30Time = tenMinutes;
         minute60Time = tenMinutes * 2;
 
-        SetAIDifficulty(options.AILevel);
         foreach (var team in teams)
         {
             foreach (var player in team.GetPlayers())
@@ -160,8 +147,6 @@ public sealed partial class MatchSimulation : ISnapshots, ILineUpMatch
         BindInputControllers();
         Random.SetState(options.Seed);
     }
-
-    int GetConstant(string name) => GameDefines.GetConstant(Tables, name);
 
     /// A scene of a story may begin with goals on the board.
     void ApplyStoryGoals(StoryMatchConfig story, bool notify)

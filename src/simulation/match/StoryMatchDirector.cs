@@ -134,6 +134,8 @@ public sealed class StoryMatchDirector : IStoryDirector
         Tell("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
+    public (string Key, int Value) SkipTip => config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault()) : ("", 0);
+
     void Tell(string news, long value = 0) => match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: news));
 
     public void Reset()

@@ -61,7 +61,7 @@ sealed class Situation
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!Match.AdvanceTimeBudget()) { }
+            while (!Match.Pace.Advance()) { }
             Match.ApplyFrameInput();
             Match.Step();
         }

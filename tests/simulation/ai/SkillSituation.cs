@@ -26,7 +26,7 @@ sealed class SkillSituation
     }
 
     public MatchSimulation Match => Moment.Match;
-    public PlayerSkillHub Hub => Owner.GetSkillHub()!;
+    public PlayerSkillHub Hub => Owner.Skills.Hub!;
 
     /// The game's own, with what the test adds.
     public static Table Tables(Action<Table>? change)

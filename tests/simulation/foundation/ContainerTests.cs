@@ -60,13 +60,9 @@ public class ContainerTests
         buffer.Add(4);
         Assert.Equal([2, 3, 4], Values(buffer));
 
-        var copy = new CircularBuffer<int>(1);
-        copy.CopyFrom(buffer);
         buffer.clearOnNextAdd = true;
         buffer.Add(5);
         Assert.Equal([5], Values(buffer));
-        copy.Add(6);
-        Assert.Equal([3, 4, 6], Values(copy));
     }
 
     sealed class Sample : ITransformSample<string>

@@ -17,9 +17,9 @@ public class BallTouchRightsTests
     public void ATouchLevelHasToBeReached()
     {
         Ball.SetBallTouchState(2, Source, 100000);
-        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.SetTouchLevel(1, 100000);
+        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.Touch.SetLevel(1, 100000);
         Assert.Equal([false, true, false, true], [MayTouch(Source), MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
-        Opponent.SetTouchLevel(2, 100000);
+        Opponent.Touch.SetLevel(2, 100000);
         Assert.True(MayTouch(Opponent));
     }
 
@@ -38,12 +38,12 @@ public class BallTouchRightsTests
     [InlineData(10000, false)]
     public void ThePowerOfARoutineHitsTheFirstOpponent(int power, bool withstands)
     {
-        SFix before = Opponent.GetFatigueFactorInv();
+        SFix before = Opponent.Stamina.Left;
         Ball.AddModelPower(Source, power, 2, 100000);
         Assert.True(MayTouch(Mate));
         Assert.True(MayTouch(Keeper));
         Assert.Equal(withstands, MayTouch(Opponent));
-        Assert.True(Opponent.GetFatigueFactorInv() < before);
+        Assert.True(Opponent.Stamina.Left < before);
         Assert.Equal(SFix.kZero, Ball.ModelPower);
         Assert.Equal(withstands, MayTouch(match.GetTeam(1)!.GetPlayerAt(6)!));
     }

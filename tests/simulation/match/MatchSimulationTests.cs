@@ -12,7 +12,7 @@ public class MatchSimulationTests
         var match = TestMatch.New(o => o with { TickRate = rate });
         for (int i = 0; i < 100; i++)
         {
-            if (!match.AdvanceTimeBudget()) continue;
+            if (!match.Pace.Advance()) continue;
             match.ApplyFrameInput();
             match.Step();
         }
@@ -24,20 +24,20 @@ public class MatchSimulationTests
     {
         var match = TestMatch.New();
         match.Step(10);
-        match.StartSlowMotion(150, SFix.kHalf, false);
-        match.StartSlowMotion(900, SFix.kOne, false);
-        Assert.Equal(150UL, match.GetSlowMotionEndTime());
+        match.Pace.StartSlowMotion(150, SFix.kHalf, false);
+        match.Pace.StartSlowMotion(900, SFix.kOne, false);
+        Assert.Equal(150UL, match.Pace.SlowMotionEnd);
         int steps = 0;
         for (int i = 0; i < 100; i++)
         {
-            if (!match.AdvanceTimeBudget()) continue;
+            if (!match.Pace.Advance()) continue;
             match.ApplyFrameInput();
             match.Step();
             steps++;
         }
         Assert.Equal(6, steps);
-        match.StopSlowMotion();
-        Assert.True(match.AdvanceTimeBudget());
+        match.Pace.StopSlowMotion();
+        Assert.True(match.Pace.Advance());
     }
 
     /// Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on twice.
@@ -46,9 +46,9 @@ public class MatchSimulationTests
     {
         var match = TestMatch.New();
         match.Step(10);
-        Assert.True(match.AdvanceTimeBudget());
+        Assert.True(match.Pace.Advance());
         match.ApplyFrameInput();
-        match.StartSlowMotion(900, SFix.kHalf, false);
+        match.Pace.StartSlowMotion(900, SFix.kHalf, false);
         match.Step();
         Assert.Equal(110UL, match.GetMatchTimeMs());
         match.Step();
@@ -135,10 +135,10 @@ public class MatchSimulationTests
     {
         var match = ShootAtGoal(m =>
         {
-            m.SetPredictionAllowed(true);
-            m.SetPredicting(true);
+            m.IsPredictionAllowed = true;
+            m.IsPredicting = true;
         });
-        Assert.False(match.IsPredictionAllowed());
+        Assert.False(match.IsPredictionAllowed);
         Assert.Equal(0, match.GetTeamStat(0));
     }
 
@@ -147,14 +147,12 @@ public class MatchSimulationTests
     {
         var match = TestMatch.InPlay();
         var keeper = match.GetTeam(1)!.FindGoalkeeper()!;
-        var shot = match.OpenPairEvent();
-        shot.isFree = false;
-        shot.shooter = Player(match, 0, 9);
-        match.UpdatePairEvent(keeper, SetPieceType.None);
+        match.PendingShot.Begin(Player(match, 0, 9));
+        match.PendingShot.OnBallTaken(keeper);
         Assert.Equal(0, keeper.GetPlayerData().Saves);
         match.SetHolder(keeper);
-        match.UpdatePairEvent(keeper, SetPieceType.None);
-        match.UpdatePairEvent(null, SetPieceType.GoalKick);
+        match.PendingShot.OnBallTaken(keeper);
+        match.PendingShot.OnPlayStopped(SetPieceType.GoalKick);
         Assert.Equal(1, keeper.GetPlayerData().Saves);
     }
 
@@ -230,7 +228,7 @@ public class MatchSimulationTests
         });
         match.RestartMatch();
         match.Step(1);
-        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.GetPracticeAILevel());
+        Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.Difficulty.Level);
     }
 
     [Theory]
@@ -239,5 +237,5 @@ public class MatchSimulationTests
     [InlineData(0, true, "0.8000")]
     [InlineData(120, true, "1.2000")]
     public void ALevelIsAFactorOrAPercentage(int level, bool practice, string expected) =>
-        Assert.Equal(SFix.Parse(expected), TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).GetPracticeAILevel());
+        Assert.Equal(SFix.Parse(expected), TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.Level);
 }

@@ -17,7 +17,7 @@ public class SidesTests
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget()) { }
+            while (!match.Pace.Advance()) { }
             match.ApplyFrameInput();
             match.Step();
         }
@@ -78,16 +78,16 @@ public class SidesTests
         var player = match.GetTeam(1)!.GetPlayerAt(6);
         player.GiveRedCard(match.GetMatchTimeMs());
         player.GetPlayerData().SetInjuryState(2);
-        match.SetPredicting(true);
-        match.SetPredictionAllowed(true);
+        match.IsPredicting = true;
+        match.IsPredictionAllowed = true;
         match.TakeSnapshot();
         Step(match);
         Assert.True(player.IsOnPitch());
-        Assert.False(match.IsPredictionAllowed());
+        Assert.False(match.IsPredictionAllowed);
 
         match.RestoreSnapshot(true);
         match.ClearSnapshots();
-        match.SetPredicting(false);
+        match.IsPredicting = false;
         Signals(match);
         Step(match);
         Assert.False(player.IsOnPitch());
@@ -101,10 +101,10 @@ public class SidesTests
         var match = Match();
         var player = match.GetTeam(0)!.GetPlayerAt(5);
         Signals(match);
-        SFix before = player.GetFatigueFactorInv();
-        player.AddStrengthChange(-20, HeadBarTextType.Yellow);
+        SFix before = player.Stamina.Left;
+        player.Stamina.AddFromSkill(-20, HeadBarTextType.Yellow);
         long factor = (long)match.Defines.FatigueSkillDamBias;
-        Assert.Equal(before - (SFix)(20 * factor) / 100, player.GetFatigueFactorInv());
+        Assert.Equal(before - (SFix)(20 * factor) / 100, player.Stamina.Left);
         Assert.Single(Signals(match), signal => signal.Kind == MatchSignalKind.StaminaChange && signal.Player == 5);
     }
 
@@ -139,13 +139,13 @@ public class SidesTests
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };
-        player.SetTouchLevel(3, 100);
-        player.SetTimedSkillEffect(null, 100);
+        player.Touch.SetLevel(3, 100);
+        player.Skills.GrantMove(null, 100);
         player.SetAssignedPlayerId(12);
         team.RequestReselect();
         team.SetFocusPlayer(player);
-        team.AddGoal(true);
-        team.AddStaminaDrain(300);
+        team.AddGoal();
+        team.KeeperPressure.Save(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
         match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
         Step(match, 40);
@@ -172,9 +172,9 @@ public class SidesTests
         var story = new StoryMatchConfig { StartTakerPosition = 7 };
         var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9], MatchBG = story });
         var team = match.GetTeam(0)!;
-        Assert.Equal(0, team.GetStoryTakerDatabaseId(7));
-        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, team.GetStoryTakerDatabaseId(3));
-        Assert.Contains(team.ChooseSetPieceTaker(SetPieceType.KickOff), team.GetPlayers());
+        Assert.Equal(0, SetPieceTakers.GetStoryTaker(team, 7));
+        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, SetPieceTakers.GetStoryTaker(team, 3));
+        Assert.Contains(SetPieceTakers.Choose(team, SetPieceType.KickOff), team.GetPlayers());
     }
 
     [Theory]

@@ -22,7 +22,7 @@ static class TestMatch
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget()) { }
+            while (!match.Pace.Advance()) { }
             match.ApplyFrameInput();
             match.Step();
         }

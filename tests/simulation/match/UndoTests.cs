@@ -34,16 +34,16 @@ public class UndoTests
     {
         var match = TestMatch.InPlay();
         var player = match.GetTeam(0)!.GetPlayerAt(6);
-        match.SetPredictionAllowed(true);
+        match.IsPredictionAllowed = true;
         player.GiveRedCard(match.GetMatchTimeMs());
-        match.SetPredicting(true);
-        Assert.True(match.AdvanceTimeBudget());
+        match.IsPredicting = true;
+        Assert.True(match.Pace.Advance());
         match.ApplyFrameInput();
-        Assert.False(match.IsPredictionAllowed());
-        match.SetPredicting(false);
+        Assert.False(match.IsPredictionAllowed);
+        match.IsPredicting = false;
         match.Step(1);
         Assert.False(player.IsOnPitch());
-        Assert.True(match.IsPredictionAllowed());
+        Assert.True(match.IsPredictionAllowed);
     }
 
     [Fact]
@@ -51,7 +51,7 @@ public class UndoTests
     {
         var match = TestMatch.InPlay();
         match.Step(5);
-        match.SetPredicting(true);
+        match.IsPredicting = true;
         for (int i = 0; i < 3; i++)
         {
             match.TakeSnapshot();

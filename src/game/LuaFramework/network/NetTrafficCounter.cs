@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Net.NetworkInformation;
 
 namespace LuaFramework;
@@ -7,12 +8,7 @@ public static class NetTrafficCounter
 {
     static long current, total, most;
 
-    public static long currentBytes
-    {
-        get => Interlocked.Read(ref current);
-        set => Interlocked.Exchange(ref current, value);
-    }
-
+    public static long currentBytes => Interlocked.Read(ref current);
     public static long totalBytes => Interlocked.Read(ref total);
     public static long maxBytes => Interlocked.Read(ref most);
 
@@ -24,8 +20,8 @@ public static class NetTrafficCounter
 
     public static string FormatBytes(long count) => count switch
     {
-        >= 1 << 20 => $"{(float)count / (1 << 20):f2} MB",
-        >= 1 << 10 => $"{(float)count / (1 << 10):f2} KB",
+        >= 1 << 20 => string.Create(CultureInfo.InvariantCulture, $"{(float)count / (1 << 20):f2} MB"),
+        >= 1 << 10 => string.Create(CultureInfo.InvariantCulture, $"{(float)count / (1 << 10):f2} KB"),
         _ => $"{count} B",
     };
 

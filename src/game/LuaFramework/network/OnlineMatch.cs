@@ -199,7 +199,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     {
         if (missing != 0 || Runner.IsCatchingUp)
         {
-            Match.Reports.Clear();
+            Match.SyncReports.Reports.Clear();
             return;
         }
         if (Match.IsInputEnabled() && !Match.IsPlayback() && !Match.IsSetting()) Runner.SampleOwnInput(held, upload);
@@ -211,11 +211,11 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(Pack(upload));
         message.WriteShort((short)upload.modeSwitch);
         // Who came later has the other's bytes in another order.
-        if (comesBack) Match.BallTrackQueue.Clear();
-        else if (Match.BallTrackQueue.TryDequeue(out int track)) message.WriteByte((byte)track);
+        if (comesBack) Match.SyncReports.BallTrack.Clear();
+        else if (Match.SyncReports.BallTrack.TryDequeue(out int track)) message.WriteByte((byte)track);
         line.SendQuickly(message);
         upload.modeSwitch = -1;
-        while (Match.Reports.TryDequeue(out StateReport? report)) SendReport(report);
+        while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }
 
     void SendReport(StateReport report)

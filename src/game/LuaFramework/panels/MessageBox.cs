@@ -1,9 +1,11 @@
 namespace LuaFramework;
 
-/// A title, a message and a button that hides both. Whoever has something to say sends "MessageBox" with two texts.
+/// A title, a message and a button that hides both. Whoever has something to say opens it with `UIManager.Creat` and sends
+/// "MessageBox" with two texts.
 public sealed class MessageBox : View
 {
     Text titleText = null!, contentText = null!;
+    Widget closeButton = null!;
 
     public override void Init(PanelGroup group)
     {
@@ -12,15 +14,23 @@ public sealed class MessageBox : View
         PanelManager.SetSorting(UIPanel!, 10);
         Node box = Node.Need<Node>("n2");
         (titleText, contentText) = (box.Need<Text>("n9"), box.Need<Text>("n6"));
-        box.Need<Widget>("n3").Clicked = () => UIPanel!.Visible = false;
+        closeButton = box.Need<Widget>("n3");
+        closeButton.Clicked = () => UIPanel!.Visible = false;
         UIPanel!.Visible = false;
     }
 
     public override void OnMessage(IMessage message)
     {
-        if (message.Name != NotiConst.Message_Box || message.Body is not string[] { Length: > 1 } texts) return;
-        titleText.Value = $"[color=#cccccc,#808080]{texts[0]}[/color]";
-        contentText.Value = texts[1];
+        (string? title, string? content) = message.Body switch
+        {
+            string[] { Length: > 1 } texts => (texts[0], texts[1]),
+            ScriptTable texts => (texts.Get<string>(1), texts.Get<string>(2)),
+            _ => (null, null),
+        };
+        if (message.Name != NotiConst.Message_Box || title == null || content == null) return;
+        titleText.Value = $"[color=#cccccc,#808080]{title}[/color]";
+        contentText.Value = content;
         UIPanel!.Visible = true;
+        closeButton.Focused = true;
     }
 }

@@ -31,7 +31,7 @@ static class ScriptClasses
         typeof(SFix), typeof(SVector3),
 
         // Panels and what they need
-        typeof(PanelManager), typeof(UIManager), typeof(View), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
 
         // Signing in, and the line to the server

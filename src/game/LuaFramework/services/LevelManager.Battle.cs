@@ -30,7 +30,7 @@ partial class LevelManager
         }
         if (SceneBattleResManager is { } resources)
         {
-            resources.LoadRes((int)scene, 47, 65);
+            resources.LoadRes(47, 65);
             yield return Wait.Until(() => resources.ResLoaded || resources.Failed);
             if (resources.Failed)
             {

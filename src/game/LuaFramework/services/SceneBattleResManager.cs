@@ -1,72 +1,38 @@
 namespace LuaFramework;
 
-/// What a match needs beside its scene: read before the scene opens, handed out by name, and let go with it.
+/// Reads what a match needs beside its scene before the scene opens, so that nothing comes late, and lets it go with the match.
 public sealed class SceneBattleResManager : Manager
 {
-    public const string SceneBattlePath = "SceneBattlePrefab", SceneFirstMatchPath = "SceneFirstMatchPrefab",
-        TouchCanvasName = "Canvas_Touch", MatchCanvasName = "MatchCanvas", MatchMaskName = "MatchMask", TeamLogo = "Logo", Canvas_GuideName = "Canvas_Guide";
-
-    readonly Dictionary<string, Bundle> Assetbundles = [];
-    readonly Dictionary<string, Node> GameObjects = [];
-
-    public static SceneBattleResManager? inst { get; private set; }
+    const string SceneBattlePath = "SceneBattlePrefab";
 
     public bool ResLoaded { get; private set; }
     /// Something is missing: there can be no match.
     public bool Failed { get; private set; }
 
-    protected override void OnCreate() => inst = this;
-
-    protected override void OnDestroy()
-    {
-        Clear();
-        if (inst == this) inst = null;
-    }
+    protected override void OnDestroy() => Clear();
 
     /// The loading panel runs from start to end meanwhile.
-    public void LoadRes(int scene, int start, int end)
+    public void LoadRes(int start, int end)
     {
         ResLoaded = Failed = false;
-        string[] names = (EScene)scene == EScene.SceneBattle_FirstMatch ? [SceneBattlePath, SceneFirstMatchPath] : [SceneBattlePath];
-        Run(OnLoadRes(names, start, end));
+        Run(OnLoadRes(start, end));
     }
 
-    IEnumerator<Wait> OnLoadRes(string[] names, int start, int end)
+    IEnumerator<Wait> OnLoadRes(int start, int end)
     {
-        for (int i = 0; i < names.Length; i++)
+        LevelManager.inst?.ExLoadResourceValue(start);
+        Bundle? loaded = null;
+        if (ResManager is { } resources) yield return Run(resources.LoadAssetBundleAsync(SceneBattlePath, bundle => loaded = bundle));
+        if (loaded == null)
         {
-            Bundle? loaded = null;
-            if (ResManager is { } resources) yield return Run(resources.LoadAssetBundleAsync(names[i], bundle => loaded = bundle));
-            if (loaded == null)
-            {
-                Log.Error($"加载AssetBundle {names[i]} 失败!!!");
-                Failed = true;
-                yield break;
-            }
-            Assetbundles[names[i]] = loaded;
-            LevelManager.inst?.ExLoadResourceValue(start + (end - start) * (i + 1f) / names.Length);
+            Log.Error($"加载AssetBundle {SceneBattlePath} 失败!!!");
+            Failed = true;
+            yield break;
         }
+        LevelManager.inst?.ExLoadResourceValue(end);
         yield return Wait.Frame;
         ResLoaded = true;
     }
-
-    /// Made when it is first asked for; the same one afterwards.
-    public Node? GetObj(string name)
-    {
-        if (GameObjects.GetValueOrDefault(name).Alive() is { } known) return known;
-        Node? made = Assetbundles.Values.Select(bundle => bundle.Find<Layout>(name)).OfType<Layout>().FirstOrDefault()?.Make();
-        if (made == null) Log.Error($"There is no \"{name}\" for the match.");
-        else GameObjects[name] = made;
-        return made;
-    }
-
-    public object? GetObj(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find(name);
-
-    /// Recorded input and guides of a lesson.
-    public string? GetRecordText(string name, string folder) => Assetbundles.GetValueOrDefault(folder)?.Find<string>(name);
-
-    public Layout? GetEffectObj(string path, string name) =>
-        Assets.Has<Layout>(path) ? Assets.Load<Layout>(path) : Assetbundles.GetValueOrDefault(SceneBattlePath)?.Find<Layout>(name);
 
     public void Clear()
     {
@@ -74,9 +40,6 @@ public sealed class SceneBattleResManager : Manager
         StopAll();
         MatchAudioMgr.Instance?.Clear();
         ResLoaded = Failed = false;
-        foreach (Node one in GameObjects.Values) one.Destroy();
-        GameObjects.Clear();
-        foreach (string name in Assetbundles.Keys) ResManager?.UnloadAssetBundle(name);
-        Assetbundles.Clear();
+        ResManager?.UnloadAssetBundle(SceneBattlePath);
     }
 }

@@ -6,7 +6,7 @@ namespace Game;
 /// Hands out effects by name, out of pools that are filled while a match is made ready, and takes them back.
 public static class MatchEffectSpawner
 {
-    public const string kMotionTrail = "MotionTrailEffect";
+    public const string kMotionTrail = "MotionTrailEffect", kSkillUI = "SkillUI/";
     const string folder = "Effect/";
     /// For names that only tables bring.
     const int few = 2;
@@ -28,18 +28,25 @@ public static class MatchEffectSpawner
         for (int side = 0; side < 2; side++)
             foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
             {
-                player.CollectTechIds(techs);
+                player.Skills.CollectTechIds(techs);
                 skills.Add(player.GetPlayerData().SkillID);
             }
+        for (int side = 0; side < 2; side++)
+        {
+            TeamData team = match.GetTeam(side)!.GetTeamData();
+            EnsureEffectPool(team.GetClubTitleEffect(), 2);
+            EnsureEffectPool(team.Wings, few);
+        }
         // A player may bring a skill that the tables no longer have.
         foreach (int id in skills.Distinct())
-            if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID);
+            if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID, skill.ShowUI);
         foreach (int id in techs.Distinct())
-            if (match.Tables.GetPlayerTechListByID(id) is { } tech) Preload(match, tech.Effect, tech.BuffID);
+            if (match.Tables.GetPlayerTechListByID(id) is { } tech) Preload(match, tech.Effect, tech.BuffID, tech.ShowUI);
     }
 
-    static void Preload(MatchSimulation match, List<string> effects, List<int> buffs)
+    static void Preload(MatchSimulation match, List<string> effects, List<int> buffs, string atHisFeet)
     {
+        if (!PlayerEffectManager.IsNoEffect(atHisFeet)) EnsureEffectPool(kSkillUI + atHisFeet, 1);
         foreach (string effect in effects) EnsureEffectPool(effect, few);
         foreach (int buff in buffs)
             if (buff != 0) EnsureEffectPool(match.Tables.GetPlayerBuffByID(buff)?.EffectPrefab, few);

@@ -27,7 +27,7 @@ partial class MatchRecorder
     void ForgetSentence()
     {
         if (asked || saidNear) panel.SayNothing();
-        if (held) queue(match => match.StopSlowMotion());
+        if (held) queue(match => match.Pace.StopSlowMotion());
         panel.HideTargetArrow();
         (asked, held, saidNear, heldFor) = (false, false, false, 0);
     }
@@ -107,7 +107,7 @@ partial class MatchRecorder
             if (touched) heldFor += delta;
             if (!IsAnswered(wanted) && heldFor < patience) return;
             held = false;
-            queue(match => match.StopSlowMotion());
+            queue(match => match.Pace.StopSlowMotion());
         }
         if (!saidNear && wanted.Near != "" && IsOurs && IsNearGoal)
         {
@@ -138,7 +138,7 @@ partial class MatchRecorder
         held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && eventIndex == 0 && idleBefore;
         idleBefore = !touched;
         if (!held) return;
-        queue(match => match.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
+        queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
     }
 
     bool idleBefore;
@@ -208,7 +208,7 @@ partial class MatchRecorder
         {
             asked = true;
             tip = 0;
-            queue(match => match.StartSlowMotion(match.GetMatchTimeMs() + left, wanted.PlayRate, true));
+            queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, wanted.PlayRate, true));
         }
         LessonEvent[] tips = wanted.Tips;
         while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)

@@ -46,6 +46,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     /// The lesson runs.
     public bool Enable { get; private set; }
+    public bool SkipKickOff => script.SkipKickOff;
     /// The match stands still until it is 3 again.
     public int ProcessNum { get; private set; } = 3;
     public RecorderState RecorderState { get; private set; }
@@ -62,7 +63,7 @@ sealed partial class MatchRecorder : IMatchInput
     public bool Init(MatchSimulation match)
     {
         this.match = match;
-        defaultDifficulty = match.GetPracticeAILevel();
+        defaultDifficulty = match.Difficulty.Level;
         string name = match.Options.RecorderProcess;
         try
         {
@@ -130,12 +131,12 @@ sealed partial class MatchRecorder : IMatchInput
     void PutUp(MatchSimulation match, LessonScene current, InputRecord from, uint luck)
     {
         MatchReferee referee = match.GetReferee();
-        match.StopSlowMotion();
+        match.Pace.StopSlowMotion();
         (match.NoPass, match.NoPerk) = (current.NoPass, current.NoPerk);
         // As long as a lesson lasts no goal is shown again.
         match.RecorderState = RecorderState.Playing;
         match.Random.SetState(from.RandomState + luck);
-        match.ApplyAiLevel(from.AiLevel, true);
+        match.Difficulty.Set(from.AiLevel);
         int controller = from.Frames.Count > 0 ? 1 : 0;
         if (from.Clock != 0)
         {
@@ -224,10 +225,10 @@ sealed partial class MatchRecorder : IMatchInput
             MatchReferee referee = match.GetReferee();
             referee.LessonArrangesRestart = null;
             referee.AllowChangeControl = true;
-            match.StopSlowMotion();
+            match.Pace.StopSlowMotion();
             match.RecorderState = RecorderState.None;
             match.NoPass = match.NoPerk = false;
-            match.ApplyAiLevel(defaultDifficulty, true);
+            match.Difficulty.Set(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
         });
     }

@@ -60,8 +60,8 @@ public sealed partial class LoginPanelView : View
     {
         Widget dialogues = Need<Widget>("n7"), guide = Need<Widget>("n30");
         dialogues.Visible = guide.Visible = AppConst.DebugMode;
-        dialogues.Changed = () => MainManager.Instance.dialogSkip = dialogues.Selected;
-        guide.Changed = () => MainManager.Instance.skipGuide = guide.Selected;
+        dialogues.Clicked = () => MainManager.Instance.dialogSkip = dialogues.Selected = !dialogues.Selected;
+        guide.Clicked = () => MainManager.Instance.skipGuide = guide.Selected = !guide.Selected;
     }
 
     /// While a film runs nothing covers it: the panel comes when it is over.

@@ -6,9 +6,6 @@ public class AnimationTextItem(Node node)
     public Node itemTransform { get; } = node;
     public Text? itemText { get; init; }
 
-    /// Comes up anew.
-    public void Play() => itemTransform.Play("in");
-
     public virtual void Clear()
     {
         if (itemText != null) itemText.Value = "";
@@ -16,14 +13,21 @@ public class AnimationTextItem(Node node)
     }
 }
 
+/// Words that come up and go again.
+public class AnimatedTip(Node node) : AnimationTextItem(node)
+{
+    /// Anew, also when they are on their way.
+    public void Play() => itemTransform.Play("in");
+}
+
 /// A text of a move, with a number.
-public sealed class TextTip(Node node) : AnimationTextItem(node)
+public sealed class TextTip(Node node) : AnimatedTip(node)
 {
     public Text powerText { get; } = node.Need<Text>("Bg/Power");
 }
 
 /// The name of a skill, above the time that it has left.
-public sealed class SkillTip(Node node) : AnimationTextItem(node)
+public sealed class SkillTip(Node node) : AnimatedTip(node)
 {
     readonly Widget time = node.Need<Widget>("time");
     readonly Image bar = node.Need<Image>("time/bar");
@@ -37,7 +41,7 @@ public sealed class SkillTip(Node node) : AnimationTextItem(node)
 }
 
 /// What a player gains or loses; own ones stand out.
-public sealed class ValueTip(Node node) : AnimationTextItem(node)
+public sealed class ValueTip(Node node) : AnimatedTip(node)
 {
     readonly Text self = node.Need<Text>("Self"), enemy = node.Need<Text>("Enemy");
 

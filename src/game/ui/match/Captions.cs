@@ -14,14 +14,16 @@ public sealed class Captions
         public float Age;
     }
 
-    /// Holds all captions, and the dark corner behind them.
-    readonly Widget place, shade;
+    const float usual = 64;
+
+    /// Holds all captions, the dark corner behind them, and what takes its place elsewhere.
+    readonly Widget place, shade, plate;
     readonly List<Entry> waiting = [];
     Entry? current;
 
     public Captions(Widget place, Image shade)
     {
-        (this.place, this.shade) = (place, shade);
+        (this.place, this.shade, plate) = (place, shade, place.Node.Need<Widget>("plate"));
         // Its dark edges must not shine through on the other side.
         if (shade.Texture != null) shade.Texture.Repeats = false;
     }
@@ -49,7 +51,6 @@ public sealed class Captions
     /// Where the words begin. The corner is dark at the left only.
     public void Place(float left)
     {
-        const float usual = 64;
         place.At = place.At with { X = left - usual };
         shade.Color = left > usual ? default : Color.One;
     }
@@ -89,6 +90,24 @@ public sealed class Captions
         if (current == null && waiting.Count > 0) Next();
         shade.Alpha = Math.Clamp(shade.Alpha + (current != null ? shadeComes : -shadeComes / 2) * App.Delta, 0, 1);
         shade.Visible = shade.Alpha > 0;
+        PutPlate();
+    }
+
+    /// As large as the words.
+    void PutPlate()
+    {
+        plate.Visible = place.At.X > 0 && shade.Visible && current != null;
+        if (!plate.Visible) return;
+        // The rim of the picture is soft.
+        const float rim = 34;
+        Vector2 from = new(float.MaxValue), to = new(float.MinValue);
+        foreach (Text words in current!.Widget.Node.All<Text>())
+        {
+            if (!words.Visible || words.Value == "") continue;
+            (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
+        }
+        if (from.X > to.X) return;
+        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - new Vector2(rim), to - from + new Vector2(2 * rim), shade.Alpha);
     }
 
     void End()

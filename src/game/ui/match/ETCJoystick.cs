@@ -134,7 +134,9 @@ public sealed class ETCJoystick : Component
     {
         if (pointerId == none) return;
         float radius = GetRadius();
-        Vector2 axis = radius > 0 ? Vector2.Clamp(thumbPosition / radius, -Vector2.One, Vector2.One) : default;
+        Vector2 axis = radius > 0 ? thumbPosition / radius : default;
+        // A thumb that went further says no more, and points where it did.
+        if (axis.Length() > 1) axis = Vector2.Normalize(axis);
         Publish(axis);
         if (axis != default) onMove?.Invoke(axis);
     }

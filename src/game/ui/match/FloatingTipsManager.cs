@@ -12,6 +12,8 @@ public sealed class FloatingTipsManager
         (TipKind.UIStrategy, "UI_TypeText", 2),
     ];
     static readonly Color gain = new(0.62f, 0.93f, 0.66f, 1), loss = new(1, 0.57f, 0.47f, 1);
+    /// What opponents do stands back behind what the own side does.
+    internal static readonly Color Opponents = new(0.87f, 0.9f, 0.93f, 0.92f);
 
     readonly Dictionary<TipKind, Stack<AnimationTextItem>> pools = [];
     readonly List<AnimationTextItem> all = [];
@@ -52,8 +54,8 @@ public sealed class FloatingTipsManager
             TipKind.HeadBarTips => new ValueTip(node),
             TipKind.UISkillText => new SkillTip(node) { itemText = node.Need<Text>("Name") },
             TipKind.UIStrategy => new TextTip(node) { itemText = node.Need<Text>("Bg/Name") },
-            TipKind.PerfectTips => new(node) { itemText = node.Need<Text>("Text") },
-            _ => new(node) { itemText = node.Need<Text>("Talent") },
+            TipKind.PerfectTips => new AnimatedTip(node) { itemText = node.Need<Text>("Text") },
+            _ => new AnimatedTip(node) { itemText = node.Need<Text>("Talent") },
         };
         all.Add(made);
         return made;
@@ -62,7 +64,11 @@ public sealed class FloatingTipsManager
     /// The one that came back last. An empty pool grows by one.
     public AnimationTextItem GetTip(Node parent, TipKind kind)
     {
-        if (!pools[kind].TryPop(out AnimationTextItem? tip)) tip = Make(kind);
+        if (!pools[kind].TryPop(out AnimationTextItem? tip))
+        {
+            MatchDebugLog.Log("No object available & cannot grow pool: {0}", kind);
+            tip = Make(kind);
+        }
         tip.itemTransform.Move(parent);
         tip.itemTransform.Position = default;
         return tip;
@@ -90,15 +96,16 @@ public sealed class FloatingTipsManager
             HeadBarTextType.StrategyText => TipKind.UIStrategy,
             _ => TipKind.HeadBarTips,
         };
-        item.tip = GetTip(parent, item.tipKind);
-        if (item.tip is ValueTip value)
+        var tip = (AnimatedTip)GetTip(parent, item.tipKind);
+        item.tip = tip;
+        if (tip is ValueTip value)
         {
             value.ShowValue(item.ownSide, item.value.ToString("+0;−0"), item.value < 0 ? loss : gain);
             return;
         }
-        item.tip.itemText!.Value = item.text;
-        if (item.tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
-        item.tip.Play();
+        (tip.itemText!.Value, tip.itemText.Color) = (item.text, item.ownSide ? Color.One : Opponents);
+        if (tip is TextTip strategy) strategy.powerText.Value = item.value.ToString();
+        tip.Play();
     }
 
     /// The text's record is free again, too.

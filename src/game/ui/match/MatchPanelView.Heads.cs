@@ -31,7 +31,8 @@ public sealed partial class MatchPanelView
 
     void PutHeadBars(bool live)
     {
-        if (!live || IsCloseUp)
+        // A page says it all.
+        if (!live || IsCloseUp || activeLayers.HasFlag(TutorialLayers.Page))
         {
             foreach (PlayerHeadBar one in headBars) one.Hide2D();
             return;
@@ -41,20 +42,26 @@ public sealed partial class MatchPanelView
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
         bool lines = GameSettings.Instance.IsCursorMode;
-        Vector2? own = null;
-        PlayerHeadBar? ownBar = null;
+        headPlaces.Clear();
+        PlayerHeadBar? ownBar = null, nextBar = null;
         foreach (PlayerHeadBar one in headBars)
             if (one.Player == steered) ownBar = one;
+            else if (one.Player == next) nextBar = one;
         if (ownBar != null)
         {
             ownBar.Tip = GetTip();
             ownBar.TipMotion = guideKey == null ? -1 : guideBtnType;
-            ownBar.Put2D(ownHead, true, null, lines, null);
-            own = ownBar.Place;
+            ownBar.Put2D(ownHead, true, null, lines, headPlaces);
+            if (ownBar.Place is { } own) headPlaces.Add(own);
         }
+        nextBar?.Put2D(otherHeads, false, nextKey, lines, headPlaces);
+        if (nextBar?.Place is { } second) headPlaces.Add(second);
         foreach (PlayerHeadBar one in headBars)
-            if (one != ownBar) one.Put2D(otherHeads, false, one.Player == next ? nextKey : null, lines, own);
+            if (one != ownBar && one != nextBar) one.Put2D(otherHeads, false, null, lines, headPlaces);
     }
+
+    /// Where lines stand that matter more than those that come after them.
+    readonly List<Vector2> headPlaces = [];
 
     /// The key that brings the next man; after some times his mark alone says it.
     string NextManKey(MatchPlayer? next)

@@ -5,7 +5,7 @@ namespace Game;
 // Trained moves, the coach's words, and the tasks of a match.
 public sealed partial class MatchPanelView
 {
-    const float moveShown = 2, dotGap = 17;
+    const float moveShown = 2, dotGap = 17, pageWaits = 0.5f;
     /// Seconds: at the start, when one is done, and before the end.
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
 
@@ -65,8 +65,9 @@ public sealed partial class MatchPanelView
         if (move.teamId == match!.GetUserSide())
         {
             preCanActiveType = 0;
-            Caption(CaptionRank.Move, moveShown, LTLocalization.GetText("OurMove"), name, string.Join("  ", move.names.Distinct()), look.Color);
-            RoutinePage(move);
+            Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name, string.Join("  ", move.names.Distinct()), look.Color);
+            // First he sees what it is about.
+            After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) RoutinePage(move); });
         }
         else Caption(CaptionRank.Rest, moveShown, $"{look.Name}: {name}", "", "", look.Color);
     }

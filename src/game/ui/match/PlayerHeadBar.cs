@@ -15,7 +15,7 @@ public sealed class PlayerHeadBar
     const float comes = 10, goes = 3.3f;
     /// Pixels that the mark keeps from the edges when he is out of the picture.
     const float edge = 64, above = 120, below = 170;
-    static readonly Color red = new(1, 0.36f, 0.27f, 1), pale = new(0.87f, 0.9f, 0.93f, 0.92f);
+    static readonly Color red = new(1, 0.36f, 0.27f, 1);
 
     readonly MatchPlayer player;
     readonly MatchPlayerView view;
@@ -23,13 +23,15 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
+    readonly string name;
     /// Oldest first; the first one is shown.
     readonly List<HeadBarTextItem> texts = [];
 
     PlayerHeadBarWidgets? widgets;
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
-    float slowValue = 1, alpha;
+    /// `room`: 0 when somebody more important is right beside him.
+    float slowValue = 1, alpha, room = 1;
     bool wasMarked, wasHolder, atEdge;
     string shownKey = "", shownWord = "";
 
@@ -38,6 +40,7 @@ public sealed class PlayerHeadBar
         (this.view, this.match, this.tips, this.colour) = (view, match, tips, colour);
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
+        name = LuaFramework.Util.RemoveNumber(player.GetLastName());
     }
 
     public MatchPlayer Player => player;
@@ -98,12 +101,12 @@ public sealed class PlayerHeadBar
         (widgets, alpha, shownKey, shownWord) = (null, 0, "", "");
     }
 
-    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `own`: where the line of the
-    /// steered man stands.
-    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, Vector2? own)
+    /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines of more
+    /// important men stand.
+    internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
-        float legs = (float)player.GetStaminaPercent() / Math.Max(1, (float)player.GetFatigueFactorInvMaxEx());
+        float legs = (float)player.Stamina.Points / Math.Max(1, (float)player.Stamina.MaxPoints);
         slowValue = Math.Max(legs, slowValue - slow * App.Delta);
 
         bool holds = !ownSide && match.GetPossessionPlayer() == player;
@@ -124,15 +127,25 @@ public sealed class PlayerHeadBar
         }
         widgets ??= (PlayerHeadBarWidgets)tips.GetTip(parent, TipKind.HeadBar);
         widgets.Root.Visible = Place2D(steered);
-        // Two lines side by side are read as one.
-        const float width = 110, height = 40;
-        bool crowded = !steered && own is { } line && Math.Abs(line.X - widgets.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
-        widgets.Root.Alpha = crowded ? 0 : alpha;
+        MakeRoom(taken);
+        // The mark of the next man is small enough to stay.
+        widgets.Root.Alpha = next != null ? alpha : alpha * room;
+        widgets.tip.Alpha = steered ? 1 : room;
 
         float top = PutTag(steered, next != null);
         if (hasLegs && !atEdge) top = PutLegs(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
+    }
+
+    /// Two lines side by side are read as one: the less important one fades.
+    void MakeRoom(List<Vector2> taken)
+    {
+        // Once away it comes back a little later, so that it does not tremble.
+        float width = room < 0.5f ? 124 : 110, height = room < 0.5f ? 50 : 40;
+        bool crowded = false;
+        foreach (Vector2 line in taken) crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
+        room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
     }
 
     /// Over his head, or at the edge of the picture when he is beyond it.
@@ -189,16 +202,16 @@ public sealed class PlayerHeadBar
         widgets!.tip.Visible = tip != null && !atEdge;
         if (tip is { } one && !atEdge) PutTip(top, one);
         bool free = tip == null && shown == null;
-        Text name = widgets.itemText!;
-        name.Visible = free && hasName || atEdge;
+        Text words = widgets.itemText!;
+        words.Visible = free && hasName || atEdge;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
-        if (!name.Visible) return;
+        if (!words.Visible) return;
         const float height = 20, half = 110, beside = 14;
-        name.Value = player.GetLastName();
-        name.Color = ownSide ? Color.One : pale;
+        words.Value = name;
+        words.Color = ownSide ? Color.One : FloatingTipsManager.Opponents;
         bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
-        name.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
-        name.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
+        words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
+        words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);
     }
 
     void ShowText(ulong now, SkillButtonTrigger? skill, bool covered)

@@ -1,4 +1,5 @@
 using Simulation;
+using static Simulation.ButtonFunction;
 
 namespace Game;
 
@@ -7,11 +8,22 @@ public sealed class TouchLayer
 {
     const float stays = 4, comes = 8;
 
+    /// In the order of ControlButtonSlot.
+    static readonly (string Name, ButtonFunction Function)[] slots =
+    [
+        ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass), ("Offense/Shot2", e_ButtonFunction_Shot),
+        ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
+        ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
+    ];
     readonly Widget root;
     readonly ETCJoystick stick;
-    readonly Widget offense, defense, pause;
+    readonly Widget[] buttons = new Widget[slots.Length];
+    readonly Text[] titles = new Text[slots.Length];
     readonly Text skillName;
     readonly Widget skill;
+    (ButtonFunction, string)[]? asked;
+    bool wasManual;
+    int mask = -1;
     float sinceTouch = float.MaxValue;
 
     internal TouchLayer(Node parent, Color colour, Action pauses)
@@ -23,38 +35,57 @@ public sealed class TouchLayer
         Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
         right.Add<ETCJoystick>(one => (one.joystickType, one.horizontal, one.vertical) = (JoystickType.Static, "SprintX", "SprintY"));
         right.Add<SprintJoyMgr>();
-        (offense, defense) = (root.Node.Need<Widget>("ControlBtn/Offense"), root.Node.Need<Widget>("ControlBtn/Defense"));
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
         skillName = skill.Node.Need<Text>("title");
         skill.Node.Need<Image>("ring").Color = colour;
         root.Node.Need<Image>("New Joystick/Rotate/arrow").Color = colour;
-        pause = root.Node.Need<Widget>("ControlBtn/pause");
-        pause.Clicked = pauses;
-        foreach (var (name, text) in new[]
+        root.Node.Need<Widget>("ControlBtn/pause").Clicked = pauses;
+        for (int i = 0; i < slots.Length; i++)
         {
-            ("Offense/Pass2", "Pass"), ("Offense/Shot2", "Shoot"), ("Offense/Through2", "Through"), ("Defense/Pressure", "Defense"),
-            ("Defense/Sliding", "Slide"), ("Defense/Switch3", "Switch"),
-        })
-        {
-            Node button = root.Node.Need<Node>("ControlBtn/" + name);
-            button.Need<Text>("title").Value = LTLocalization.GetText(text);
-            button.Add<TouchButton>(one => one.control = button.Name);
+            Node button = root.Node.Need<Node>("ControlBtn/" + slots[i].Name);
+            (buttons[i], titles[i]) = (button.Need<Widget>(), button.Need<Text>("title"));
+            if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
-        right.Need<Text>("title").Value = LTLocalization.GetText("Speed");
         stick.UpdateSetting();
     }
 
     public bool IsShown => root.Visible;
 
     /// By ControlButtonSlot; lessons leave out what is not asked for.
-    public void ShowCtrlBtn(int mask)
+    public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);
+
+    /// Only what the situation has a use for, by the words that stand beside the keys.
+    void Label((ButtonFunction Button, string Text)[] keys, bool manual)
     {
-        string[] slots = ["SprintJoy", "Offense/Pass2", "Offense/Shot2", "Offense/Through2", "Defense/Pressure", "Defense/Switch3", "Defense/Sliding"];
-        for (int i = 0; i < slots.Length; i++) root.Node.Need<Widget>("ControlBtn/" + slots[i]).Visible = (mask >> i & 1) != 0;
+        if (asked == keys && wasManual == manual) return;
+        (asked, wasManual) = (keys, manual);
+        bool attacks = Array.Exists(keys, one => one.Button == e_ButtonFunction_ShortPass);
+        for (int i = 0; i < slots.Length; i++)
+        {
+            int key = Array.FindIndex(keys, one => one.Button == slots[i].Function);
+            buttons[i].Visible = key >= 0 && (mask >> i & 1) != 0;
+            if (key < 0) continue;
+            string? wish = manual ? null : Wish(slots[i].Function, attacks);
+            // Not the whole sentence of a corner.
+            string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
+            titles[i].Value = wish == null ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
+        }
     }
 
-    internal void Update(ControlMode mode, string skillReady, bool aims)
+    /// What is asked of the computer while it plays: a text of two lines.
+    static string? Wish(ButtonFunction button, bool attacks) => button switch
+    {
+        e_ButtonFunction_ShortPass => "Pass",
+        e_ButtonFunction_LongPass => "Through",
+        e_ButtonFunction_Shot => "Shoot",
+        e_ButtonFunction_Sprint when attacks => "Dribble",
+        e_ButtonFunction_Pressure => "Defense",
+        e_ButtonFunction_Sliding => "Slide",
+        _ => null,
+    };
+
+    internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, string skillReady, bool aims)
     {
         // Who aims a corner needs a stick that stays.
         JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
@@ -67,8 +98,7 @@ public sealed class TouchLayer
         root.Alpha = Math.Clamp(root.Alpha + (sinceTouch < stays ? comes : -comes) * App.Delta, 0, 1);
         root.Visible = root.Alpha > 0;
         if (!root.Visible) return;
-        offense.Visible = LocalController.Attacks(mode);
-        defense.Visible = mode == ControlMode.Defence;
+        Label(keys, manual);
         skill.Visible = skillReady != "";
         skillName.Value = skillReady;
     }

@@ -44,7 +44,7 @@ public sealed partial class AiPlayerController
 
         // The longer he has the ball, the more he wants to be rid of it; defenders sooner than forwards.
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
-        SFix held = SFixMath.InverseLerpLong(Me.GetFlagHeldTime(), patience, patience + 3000), heldSquare = held * held;
+        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayMs, patience, patience + 3000), heldSquare = held * held;
         SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
         var weights = new SituationWeights(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
             SFix.kOne + (2 + attack) * (SFix.kOne - held));
@@ -63,13 +63,13 @@ public sealed partial class AiPlayerController
         SFix shotChance = SFix.kOne
             - SFixMath.InverseLerpLong(FixVector3.Distance(new(ahead * (goalLine - 70000), 0, 0), position), 0, shotReach);
 
-        if (evaluator.GetPredictedPosition((uint)Me.GetClampedReachTime(), null).z > kHighBall)
+        if (evaluator.GetPredictedPosition((uint)Me.Reach.TimeAfterHoldOff, null).z > kHighBall)
         {
             risk = SFix.kZero;
             if (position.x * ahead > 0 && isInBox)
             {
                 keepMargin -= SFix.kDotTwo;
-                if (Me.GetAerialRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
+                if (Me.AerialDuel.GetRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
                 else shotChance += SFix.kDotOne;
             }
             else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < 20000)
@@ -298,8 +298,8 @@ public sealed partial class AiPlayerController
     /// A high ball is headed on to a team-mate, or cleared if an opponent is stronger in the air.
     void SafeRelease(PlayerCommandList commands)
     {
-        if (evaluator.GetPredictedPosition(Me.GetReachTime(), null).z <= kHighBall) return;
-        if (Me.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
+        if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
+        if (Me.AerialDuel.GetRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
             Clear(commands, SFix.kDotSeven);

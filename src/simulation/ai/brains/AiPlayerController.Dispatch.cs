@@ -27,12 +27,12 @@ public sealed partial class AiPlayerController
             if (running) StepGoalkeeper(commands, ref decision);
             return;
         }
-        bool headerChance = Me.IsBallHighAtReach();
+        bool headerChance = Me.Reach.IsBallHigh();
         bool isControlled = Team.GetControlledPlayer() == owner, nobodyControls = match.GetControlSide() == -1;
         bool hasBall = running && match.GetPossessionPlayer() == owner;
         if (hasBall || headerChance || nobodyControls && isControlled)
         {
-            if (Me.GetReachTime() <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
+            if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
         else if (running && (!nobodyControls || !isControlled))
@@ -64,7 +64,7 @@ public sealed partial class AiPlayerController
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
         SFix farAhead = new(34, 10), ahead = new(13, 10);
-        goalkeeperBrain!.AssessShot(match.GetEvaluatorAtTime(0));
+        goalkeeperBrain!.AssessShot(match.Memory.At(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
         if (SaveAlert || !hasBall)
@@ -73,7 +73,7 @@ public sealed partial class AiPlayerController
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);
         }
         if (!canPlayBallUncontested || reachAdvantage < farAhead) IssueDeflect(commands, !SaveAlert && reachAdvantage > ahead);
-        if (Me.GetReachTime() <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
+        if (Me.Reach.Time <= kNearBallMs && hasBall && match.GetPossessionTeamLeadPlayer() == owner)
             ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, false);
     }
 

@@ -59,7 +59,7 @@ public sealed partial class AiPlayerController
     SFix GetPressDistance()
     {
         SFix reach = 10 + 10 * (SFix.kOne - AttackWeight);
-        SFix stamina = Me.GetFatigueFactorInv() / Me.GetFatigueFactorInvMax() * SFix.kHalf;
+        SFix stamina = Me.Stamina.Share * SFix.kHalf;
         SFix rested = (SFix.kOne - SFixMath.InverseLerpLong(Me.GetRecentAverageStep(10), 0, 80000)) / 2;
         SFix distance = reach * (stamina + rested);
         return Team.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);

@@ -154,9 +154,9 @@ public sealed partial class AiPlayerController
     {
         const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
-        int held = Me.GetFlagHeldTime();
+        int held = Me.Reach.CanPlayMs;
         opponentImages.Clear();
-        match.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
+        match.Memory.At(10).FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
         var target = receiver.GetPosition();
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();

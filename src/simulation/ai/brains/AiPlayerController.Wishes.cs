@@ -36,7 +36,7 @@ public sealed partial class AiPlayerController
     bool IsAttacking()
     {
         const long aboveHead = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.IsBallHighAtReach()) return true;
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHigh()) return true;
         SFix value = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot)) value = SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
@@ -68,7 +68,7 @@ public sealed partial class AiPlayerController
     /// A skill stands in for the button that it belongs to.
     void ReadSkillButton()
     {
-        userCommandButton = Me.GetSkillComboId();
+        userCommandButton = Me.Skills.GetReadyButton();
         if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot)
             userCommandMode = UserCommandMode.Ball;
         else if (userCommandButton is >= e_ButtonFunction_KeeperRush and <= e_ButtonFunction_TeamPressure)
@@ -98,7 +98,7 @@ public sealed partial class AiPlayerController
     /// The last of several buttons pressed at once counts.
     void ReadAttack()
     {
-        bool mayPass = Me.IsInputReady(InputButton.Pass), mayShoot = Me.IsInputReady(InputButton.Shot);
+        bool mayPass = Me.Skills.IsInputReady(InputButton.Pass), mayShoot = Me.Skills.IsInputReady(InputButton.Shot);
         if (IsTaker && Team.GetPositioning().GetSetPieceKind() == SetPieceType.ThrowIn) mayShoot = false;
 
         if (mayPass && (IsPressed(e_ButtonFunction_ShortPass) || IsPressed(e_ButtonFunction_Tech0)))
@@ -149,7 +149,7 @@ public sealed partial class AiPlayerController
 
     /// The player lights up: he has understood.
     void ShowWish(string effect) =>
-        Me.GetSkillHub()?.Effects.AddEffect(effect, 1000);
+        Me.Skills.Hub?.Effects.AddEffect(effect, 1000);
 
     public override void CancelUserCommand()
     {

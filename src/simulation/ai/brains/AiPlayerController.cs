@@ -90,7 +90,7 @@ public sealed partial class AiPlayerController : PlayerController
     {
         takeOverTime = 0;
         takeOverFadeMs = 0;
-        Me.SetCountdownMs(0);
+        Me.Reach.HoldOffMs = 0;
         Me.BrainMark = false;
         RefreshReachInfo();
         UpdateBallSituation();
@@ -145,7 +145,7 @@ public sealed partial class AiPlayerController : PlayerController
     void ConsiderSafeRelease(PlayerCommandList commands)
     {
         SFix attack = AttackWeight;
-        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.GetReachTime() > kNearBallMs || attack >= SFix.kOneFourth) return;
+        if (IsKeeper || match.GetPossessionPlayer() == owner || Me.Reach.Time > kNearBallMs || attack >= SFix.kOneFourth) return;
         SFix danger = GetDangerNearGoal(attack, 250000);
         if (reachAdvantage < SFix.kDotNine + danger * 8 / 10) SafeRelease(commands);
     }

@@ -85,7 +85,7 @@ public static partial class DribbleEvaluator
         direction = way.NormalizedOr(player.GetRunDirection());
         long wanted = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier / 2);
         speed = AnimationLibrary.SnapSpeed(SFixMath.ClampLong(wanted, GameDefines.kWalkVelocityL, GameDefines.kSprintVelocityL));
-        if (player.CanPlayBall() && evaluator.GetPredictedPosition(0, null).z > 5000)
+        if (player.Reach.CanPlayBall && evaluator.GetPredictedPosition(0, null).z > 5000)
             speed = Math.Min(speed, GameDefines.kDribbleVelocityL);
     }
 }

@@ -25,7 +25,7 @@ public static partial class DribbleEvaluator
     {
         var position = player.GetPosition();
         var wanted = SnapDirectionToBallPath(requestedDirection, evaluator, player);
-        uint reachTime = player.GetReachTime();
+        uint reachTime = player.Reach.Time;
         uint start = Math.Clamp(reachTime, 40, kLastPrediction);
         if (LeavesPitch(match, evaluator.GetPredictedPosition(start, player))) start = 80;
 
@@ -69,7 +69,7 @@ public static partial class DribbleEvaluator
         var position = player.GetPosition();
         long topSpeed = player.GetTopSpeedL();
         var runner = new Runner(position, player.GetVelocity(), topSpeed);
-        uint reachTime = player.GetReachTime();
+        uint reachTime = player.Reach.Time;
         var ballWay = ((evaluator.GetPredictedPosition(reachTime + 10, player) - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
             * 100).NormalizedOr(wanted);
         var ownLine = ProjectOntoPredictedPath(evaluator, position, player);
@@ -158,6 +158,6 @@ public static partial class DribbleEvaluator
             if (gait > runSpeed) runSpeed = SFix.kDotOne * runSpeed + SFix.kDotNine * gait;
         }
         runTarget = position + runDirection * 10;
-        return player.GetReachTime();
+        return player.Reach.Time;
     }
 }

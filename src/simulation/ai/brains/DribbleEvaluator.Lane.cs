@@ -81,7 +81,7 @@ public static partial class DribbleEvaluator
 
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
-        match.GetEvaluatorAtTime(10).FillPlayerImages(1 - team.GetIndex(), -1, opponents);
+        match.Memory.At(10).FillPlayerImages(1 - team.GetIndex(), -1, opponents);
         SFix plain = EvaluatePassLane(passer, from, target, PlayerActionType.ThroughPass, opponents, 3);
         SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
 

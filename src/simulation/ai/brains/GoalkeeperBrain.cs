@@ -87,7 +87,7 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     {
         Ball ball = match.GetBall();
         return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot &&
-            ball.PredictL((int)GetMatchPlayer()!.GetReachTime()).x * side > goalLine;
+            ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
     /// The point nearest to him on the way of the shot, not further than just in front of the line.

@@ -34,7 +34,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         if (IsBallOutOfReach() || match.GetHolder() != null) return;
-        if (!me.CanPlayBall() && !me.IsReachTooSlow(true))
+        if (!me.Reach.CanPlayBall && !me.Reach.IsTooSlow(true))
         {
             FixVector3 ball = match.GetBall().GetMovementL();
             if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
@@ -49,7 +49,7 @@ public partial class PlayerController
         command.desiredDirection = moveDirection;
         command.desiredVelocity = moveSpeed;
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
-        SpecialMoveCommand moves = me.GetTimedMoveCommand();
+        SpecialMoveCommand moves = me.Skills.GetGrantedMove();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
 
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
@@ -83,7 +83,7 @@ public partial class PlayerController
             canPlayBall)
             return;
         if (match.GetPossessionPlayer() != me &&
-            (team.GetControlledPlayer() != me || me.GetEarliestReachTime() > 999 || opponentMinReachTime < 401 ||
+            (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401 ||
             opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 

@@ -14,7 +14,7 @@ public partial class PlayerController
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Deflect;
-        command.buffState = Me.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
+        command.buffState = Me.Skills.FindInForce(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
         command.touchOutcome = hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
@@ -49,7 +49,7 @@ public partial class PlayerController
         if (opponents.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
         SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
         SFix speed = ball.GetMovement().GetLength();
-        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.GetStaminaChange();
+        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.Total;
         if (opponents.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 
@@ -59,7 +59,7 @@ public partial class PlayerController
         SFix place = SFix.Clamp(SFix.kOne - SFixMath.InverseLerpLong(offPath, 0, 35000), SFix.kDotThree, SFix.kOne);
         SFix chance = kBaseChance + ready * place;
         staminaOffset *= SFix.kDotNine - SFixMath.InverseLerp(ready * place, SFix.kDotThree, SFix.kDotEight) * SFix.kDotThree;
-        chance += SFix.Max(SFix.kZero, (me.GetFatigueFactorInv() + staminaOffset) / me.GetFatigueFactorInvMax()) - SFix.kDotFour;
+        chance += SFix.Max(SFix.kZero, (me.Stamina.Left + staminaOffset) / me.Stamina.Max) - SFix.kDotFour;
         if (chance < SFix.kHalf) return BallTouchOutcome.Miss;
 
         SFix contest = me.GetStat(PlayerProperty.KeeperCatch, staminaOffset) - shooter.GetStat(PlayerProperty.PhyShotPower);

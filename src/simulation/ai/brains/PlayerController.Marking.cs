@@ -31,7 +31,7 @@ public partial class PlayerController
         if (!match.IsBallInPlay() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
         if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent ||
-            !TryGetImage(match.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
+            !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
             return;
 
         FixVector3 goal = GetOwnGoal();

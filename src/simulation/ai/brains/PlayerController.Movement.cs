@@ -43,7 +43,7 @@ public partial class PlayerController
         FixVector3 direction = moveDirection;
         SFix speed = moveSpeed;
         PlayerCommand command = commands.AcquireCommand();
-        command.specialMoves |= me.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
+        command.specialMoves |= me.Skills.GetGrantedMove() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
         command.hasDesiredLookAt = true;
@@ -70,7 +70,7 @@ public partial class PlayerController
     void PlanMovementAssist(ref RunAssist assist, FixVector3 wanted, bool autoChase, bool urgent)
     {
         MatchPlayer me = Me;
-        me.SetCountdownMs(0);
+        me.Reach.HoldOffMs = 0;
         if (match.GetHolder() == me) return;
 
         MatchTeam team = me.GetTeam();
@@ -126,7 +126,7 @@ public partial class PlayerController
 
     void FollowPlan(ref RunAssist assist, uint time, FixVector3 target)
     {
-        Me.SetCountdownMs((int)time);
+        Me.Reach.HoldOffMs = (int)time;
         assist.look = (target - Me.GetPosition()).NormalizedOr(default);
         assist.weight = SFix.kOne;
     }
@@ -135,7 +135,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;
-        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.GetEvaluatorAtTime(0) : evaluator, me, wanted, moveSpeed,
+        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.At(0) : evaluator, me, wanted, moveSpeed,
             out assist.direction, out assist.speed, out FixVector3 target, urgency);
         FollowPlan(ref assist, time, target);
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;
@@ -145,7 +145,7 @@ public partial class PlayerController
         SFix agreement = (SFix.kOne - off) / 2 + SFix.kHalf;
         assist.weight = SFix.kZero;
         SFix recent = me.GetTimerRemainingFraction(kRecentTakeMs);
-        if (recent > SFix.kDot01 && me.GetReachTime() <= 1699)
+        if (recent > SFix.kDot01 && me.Reach.Time <= 1699)
             assist.weight = SFix.Pow(recent, SFix.kDotFour) * SFix.Pow(agreement, SFix.kHalf);
 
         if (!me.GetTeam().IsPlayerControlled(me.GetPlayerIndex()) || opponentCanPlayBall || reachAdvantage <= SFix.kHalf) return;

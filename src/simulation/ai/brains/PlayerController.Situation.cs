@@ -11,7 +11,7 @@ public partial class PlayerController
     public virtual void RefreshReachInfo()
     {
         opponentFirstToBall = GetOpponentTeam().GetFirstToBall();
-        reachTime = Me.GetReachTime();
+        reachTime = Me.Reach.Time;
     }
 
     public void UpdateBallSituation()
@@ -19,8 +19,8 @@ public partial class PlayerController
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
         MatchTeam opponents = team.GetOpponent();
-        canPlayBall = me.CanPlayBall();
-        canPlayBallUncontested = me.IsFirstToBall();
+        canPlayBall = me.Reach.CanPlayBall;
+        canPlayBallUncontested = me.Reach.IsAlone;
         ownSideInControl = match.GetControlSide() == team.GetIndex();
         opponentCanPlayBall = opponents.CanPlayBall();
         opponentMinReachTime = opponents.GetMinReachTime();
@@ -56,8 +56,8 @@ public partial class PlayerController
             return true;
         if (match.IsPlayStopped()) return false;
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass)) return true;
-        return me.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
-            && (releasedMs > ballPatience || me.GetPreviousReachTime() + outrun < me.GetReachTime()
+        return me.Skills.GetGrantedMove() != SpecialMoveCommand.PowerShot
+            && (releasedMs > ballPatience || me.Reach.PreviousTime + outrun < me.Reach.Time
                 || isAnswer && action == PlayerActionType.Interfere || isLetGo);
     }
 }

@@ -61,7 +61,7 @@ public sealed partial class HumanPlayerController
     }
 
     /// A skill may fix how hard he kicks.
-    SFix GetCharge(SFix charge) => Player.TimedEffectValue == 0 ? charge : (SFix)Player.TimedEffectValue / kHoldLimitMs;
+    SFix GetCharge(SFix charge) => Player.Skills.KickCharge == 0 ? charge : (SFix)Player.Skills.KickCharge / kHoldLimitMs;
 
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
@@ -70,7 +70,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
@@ -81,7 +81,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
             GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, false);
         return command;

@@ -7,7 +7,7 @@ public sealed partial class HumanPlayerController
 {
     public override void Step(PlayerCommandList commands)
     {
-        Player.SetCountdownMs(0);
+        Player.Reach.HoldOffMs = 0;
         RefreshReachInfo();
         bool isSteered = ReadStick(out var direction, out long speed);
         SetMoveIntent(direction, speed);
@@ -43,7 +43,7 @@ public sealed partial class HumanPlayerController
 
     void IssueDefence(PlayerCommandList commands)
     {
-        var special = Player.GetTimedMoveCommand();
+        var special = Player.Skills.GetGrantedMove();
         if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
             userCommandMode = UserCommandMode.None;
         else if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
@@ -81,7 +81,7 @@ public sealed partial class HumanPlayerController
     void IssueBallCarrying(PlayerCommandList commands)
     {
         bool slow = IsDown(e_ButtonFunction_Dribble);
-        bool knockOn = slow && IsDown(e_ButtonFunction_Sprint) || Player.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
+        bool knockOn = slow && IsDown(e_ButtonFunction_Sprint) || Player.Skills.GetGrantedMove() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
         PlayBallControl(commands, slow, true);
@@ -107,7 +107,7 @@ public sealed partial class HumanPlayerController
         bool press = IsDown(e_ButtonFunction_Pressure);
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
-        bool leftToHim = heldByHands || !kicks && (Player.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
+        bool leftToHim = heldByHands || !kicks && (Player.Skills.GetGrantedMove() & SpecialMoveCommand.Pressure) == 0
             && !IsInCloseDuel() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
         bool presses = leftToHim && press && !kicks && !heldByHands;
 

@@ -58,7 +58,7 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
     /// A special move changes no restart.
-    SpecialMoveCommand TimedMove => match.IsPlayStopped() ? SpecialMoveCommand.None : Player.GetTimedMoveCommand();
+    SpecialMoveCommand TimedMove => match.IsPlayStopped() ? SpecialMoveCommand.None : Player.Skills.GetGrantedMove();
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
@@ -130,7 +130,7 @@ public sealed partial class HumanPlayerController : PlayerController
     bool ReadAim(out FixVector3 direction)
     {
         var heading = Player.GetRunDirection();
-        direction = Player.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
+        direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
             direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
@@ -140,7 +140,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     long GetWantedSpeed()
     {
-        if (IsDown(e_ButtonFunction_Sprint) && Player.IsInputReady(InputButton.DribbleSprint) || IsDown(e_ButtonFunction_Pressure))
+        if (IsDown(e_ButtonFunction_Sprint) && Player.Skills.IsInputReady(InputButton.DribbleSprint) || IsDown(e_ButtonFunction_Pressure))
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
         // A tap sends somebody forward and must not stop him.
@@ -200,7 +200,7 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.IsBallHighAtReach())
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.Reach.IsBallHigh())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
@@ -212,7 +212,7 @@ public sealed partial class HumanPlayerController : PlayerController
 
     void ChooseSkillCommand()
     {
-        var button = Player.GetSkillComboId();
+        var button = Player.Skills.GetReadyButton();
         var mode = button switch
         {
             e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
@@ -248,9 +248,9 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         // What a skill has locked opens by the clock of live play, which waits for his kick at a restart.
         bool stands = match.IsPlayStopped();
-        bool canPass = highPassAllowed = stands || Player.IsInputReady(InputButton.Pass);
+        bool canPass = highPassAllowed = stands || Player.Skills.IsInputReady(InputButton.Pass);
         bool canPassLong = canPass && match.GetMatchTimeMs() >= Player.ControlSwitchUntil;
-        bool canShoot = (stands || Player.IsInputReady(InputButton.Shot)) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
+        bool canShoot = (stands || Player.Skills.IsInputReady(InputButton.Shot)) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
         if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0))) StartKick(e_ButtonFunction_ShortPass);
         if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2))) StartKick(e_ButtonFunction_LongPass);

@@ -99,27 +99,27 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.GetSkillHub()?.Effects.AddStillEffect(wings, values[0]);
+                    owner.Skills.Hub?.Effects.AddEffect(wings, values[0]);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)
-                    owner.GetSkillHub()?.ShowPlayerEffect(kChainToTeammate, activeTimeMs, team.GetPlayerByIndex(foundTeammateIndex));
+                    owner.Skills.Hub?.ShowPlayerEffect(kChainToTeammate, activeTimeMs, team.GetPlayerByIndex(foundTeammateIndex));
                 else
-                    owner.GetSkillHub()?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
+                    owner.Skills.Hub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
                 return true;
 
             // What he can do
             case SkillBehaviourKind.ChoosedAnimation:
                 if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
-                owner.SetTimedSkillEffect(action, activeTime);
+                owner.Skills.GrantMove(action, activeTime);
                 return true;
             case SkillBehaviourKind.CancelChoosedAnimation:
-                owner.SetTimedSkillEffect(null, 0);
+                owner.Skills.GrantMove(null, 0);
                 return true;
             case SkillBehaviourKind.PressureTime:
                 if (values.Length != 1) return false;
-                owner.TimedEffectValue = values[0];
+                owner.Skills.KickCharge = values[0];
                 return true;
             case SkillBehaviourKind.SpecialProperty:
                 if (!SkillUtil.GetSpecialPropertyInfo(skillId, owner, action, out int property, out SFix changed)) return false;
@@ -138,14 +138,14 @@ public abstract partial class SkillSystem
             // Touches
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
-                owner.SetTouchLevel(values[0], values[1]);
+                owner.Touch.SetLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.PlayerChangeBodyCollider:
                 if (values.Length < 2) return false;
                 targets.Clear();
                 if (target != null) targets.Add(target);
                 if (action.Values[1] is [var side, var kind, ..] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
-                foreach (var other in targets) other.SetTouchLevel(values[0], values[1]);
+                foreach (var other in targets) other.Touch.SetLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
                 if (values.Length < 2) return false;
@@ -158,7 +158,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.VoluationRoutine:
                 if (values.Length == 0) return false;
                 match.GetBall().AddModelPower(owner, routinePower, values[0], activeTime);
-                if (values[0] == 2) owner.SetPiercePower(routinePower, activeTime);
+                if (values[0] == 2) owner.Touch.SetPiercePower(routinePower, activeTime);
                 return true;
 
             // Others
@@ -171,20 +171,20 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.LockSkill:
                 if (values.Length < 2 || action.Values[0] is not [var lockMs]) return false;
                 Select(owner, values, 0);
-                foreach (var other in targets) other.StartSkillCooldown((ulong)lockMs);
+                foreach (var other in targets) other.Skills.Lock((ulong)lockMs);
                 return true;
 
             // Buffs
             case SkillBehaviourKind.ImmuneDebuff:
                 if (values.Length < 3) return false;
                 Select(owner, values, 1);
-                foreach (var other in targets) other.GetSkillHub()?.CleanseAndProtect(values[0]);
+                foreach (var other in targets) other.Skills.Hub?.CleanseAndProtect(values[0]);
                 return true;
             case SkillBehaviourKind.DispelBuff:
                 foreach (int buff in values)
                 {
                     SelectForBuff(owner, buff, null);
-                    foreach (var other in targets) other.GetSkillHub()?.RemoveBuff(buff);
+                    foreach (var other in targets) other.Skills.Hub?.RemoveBuff(buff);
                 }
                 return true;
             case SkillBehaviourKind.Buff or SkillBehaviourKind.RoutineBuff:
@@ -192,7 +192,7 @@ public abstract partial class SkillSystem
                 foreach (int buff in values)
                 {
                     SelectForBuff(owner, buff, target);
-                    foreach (var other in targets) other.GetSkillHub()?.AddBuff(buff, owner, skillId, power);
+                    foreach (var other in targets) other.Skills.Hub?.AddBuff(buff, owner, skillId, power);
                 }
                 return true;
             case SkillBehaviourKind.ModifyRoutinePower:
@@ -249,9 +249,9 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (action.ID == (int)SkillBehaviourKind.PlayerEffect)
-                other.GetSkillHub()?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2]);
+                other.Skills.Hub?.Effects.AddSkillEffect(action.ActionValueText, settings, action.Values[2]);
             else
-                other.GetSkillHub()?.Effects.StopEffect(action.ActionValueText);
+                other.Skills.Hub?.Effects.StopEffect(action.ActionValueText);
         }
         return targets.Count > 0;
     }

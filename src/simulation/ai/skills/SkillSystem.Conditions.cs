@@ -145,7 +145,7 @@ public abstract partial class SkillSystem
                 long distance = (owner.GetPosition() - match.GetBall().PredictL(0)).FlattenZ().Magnitude(), limit = values[1] * 10000L;
                 return values[0] switch { 1 => distance <= limit, 2 => distance >= limit, _ => true };
             case SkillConditionType.IsBuff:
-                return values is [var buff, ..] && owner.GetSkillHub()?.Buffs.HasBuff(buff) == true;
+                return values is [var buff, ..] && owner.Skills.Hub?.Buffs.HasBuff(buff) == true;
             case SkillConditionType.IsRoutineComboPlayer:
                 return values is [var last, ..] && arguments.Routine is { } routine
                     && routine.DatabaseIDs.IndexOf(owner.GetPlayerData().DatabaseID) is var place and >= 0
@@ -302,7 +302,7 @@ public abstract partial class SkillSystem
     public bool IsRageEnough()
     {
         if (player == null || SkillUtil.IsExhausted(player) || rageRequire is not [var least, var from, var to, ..]) return false;
-        SFix points = player.GetStaminaPercent(), max = player.GetFatigueFactorInvMax();
+        SFix points = player.Stamina.Points, max = player.Stamina.Max;
         return least <= points && from * max <= points && points <= to * max;
     }
 
@@ -310,7 +310,7 @@ public abstract partial class SkillSystem
     static bool CheckFatigue(MatchPlayer other, int[] values)
     {
         if (values is not [_, var mode, var percent, ..]) return false;
-        SFix share = SkillUtil.GetStaminaRatio(other), wanted = new SFix(percent, 100);
+        SFix share = other.Stamina.Share, wanted = new SFix(percent, 100);
         return mode switch { 0 => share == wanted, 1 => share > wanted, _ => share < wanted };
     }
 
@@ -327,7 +327,7 @@ public abstract partial class SkillSystem
             var target = arguments.Targets[i];
             SFix amount = sign != 0 ? -arguments.Amounts[i] : arguments.Amounts[i];
             if (amount <= default(SFix) || side != 0 && target != owner) continue;
-            SFix share = amount / target.GetFatigueFactorInvMaxEx();
+            SFix share = amount / target.Stamina.MaxPoints;
             bool holds = mode switch { 0 => share == wanted, 1 => share > wanted, 2 => share < wanted, _ => false };
             if (holds) targets.Add(target);
             if (side != 0) break;

@@ -145,8 +145,8 @@ public abstract partial class SkillSystem
     /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
     void CheckButtonActive()
     {
-        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.GetSkillCooldownEnd()) return;
-        if (IsButtonTriggered() && player.GetStaminaPercent() > player.GetFatigueFactorInvOneFourthMaxEx())
+        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.LockedUntil) return;
+        if (IsButtonTriggered() && player.Stamina.Points > player.Stamina.QuarterPoints)
             DoEvent(MatchEventKind.ClickButton, player);
     }
 

@@ -9,9 +9,9 @@ public abstract partial class SkillSystem
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
         if (amount < default(SFix))
         {
-            amount -= team.CapacityEffectValue;
+            amount -= team.KeeperPressure.MoveStrength;
             if (IsShotFromFar(source, target)) amount = default;
-            team.ClearCapacityEffect();
+            team.KeeperPressure.ClearMove();
         }
         if (amount > default(SFix))
         {
@@ -20,14 +20,14 @@ public abstract partial class SkillSystem
         }
         if (amount == default) return default;
 
-        if (kind == HeadBarTextType.Special) target.AddFatigueReport(amount);
+        if (kind == HeadBarTextType.Special) target.Stamina.Book(amount);
         else ApplyStamina(target, amount, kind, kind > HeadBarTextType.Self);
         return amount;
     }
 
     void ApplyStamina(MatchPlayer target, SFix amount, HeadBarTextType kind, bool withText)
     {
-        target.AddStrengthChange(amount, kind);
+        target.Stamina.AddFromSkill(amount, kind);
         if (withText) target.ShowText(kind, "", amount, icon);
     }
 
@@ -91,7 +91,7 @@ public abstract partial class SkillSystem
         targetValues.Clear();
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
-            if (amount < default(SFix)) team.AddStaminaDrain(amount);
+            if (amount < default(SFix)) team.KeeperPressure.Save(amount);
         return targets.Count > 0;
     }
 }

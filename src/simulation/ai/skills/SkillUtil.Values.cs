@@ -6,7 +6,7 @@ public static partial class SkillUtil
     static SFix Green(MatchPlayer player, PlayerGreenStat stat) => player.GetPlayerData().GetGreenStat(stat);
 
     public static bool IsExhausted(MatchPlayer player) =>
-        player.GetFatigueFactorInv() <= player.GetFatigueFactorInvMax() * GameDefines.FatigueWeakValue;
+        player.Stamina.Left <= player.Stamina.Max * GameDefines.FatigueWeakValue;
 
     /// Every change of stamina that a skill, a routine or a ball causes passes through here.
     public static SFix ApplyGreenStats(SFix value, MatchPlayer source, MatchPlayer? target)
@@ -63,7 +63,7 @@ public static partial class SkillUtil
             ? new SFix(source.GetTeamData().TeamPower, 100) / new SFix(target.GetTeamData().TeamPower, 100)
             : new SFix(source.GetPlayerData().Power, 100) / new SFix(target.GetPlayerData().Power, 100);
         SFix share = SFix.Clamp((ratio - SFix.kDotNine) * new SFix(number, 100), default, SFix.FromInt(3) * new SFix(number, 1000));
-        return target.GetFatigueFactorInvMaxEx() * share;
+        return target.Stamina.MaxPoints * share;
     }
 
     /// Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.
@@ -125,10 +125,10 @@ public static partial class SkillUtil
     public static bool ApplyFatigueHit(MatchSimulation match, MatchPlayer source, SFix power, MatchPlayer target)
     {
         const int showMs = 2000, slowMs = 150;
-        target.AddStrengthChange(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
+        target.Stamina.AddFromSkill(ApplyGreenStats(power, source, target), HeadBarTextType.YellowStrong);
         if (!IsExhausted(target)) return false;
-        target.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs);
-        match.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
+        target.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, showMs);
+        match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowMs, new SFix(20, 100), true);
         return true;
     }
 

@@ -136,10 +136,9 @@ public static partial class SkillUtil
 
     readonly struct ByStamina(int sign) : IComparer<MatchPlayer>
     {
-        public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * GetStaminaRatio(b!).CompareTo(GetStaminaRatio(a!));
+        public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
     }
 
-    public static SFix GetStaminaRatio(MatchPlayer player) => player.GetFatigueFactorInv() / player.GetFatigueFactorInvMax();
 
     /// [radius in m, how many, 1: the freshest first].
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)

@@ -72,12 +72,12 @@ public sealed partial class TeamTacticRoutineManager
         var finisher = AddParticipant(pendingStep!, SFix.kZero);
         match.View.Show(new MatchSignal(MatchSignalKind.RoutineActivated, team.GetIndex(), Record: info));
 
-        team.ApplyCapacityEffect(info.power, finisher);
+        team.KeeperPressure.AddMove(info.power, finisher);
         if (finisher != null)
             foreach (var (id, skill) in strategySkills)
                 if (id == routine.id) skill.Activate(finisher, info.power);
         if (row.SlowMotion.Count > 1)
-            match.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
+            match.Pace.StartSlowMotion(match.GetMatchTimeMs() + (ulong)row.SlowMotion[0], new SFix(row.SlowMotion[1], 100), true);
         chain.Clear();
         pendingStep = null;
 
@@ -88,7 +88,7 @@ public sealed partial class TeamTacticRoutineManager
             info.energies.Add(energy);
             info.skills.Add(step.skillId);
             var player = team.GetPlayerByDatabaseId(step.playerId);
-            player?.GetSkillHub()?.Effects.AddEffect(row.EffectPrefab, effectTime);
+            player?.Skills.Hub?.Effects.AddEffect(row.EffectPrefab, effectTime);
             return player;
         }
     }

@@ -9,9 +9,9 @@ public partial class MatchHumanoid
         const long reachableHeight = 15999;
         var ball = match.GetBall();
         if (match.GetPossessionPlayer() == footballer && ball.CurrentPos().z <= reachableHeight && NeedsKeepBallTouch(ball))
-            footballer.MarkBodyTouchedBall();
-        if (!footballer.IsBodyTouchingBall()) return;
-        footballer.ClearBodyTouchedBall();
+            footballer.BodyTouchedBall = true;
+        if (!footballer.BodyTouchedBall) return;
+        footballer.BodyTouchedBall = false;
         if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
         var clip = currentAnim.anim;
@@ -52,7 +52,7 @@ public partial class MatchHumanoid
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, now, soon),
-            PlayerActionType.Trip => ownRecency <= SFix.kDotSeven && now < 4000 && footballer.CanPlayBall(),
+            PlayerActionType.Trip => ownRecency <= SFix.kDotSeven && now < 4000 && footballer.Reach.CanPlayBall,
             _ => false,
         };
     }

@@ -46,7 +46,7 @@ public partial class MatchHumanoid
         const int margin = 80;
         SFix pace = footballer.GetInverseAgilityFactor();
         int duration = (int)(pace * (clip.GetFrameCount() * 10));
-        int reach = Math.Max((int)footballer.GetReachTime(), footballer.GetClampedReachTime());
+        int reach = Math.Max((int)footballer.Reach.Time, footballer.Reach.TimeAfterHoldOff);
         int meeting = Math.Max((int)(duration + pace * margin), reach);
 
         bool endsMoving = AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) != Gait.Idle;
@@ -61,7 +61,7 @@ public partial class MatchHumanoid
         ball = ball.FlattenZ();
 
         FixVector3 correction;
-        if (footballer.CanPlayBall())
+        if (footballer.Reach.CanPlayBall)
         {
             correction = ball - target;
         }

@@ -102,7 +102,7 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         if (!owner.GetActiveController().SaveAlert) return false;
-        FixVector3 ball = match.GetBall().PredictL((int)owner.GetReachTime());
+        FixVector3 ball = match.GetBall().PredictL((int)owner.Reach.Time);
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 

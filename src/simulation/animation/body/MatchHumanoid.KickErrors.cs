@@ -17,7 +17,7 @@ public partial class MatchHumanoid
         BallBodyContact.ComputeTouchErrorFactors(match, footballer, impulse.ToSVector3(), out SFix distance, out SFix height, out _);
         if (!match.HasExtraLocalController())
         {
-            SFix level = GameplayTuning.BiasedUnitFactor(match.GetPracticeAILevel());
+            SFix level = GameplayTuning.BiasedUnitFactor(match.Difficulty.Level);
             difficulty *= level;
             distance *= level;
             height *= level;

@@ -93,6 +93,8 @@ public partial class MatchHumanoid
     {
         if (currentAnim.positions.Count < 2 || fittedPoints.Count < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
+        // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to.
+        if (match.GetHolder() == GetPlayer() && running.GetEndMoveDirection() != SFix.kZero) return true;
         Gait endGait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
         if (endGait != Gait.Idle && running.Info.endVelocityClass == next.Info.endVelocityClass) return true;
         if (endGait != Gait.Idle || AnimationLibrary.GetSpeedClassA(next.GetEndSpeed()) != Gait.Idle) return false;
@@ -123,14 +125,14 @@ public partial class MatchHumanoid
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
-                    bool exact = !owner.IsReachTooSlow(true);
+                    bool exact = !owner.Reach.IsTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
                     KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
-                    bool exact = !(owner.IsReachTooSlow(false) || IsBallHighOrRising());
+                    bool exact = !(owner.Reach.IsTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
@@ -199,7 +201,7 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && ((int)owner.GetTimedMoveCommand() & 0x10) == 0) level = 1;
+        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetGrantedMove() & 0x10) == 0) level = 1;
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
@@ -240,7 +242,7 @@ public partial class MatchHumanoid
         if (running != PlayerActionType.Movement && wanted == PlayerActionType.Movement) return false;
         if (running == PlayerActionType.Movement && wanted == PlayerActionType.Movement)
         {
-            if (owner.CanPlayBall()) return TurnsWithBallInHands(command);
+            if (owner.Reach.CanPlayBall) return TurnsWithBallInHands(command);
             bool mayBeFar = owner.GetFormationEntry().role == PlayerRole.GK || IsStandingMovementClip();
             if (playDistance > 120000 && !mayBeFar) return false;
             if (pastEnd || interruptCooldown > 0) return false;
@@ -250,7 +252,7 @@ public partial class MatchHumanoid
             && AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Walk
             && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100))
         {
-            if (playDistance > 120000 || owner.CanPlayBall()) return false;
+            if (playDistance > 120000 || owner.Reach.CanPlayBall) return false;
             if (pastEnd) return false;
         }
         if (running == PlayerActionType.BallControl && wanted == PlayerActionType.BallControl
@@ -272,7 +274,7 @@ public partial class MatchHumanoid
         }
         if (running == PlayerActionType.Movement && wanted == PlayerActionType.BallControl
             && match.GetMatchTimeMs() - owner.GetBallTakenTime() <= 599
-            && owner.GetTouchKind() == BallTouchKind.IntentionalKicked && owner.CanPlayBall()
+            && owner.GetTouchKind() == BallTouchKind.IntentionalKicked && owner.Reach.CanPlayBall
             && (wantedVelocity - motion.velocity).Magnitude() < 10000) return false;
         return true;
     }
@@ -368,7 +370,7 @@ public partial class MatchHumanoid
             query.useIncomingBallDirection = true;
             query.incomingBallDirection = ToBodyFrame(PredictBall(180) - PredictBall(120)).NormalizedOr(FixVector3.Zero);
         }
-        query.allowLastDitch = owner.IsReachTooSlow(true);
+        query.allowLastDitch = owner.Reach.IsTooSlow(true);
         query.useTripType = action == PlayerActionType.Trip;
         query.tripType = command.tripType;
         query.incomingSpecialState = running.Info.outgoingSpecialState;

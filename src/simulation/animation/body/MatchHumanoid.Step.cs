@@ -7,7 +7,7 @@ public partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        evaluator = match.GetEvaluatorAtTime(GetPerceptionDelay());
+        evaluator = match.Memory.At(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
         ProcessClip();
@@ -84,8 +84,8 @@ public partial class MatchHumanoid
         if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
         return currentAnim.actionType switch
         {
-            PlayerActionType.Movement => footballer.CanPlayBall() || IsStandingMovementClip() || IsBallNearSoon() ||
-                footballer.IsBallHighAtReach(),
+            PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon() ||
+                footballer.Reach.IsBallHigh(),
             PlayerActionType.Trap => true,
             // A kick need not wait until the steps after a touch are done.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
@@ -125,11 +125,11 @@ public partial class MatchHumanoid
             SetPositionAndDirection(motion.position, match.GetBall().CurrentPos().FlattenZ());
             return;
         }
-        if (!currentAnim.anim.Is(ClipWords.Header)) footballer.SetAerialDuelFactor(-1);
+        if (!currentAnim.anim.Is(ClipWords.Header)) footballer.AerialDuel.Reset();
         clipStartPosition = motion.position;
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);
-        PayForClip();
+        footballer.Stamina.PayForAction(currentAnim.actionType);
         exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
         if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
             interruptCooldown = interruptionCooldownSteps;
@@ -160,7 +160,7 @@ public partial class MatchHumanoid
             if (IsKick(command.actionType))
             {
                 kickRequested = true;
-                ballHigh = footballer.IsBallHighAtReach();
+                ballHigh = footballer.Reach.IsBallHigh();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
                 ? motion.facingAngle
@@ -187,26 +187,6 @@ public partial class MatchHumanoid
     static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
         PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
         PlayerActionType.ChipShot;
-
-    /// Passes, shots, saves and slides cost stamina.
-    void PayForClip()
-    {
-        var defines = match.Defines;
-        var (constant, scaled) = (defines.FatigueFV, defines.FatigueFP);
-        SFix cap = player.GetFatigueFactorInvMax();
-        SFix cost = currentAnim.actionType switch
-        {
-            PlayerActionType.ShortPass or PlayerActionType.ThroughPass => constant.passing + scaled.passing * cap,
-            PlayerActionType.HighPass or PlayerActionType.CrossPass => (constant.passing + scaled.passing * cap) * 2,
-            PlayerActionType.Shot => constant.shooting + scaled.shooting * cap,
-            PlayerActionType.Deflect => constant.keeping + scaled.keeping * cap,
-            PlayerActionType.Sliding => constant.sliding + scaled.sliding * cap,
-            _ => default,
-        };
-        cost = cost / defines.FatigueTimeBias * footballer.GetStaminaCostFactor();
-        var data = player.GetPlayerData();
-        player.AddFatigueFactorInv(-(cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
-    }
 
     protected override SFix GetBlendWeight()
     {

@@ -35,7 +35,7 @@ public partial class MatchHumanoid
             case PlayerActionType.Trap:
                 ControlBall(ballNow, miss);
                 break;
-            case PlayerActionType.BallControl when !owner.CanPlayBall():
+            case PlayerActionType.BallControl when !owner.Reach.CanPlayBall:
                 ControlBall(ballNow, miss);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
@@ -113,7 +113,7 @@ public partial class MatchHumanoid
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (owner.GetFlagHeldTime() > 300 && IsSharpChange())
+        if (owner.Reach.CanPlayMs > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
@@ -257,7 +257,7 @@ public partial class MatchHumanoid
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (owner.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
+        if (owner.Skills.FindInForce(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
             outcome = outcome switch
             {
                 BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
@@ -333,7 +333,7 @@ public partial class MatchHumanoid
 
     void NotifyTimedMove()
     {
-        SpecialMoveCommand timed = GetPlayer().GetTimedMoveCommand();
+        SpecialMoveCommand timed = GetPlayer().Skills.GetGrantedMove();
         if (((int)timed & 3) != 0) GetPlayer().OnAnimationTouch(timed);
     }
 

@@ -3,7 +3,7 @@ namespace Simulation;
 /// The last values of something that is recorded again and again. Position 0 is the oldest one held.
 public sealed class CircularBuffer<T>(int capacity)
 {
-    T[] values = new T[capacity];
+    readonly T[] values = new T[capacity];
     int startIndex;
 
     /// Empties the buffer right before the next value comes in.
@@ -46,14 +46,5 @@ public sealed class CircularBuffer<T>(int capacity)
         Array.Clear(values, 0, StoredCount);
         startIndex = 0;
         StoredCount = 0;
-    }
-
-    public void CopyFrom(CircularBuffer<T> source)
-    {
-        if (values.Length != source.values.Length)
-            values = new T[source.values.Length];
-        source.values.CopyTo(values, 0);
-        startIndex = source.startIndex;
-        StoredCount = source.StoredCount;
     }
 }

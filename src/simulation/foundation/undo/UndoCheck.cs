@@ -21,15 +21,15 @@ public sealed class UndoCheck
     /// To be called where the first half of a step is due. True: the match stands between the halves of that step.
     public bool TakeBack(MatchSimulation match)
     {
-        if (!match.IsPredictionAllowed() || --untilNext > 0) return false;
+        if (!match.IsPredictionAllowed || --untilNext > 0) return false;
         untilNext = Every;
 
         var controllers = Enumerable.Range(0, 3).Select(match.GetInputController).ToArray();
-        match.SetPredicting(true);
+        match.IsPredicting = true;
         match.TakeSnapshot();
         foreach (var controller in controllers) controller.TakeSnapshot();
         match.ApplyFrameInput();
-        bool began = match.IsPredictionAllowed();
+        bool began = match.IsPredictionAllowed;
         if (began)
         {
             match.DiscardSnapshot(false);
@@ -48,9 +48,9 @@ public sealed class UndoCheck
         }
         match.ClearSnapshots();
         foreach (var controller in controllers) controller.ClearSnapshots();
-        match.SetPredicting(false);
-        match.SetPredictionAllowed(true);
-        match.AdvanceTimeBudget();
+        match.IsPredicting = false;
+        match.IsPredictionAllowed = true;
+        match.Pace.Advance();
         return began;
     }
 
@@ -58,10 +58,10 @@ public sealed class UndoCheck
     {
         for (int i = 1; i < Depth && !match.IsPlayback(); i++)
         {
-            while (!match.AdvanceTimeBudget())
-                if (match.GetSlowMotionEndTime() != 0) return;
+            while (!match.Pace.Advance())
+                if (match.Pace.SlowMotionEnd != 0) return;
             match.ApplyFrameInput();
-            if (!match.IsPredictionAllowed()) return;
+            if (!match.IsPredictionAllowed) return;
             match.TakeSnapshot();
             match.Step();
         }

@@ -27,6 +27,10 @@ public abstract class Undoable : ISnapshots
         return parts;
     }
 
+    protected int CopyCount => copies.GetCount();
+    /// An object of the same class with the state that was kept first.
+    protected Undoable OldestCopy => (Undoable)copies.Peek(oldest: true).state!;
+
     public virtual void TakeSnapshot()
     {
         foreach (var part in Parts()) part.TakeSnapshot();

@@ -96,13 +96,7 @@ public sealed partial class Ball
         shooter.CreditShotOnTarget();
 
         // Now it is the keeper's.
-        PlayerPairEvent pending = match.OpenPairEvent();
-        pending.isFree = false;
-        pending.shooter = shooter;
-        pending.shotTime = match.GetMatchTimeMs();
-        pending.sideCounter = match.GetStatistics().GetGoalCount(side);
-        pending.side = side;
-        pending.keeper = null;
+        match.PendingShot.Begin(shooter);
     }
 
     void CalculatePrediction(bool full)

@@ -28,8 +28,8 @@ public sealed partial class Ball
     public void Touch(FixVector3 velocity, PlayerActionType kind, MatchPlayer? player)
     {
         lastTouchKind = kind;
-        match.GetTeam(0)!.OnBallTouched(player);
-        match.GetTeam(1)!.OnBallTouched(player);
+        match.GetTeam(0)!.KeeperPressure.OnBallTouched(player);
+        match.GetTeam(1)!.KeeperPressure.OnBallTouched(player);
         if (match.GetPossessionTeamLeadPlayer() is { } shooter && shooter != player)
             match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
 
@@ -63,7 +63,7 @@ public sealed partial class Ball
 
         if (TouchLevel >= 1)
         {
-            short level = player.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
+            short level = player.Touch.Resist(TouchLevel, SetTouchLevelPlayer);
             if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
@@ -85,14 +85,14 @@ public sealed partial class Ball
                 source = skill.Owner;
                 SFix change = SkillUtil.GetValueByFunctype(skill.SkillID, skill.Action, source, player);
                 weak = SFix.Max(weak, SFix.FromInt(skill.Action.ActionValues![1]) / 100);
-                player.AddStrengthChange(change, HeadBarTextType.Yellow);
+                player.Stamina.AddFromSkill(change, HeadBarTextType.Yellow);
                 player.ShowText(HeadBarTextType.Yellow, "", change);
             }
         }
         ClearAddSkill();
-        if (source == null || player.GetFatigueFactorInv() > player.GetFatigueFactorInvMax() * weak) return true;
+        if (source == null || player.Stamina.Left > player.Stamina.Max * weak) return true;
 
-        player.GetSkillHub()?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
+        player.Skills.Hub?.Effects.AddEffect(PlayerEffectManager.kShieldThroughEffect, 2000);
         SetSpecialTouchLevel(source, 500);
         return false;
     }
@@ -104,11 +104,11 @@ public sealed partial class Ball
             return true;
 
         bool weakened = SkillUtil.ApplyFatigueHit(match, source, -SFix.Abs(ModelPower), player);
-        source.ClearPiercePower();
+        source.Touch.ClearPiercePower();
         if (weakened)
         {
             SetSpecialTouchLevel(source, 500);
-            if (ModelEffectType == 2) source.SetPierceGuard(500);
+            if (ModelEffectType == 2) source.Touch.PassFreely(500);
         }
         ResetModelPower();
         return !weakened;

@@ -61,7 +61,7 @@ public static partial class BallBodyContact
         AnimClip clip = playback.anim;
         SFix topSpeed = player.GetSprintSpeed();
         // How much the ball goes where the body looks rather than where the player wants to run.
-        SFix straight = StopsAtEnd(clip) ? SFix.kOne : player.CanPlayBall() ? SFix.kDotSeven : SFix.kDotNine;
+        SFix straight = StopsAtEnd(clip) ? SFix.kOne : player.Reach.CanPlayBall ? SFix.kDotSeven : SFix.kDotNine;
         SFix wish = SFix.kOne - straight;
         SVector3 forward = forwardDirection.GetRotated2D(facing);
 

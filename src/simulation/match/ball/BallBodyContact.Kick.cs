@@ -183,8 +183,7 @@ public static partial class BallBodyContact
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
-        player.DecideAerialDuel();
-        SFix duel = player.GetAerialDuelFactor();
+        SFix duel = player.AerialDuel.Decide();
         SimRandom random = player.GetMatch().Random;
         FixVector3 direction = velocity.Normalized();
         long speed = velocity.Magnitude();

@@ -7,11 +7,18 @@ public sealed partial class MatchPlayer
     public FixVector3 GetCurrentActionVector() => GetPlayback().fitTarget;
     /// The frame of the planned touch; -1: none.
     public int GetClipTouchIndex() => GetPlayback().contactFrame;
+    /// His clip touches the ball at some frame, past or to come.
+    public bool HasPlannedTouch() => GetPlayback().contactFrame != -1;
+    public bool IsPlannedTouchAhead() => HasPlannedTouch() && GetPlayback().clockMark > match.GetMatchTimeMs();
     public int GetClipFrameIndex() => GetPlayback().frame;
     public string GetLastName() => playerData.LastName;
 
     /// He waits with the ball in his hands.
     public void ArrangeBodyForRestart() => GetMatchHumanoid().StartHoldingIdle();
+
+    public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
+
+    public MatchPlayer? FindNearestOpponent() => DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
 
     public long GetDistanceToNearestOpponent()
     {

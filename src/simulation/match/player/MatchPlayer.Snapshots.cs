@@ -7,9 +7,6 @@ public sealed partial class MatchPlayer
     {
         if (GetAiController() is { } brain) parts.Add(brain);
         parts.Add(body);
-        if (comboTrigger != null) parts.Add(comboTrigger);
-        foreach (var trigger in keyTriggers) parts.Add(trigger);
-        if (skillHub != null) parts.Add(skillHub);
     }
 
     public override void TakeSnapshot()

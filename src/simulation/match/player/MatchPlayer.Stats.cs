@@ -15,7 +15,7 @@ public sealed partial class MatchPlayer
         SFix value = playerData.GetStat(stat);
         if (raw || stat > PlayerProperty.KeeperCatch) return value;
 
-        SFix level = match.GetPracticeAILevel();
+        SFix level = match.Difficulty.Level;
         bool isUser = team.IsUserTeam();
         SFix factor = isUser ? SFix.kOne : GetLevelFactor(stat, level);
 
@@ -61,7 +61,7 @@ public sealed partial class MatchPlayer
     public override SFix GetSpeedFactor()
     {
         SFix factor = base.GetSpeedFactor();
-        if (canPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
+        if (Reach.CanPlayBall && AnimationLibrary.GetSpeedBand(GetVelocity().Magnitude()) >= Gait.Sprint)
             factor *= SFix.Clamp(SFix.kDotSeven + SFix.kDotTwo * GetStat(PlayerProperty.TechDribble), default, new SFix(96, 100));
         return factor;
     }
@@ -74,7 +74,7 @@ public sealed partial class MatchPlayer
     /// Strength of the computer's sides, less what he is tired.
     public SFix GetFatigueScaledAiLevel()
     {
-        SFix level = match.GetPracticeAILevel();
+        SFix level = match.Difficulty.Level;
         if (team.IsUserTeam() && !team.HasHumanControl && team.GetControlledPlayer() == this) return level;
         return level * (SFix.kDotFour + SFix.kDotSix * playerData.FatigueFactorInv / playerData.FatigueFactorInvMax);
     }

@@ -13,24 +13,42 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     /// The opponent he marks; -1: nobody.
     int assignedIndex = -1;
-    int holdOffMs;
-    int hubTickCountdown = kHubSteps;
     bool handsClipActive;
     bool inDragClip;
     bool auxState;
     SFix collisionBonus;
 
-    /// The skill hub steps every third step.
-    const int kHubSteps = 3;
-
-    public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData) =>
+    public MatchPlayer(int playerIndex, MatchTeam team, PlayerData playerData) : base(playerIndex, team.GetMatch(), playerData)
+    {
         this.team = team;
+        Reach = new BallReach(this);
+        Stamina = new Stamina(this);
+        Touch = new TouchStrength(this);
+        AerialDuel = new AerialDuel(this);
+        Skills = new PlayerSkills(this);
+    }
+
+    /// How soon he can play the ball.
+    public BallReach Reach { get; }
+    public Stamina Stamina { get; }
+    public TouchStrength Touch { get; }
+    /// Against the nearest opponent.
+    public AerialDuel AerialDuel { get; }
+    public PlayerSkills Skills { get; }
 
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
 
     /// His controllers remember here that he is to play long.
     public bool BrainMark { get; set; }
+
+    /// The ball is at his body, wherever he meant to play it.
+    public bool BodyTouchedBall { get; set; }
+
+    /// Until then his side's buttons count as held down.
+    public ulong AttackSprintEnd { get; set; }
+    public ulong DefenceSprintEnd { get; set; }
+    public ulong TeamPressureEnd { get; set; }
 
     /// Added to his strength in the next collision of bodies.
     public SFix CollisionBonus { get => collisionBonus; set => collisionBonus = value; }
@@ -50,8 +68,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
 
     public int GetAssignedIndex() => assignedIndex;
     public void SetAssignedPlayerId(int index) => assignedIndex = index;
-    /// For so many ms he counts as too far from the ball.
-    public void SetCountdownMs(int ms) => holdOffMs = ms;
     /// He is the one that a short pass is meant for.
     public bool GetAuxState() => auxState;
     public void SetAuxState(bool value) => auxState = value;
@@ -89,7 +105,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         FormationFxNames.Clear();
         if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
 
-        SetUpSkills();
+        Skills.SetUp();
+        CacheSpecialStats();
         playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
         return created;
     }
@@ -132,8 +149,8 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public override void ResetSituation(FixVector3 lookAt)
     {
         base.ResetSituation(lookAt);
-        ResetReach();
-        holdOffMs = 0;
+        Reach.Reset();
+        BodyTouchedBall = false;
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
@@ -142,15 +159,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             SetAssignedFormationEntry(GetFormationEntry());
             GetMatchHumanoid().ResetLookAt();
         }
-        aerialDuelFactor = kUndecided;
+        AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;
-        hubTickCountdown = kHubSteps;
         PitchAreaId = 0;
-        ResetSkillsForSituation();
-        fatigueReportTime = 0;
-        fatigueReportSum = default;
-        ClearPiercePower();
+        Skills.ResetSituation();
+        Stamina.ForgetBooked();
+        Touch.ClearPiercePower();
         auxState = false;
     }
 
@@ -165,22 +180,20 @@ public sealed partial class MatchPlayer : MatchPlayerBase
             playerData.ActiveAddFormationValue(GetFormationEntry());
             playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
             body.RefreshModelForRole();
-            ResetSkills();
+            Skills.ResetState();
         }
         else
         {
             Activate(match.GetAnimationLibrary());
         }
         playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
-        touchLevel = 0;
-        timedFactor = SFix.kOne;
         isDribbling = false;
         lastTouchAction = PlayerActionType.None;
-        ClearPiercePower();
+        Touch.Reset();
+        Reach.Reset();
         // The clocks start again: what lasted until some time would not end.
-        timedFactorEnd = touchLevelEnd = pierceGuardEnd = skillCooldownEnd = 0;
         AttackSprintEnd = DefenceSprintEnd = TeamPressureEnd = 0;
-        lastShotTime = lastCanPlayTime = sendOffTime = injuryExitTime = 0;
+        lastShotTime = sendOffTime = injuryExitTime = 0;
     }
 
     public override void LeaveMatch()
@@ -189,13 +202,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         if (team.IsPlayerControlled(playerIndex)) team.HandOverControl(this);
         base.LeaveMatch();
         playerData.CalculatePlayerMinutes(match.GetRunningClock());
-        DisposeSkills();
+        Skills.Release();
         team.OnPlayerLeft(this);
     }
 
     public override void Dispose()
     {
-        DisposeSkills();
+        Skills.Release();
         base.Dispose();
     }
 }

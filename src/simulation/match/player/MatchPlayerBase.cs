@@ -126,7 +126,7 @@ public abstract class MatchPlayerBase : Undoable
         pendingController = null;
     }
 
-    // Stats and stamina
+    // Stats
 
     public virtual SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => playerData.GetStat(stat);
     public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
@@ -136,20 +136,6 @@ public abstract class MatchPlayerBase : Undoable
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
     public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
     public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
-
-    public SFix GetFatigueFactorInv() => playerData.FatigueFactorInv;
-    public SFix GetFatigueFactorInvMax() => playerData.FatigueFactorInvMax;
-    public SFix GetFatigueFactorInvMaxEx() => playerData.FatigueFactorInvMaxEx;
-    public SFix GetFatigueFactorInvOneFourthMaxEx() => playerData.FatigueFactorInvOneFourthMaxEx;
-    public SFix GetStaminaPercent() => playerData.FatigueFactorInv * 100;
-
-    /// What was really added: nobody falls below a hundredth or rises above his maximum.
-    public SFix AddFatigueFactorInv(SFix change)
-    {
-        SFix old = playerData.FatigueFactorInv;
-        playerData.FatigueFactorInv = SFix.Clamp(old + change, SFix.kDot01, playerData.FatigueFactorInvMax);
-        return playerData.FatigueFactorInv - old;
-    }
 
     // Touches, stamps and targets
 
@@ -193,12 +179,8 @@ public abstract class MatchPlayerBase : Undoable
     public int GetSightErrorMsLeft() => sightErrorMsLeft;
     public void SetSightErrorMsLeft(int ms) => sightErrorMsLeft = ms;
 
-    // Skills: officials have none
+    // Dribbles: officials have none
 
-    public virtual TechniqueActivationRecord? FindActiveBuff() => null;
-    public virtual TechniqueActivationRecord? FindActiveMarkedBuff() => null;
-    public virtual TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => null;
-    public virtual bool IsInputReady(InputButton button) => true;
     public virtual void SetDribbling(bool value) { }
     public virtual void CompleteDribble() { }
 

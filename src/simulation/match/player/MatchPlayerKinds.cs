@@ -8,9 +8,6 @@ public enum FootSide { Left, Right }
 /// The colour that marks whose hands a player is in.
 public enum SlotColour { Blue, Green, Red, Yellow, Purple, Default }
 
-/// Where a skill makes a shot go.
-public enum ShotAimMode { None, GoalCenter, BestShotAngle }
-
 /// What a text over a player's head reports. From `Yellow` on, a change of stamina shows his bar.
 public enum HeadBarTextType
 {

@@ -56,7 +56,7 @@ public sealed partial class MatchReferee
                 SighForMissedShot(team);
             }
         }
-        match.UpdatePairEvent(null, restart.kind);
+        match.PendingShot.OnPlayStopped(restart.kind);
         restart.active = true;
     }
 

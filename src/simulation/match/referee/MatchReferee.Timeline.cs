@@ -144,7 +144,7 @@ public sealed partial class MatchReferee
         if (restart.afterGoal)
         {
             restart.afterGoal = false;
-            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
+            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.TireKeeperAfterGoal();
             match.Events.Raise(MatchEventKind.CenterKickOff);
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }
@@ -172,7 +172,7 @@ public sealed partial class MatchReferee
     {
         restart.active = false;
         match.EndSetPiece();
-        match.SetPredictionAllowed(true);
+        match.IsPredictionAllowed = true;
         match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         match.GetTeam(1)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         resumeGrace = kResumeGrace;

@@ -93,8 +93,8 @@ public sealed partial class MatchReferee : Undoable
     /// What is decided now could still be undone: the step waits until it is certain.
     bool MustWait()
     {
-        if (!match.IsPredicting()) return false;
-        match.SetPredictionAllowed(false);
+        if (!match.IsPredicting) return false;
+        match.IsPredictionAllowed = false;
         return true;
     }
 
@@ -104,7 +104,7 @@ public sealed partial class MatchReferee : Undoable
         // Only for a step at a time does a penalty that is about to be given take the controls from the user.
         match.EnableInput();
         // A guess that stopped here was wrong, or its restart is over.
-        if (!match.IsPredicting()) match.SetPredictionAllowed(true);
+        if (!match.IsPredicting) match.IsPredictionAllowed = true;
         if (IsPeriodOver() && !IsAttackInProgress())
         {
             if (MustWait()) return false;

@@ -89,7 +89,7 @@ public sealed partial class MatchTeam
             if (first != null && first == match.GetPossessionPlayer()) MoveFirstSlotBack();
         }
         if (IsPlayerControlled(controlledPlayer.GetPlayerIndex())) return;
-        if (controlledPlayer.CanPlayBall() || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
+        if (controlledPlayer.Reach.CanPlayBall || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
             SetControlledPlayer(controlledPlayer);
     }
 
@@ -166,7 +166,7 @@ public sealed partial class MatchTeam
         }
 
         bool free = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
-        if (!(pressureSwitchPending || pressed) || !free || held.IsFirstToBall()) return;
+        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsAlone) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
         if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());
@@ -199,10 +199,10 @@ public sealed partial class MatchTeam
         if (next == controlledPlayer) return;
 
         const int headStart = 500, clearLead = 100;
-        int own = (int)controlledPlayer.GetInterceptTime();
-        SFix ratio = (SFix)((int)next.GetInterceptTime() + headStart) / (own + headStart);
-        if (next.CanPlayBall()) ratio /= 2;
-        if (controlledPlayer.CanPlayBall()) ratio *= new SFix(24, 10);
+        int own = (int)controlledPlayer.Reach.InterceptTime;
+        SFix ratio = (SFix)((int)next.Reach.InterceptTime + headStart) / (own + headStart);
+        if (next.Reach.CanPlayBall) ratio /= 2;
+        if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
         if (next.HeldBySlot) ratio *= SFix.kDotEight;
         if (controlledPlayer.HeldBySlot) ratio /= SFix.kDotEight;
         if (own < GetOpponent().minInterceptTime - clearLead && !next.HeldBySlot) ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
@@ -220,9 +220,9 @@ public sealed partial class MatchTeam
         uint bestTime = 10000000;
         foreach (var player in players)
         {
-            if (!player.IsOnPitch() || player.GetInterceptTime() >= bestTime) continue;
+            if (!player.IsOnPitch() || player.Reach.InterceptTime >= bestTime) continue;
             best = player;
-            bestTime = player.GetInterceptTime();
+            bestTime = player.Reach.InterceptTime;
         }
         return best;
     }

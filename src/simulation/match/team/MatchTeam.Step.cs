@@ -17,17 +17,6 @@ public sealed partial class MatchTeam
         tacticRoutines.Step();
     }
 
-    void AnnouncePause()
-    {
-        if (teamData.PauseApplyEffectTimems == 0 || match.GetMatchTimeMs() < teamData.PauseApplyEffectTimems) return;
-        teamData.PauseApplyEffectTimems = 0;
-        ShowPause("MatchPauseInfoShow", teamData.PauseApplyType);
-        if (teamData.PauseApplyType == 1) teamData.SetPauseApplyCount(1);
-    }
-
-    void ShowPause(string notice, int type, ulong time = 0) =>
-        match.View.Show(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
-
     /// The sides take turns, and markers follow 100 ms after the zones.
     void StepPositioning()
     {
@@ -90,16 +79,16 @@ public sealed partial class MatchTeam
     {
         const int never = 100000, headStart = 1500;
         foreach (var player in players)
-            if (player.IsOnPitch()) player.UpdateReachTime(true);
+            if (player.IsOnPitch()) player.Reach.Update();
 
         canPlayBall = false;
         minReachTime = minInterceptTime = never;
         foreach (var player in players)
         {
             if (!player.IsOnPitch()) continue;
-            canPlayBall |= player.CanPlayBall();
-            minReachTime = Math.Min(minReachTime, (int)player.GetReachTime());
-            minInterceptTime = Math.Min(minInterceptTime, (int)player.GetInterceptTime());
+            canPlayBall |= player.Reach.CanPlayBall;
+            minReachTime = Math.Min(minReachTime, (int)player.Reach.Time);
+            minInterceptTime = Math.Min(minInterceptTime, (int)player.Reach.InterceptTime);
         }
 
         rawControlRatio = (SFix)(GetOpponent().minReachTime + headStart) / (minReachTime + headStart);

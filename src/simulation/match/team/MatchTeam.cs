@@ -46,9 +46,6 @@ public sealed partial class MatchTeam : Undoable
     MatchPlayer? focusPlayer;
     MatchPlayer? firstToBallOverride;
 
-    /// Keeps goal because the keeper has left.
-    MatchPlayer? keeperStandIn;
-
     public MatchTeam(int teamIndex, MatchSimulation match, TeamData teamData)
     {
         this.teamIndex = teamIndex;
@@ -58,6 +55,8 @@ public sealed partial class MatchTeam : Undoable
         positioning = new TeamPositioning(this);
         tacticRoutines = new TeamTacticRoutineManager(this);
     }
+
+    public KeeperPressure KeeperPressure { get; } = new();
 
     public ControlMode ControlMode { get; private set; } = ControlMode.AttackFromOwnHalf;
 
@@ -104,7 +103,7 @@ public sealed partial class MatchTeam : Undoable
         positioning.Clear();
         switchCooldown = kCooldown;
         pressureSwitchPending = false;
-        ClearTeamEffects();
+        KeeperPressure.Clear();
     }
 
     /// Before a match that begins anew: whoever was sent off or hurt plays again.
@@ -116,7 +115,7 @@ public sealed partial class MatchTeam : Undoable
         tacticRoutines.ResetState();
         positioning.ForgetRuns();
         SetControlledPlayer(controlledPlayer);
-        ClearTeamEffects();
+        KeeperPressure.Clear();
     }
 
     MatchPlayer? FindFirstActive()

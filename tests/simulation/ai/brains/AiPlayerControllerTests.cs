@@ -18,7 +18,7 @@ public class AiPlayerControllerTests
         player.GetTeam().SetControlledPlayer(player);
         player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
         SetOwner(situation, player);
-        player.UpdateReachTime(true);
+        player.Reach.Update();
         var controller = player.GetAiController()!;
         if (withInput) controller.InputController = input;
         return controller;
@@ -68,7 +68,7 @@ public class AiPlayerControllerTests
         controller.ProcessInput();
         controller.TakeSnapshot();
         // The player lights up when he has understood.
-        situation.Player(0, 9).GetSkillHub()!.TakeSnapshot();
+        situation.Player(0, 9).Skills.Hub!.TakeSnapshot();
         var before = StateImage.Of(controller);
 
         Press(e_ButtonFunction_Shot);
@@ -80,7 +80,7 @@ public class AiPlayerControllerTests
         Assert.NotEmpty(before.DifferencesTo(StateImage.Of(controller), "controller"));
 
         controller.RestoreSnapshot(false);
-        situation.Player(0, 9).GetSkillHub()!.RestoreSnapshot(false);
+        situation.Player(0, 9).Skills.Hub!.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(controller), "controller"));
     }
 
@@ -102,7 +102,7 @@ public class AiPlayerControllerTests
     {
         var situation = new Situation();
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
-        var hub = situation.Player(0, 9).GetSkillHub()!;
+        var hub = situation.Player(0, 9).Skills.Hub!;
         controller.TakeSnapshot();
         hub.TakeSnapshot();
         Press(e_ButtonFunction_Shot);

@@ -10,7 +10,7 @@ public class PlayerControllerTests
         public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
 
         public BallTouchOutcome Rate() => RateDeflectTouch();
-        public void See() => evaluator = match.GetEvaluatorAtTime(0);
+        public void See() => evaluator = match.Memory.At(0);
         public void TakeOver() => (takeOverTime, takeOverFadeMs) = (match.GetMatchTimeMs(), 300);
         public void Intend(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
     }
@@ -19,7 +19,7 @@ public class PlayerControllerTests
     {
         for (int i = 0; i < steps; i++)
         {
-            match.AdvanceTimeBudget();
+            match.Pace.Advance();
             match.ApplyFrameInput();
             match.Step();
         }
@@ -58,7 +58,7 @@ public class PlayerControllerTests
         MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
         MatchTeam opponents = match.GetTeam(1)!;
         opponents.TakeBall(opponents.GetPlayerAt(10), null, BallTouchKind.IntentionalKicked);
-        keeper.AddFatigueFactorInv(keeper.GetFatigueFactorInvMax() * new SFix(3, 10) - keeper.GetFatigueFactorInv());
+        keeper.Stamina.Add(keeper.Stamina.Max * new SFix(3, 10) - keeper.Stamina.Left);
         FixVector3 spot = keeper.GetPosition().FlattenZ();
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetBall().Process();
@@ -134,7 +134,7 @@ public class PlayerControllerTests
     {
         MatchSimulation match = Playing();
         MatchPlayer marker = match.GetTeam(1)!.GetPlayerAt(3), opponent = match.GetTeam(0)!.GetPlayerAt(8);
-        marker.AddFatigueFactorInv(-marker.GetFatigueFactorInvMax());
+        marker.Stamina.Add(-marker.Stamina.Max);
         FixVector3 place = opponent.GetPosition() + new FixVector3(0, 300000, 0);
         long Pull(int userSide)
         {
@@ -171,9 +171,9 @@ public class PlayerControllerTests
         {
             FixVector3 direction = default;
             long speed = 0;
-            brain.AssessShot(match.GetEvaluatorAtTime(0));
+            brain.AssessShot(match.Memory.At(0));
             Assert.False(brain.IsShotOnGoal());
-            brain.Decide(match.GetEvaluatorAtTime(0), ref direction, ref speed);
+            brain.Decide(match.Memory.At(0), ref direction, ref speed);
             keeper.SetBodyPosition(keeper.GetPosition().FlattenZ() + direction * speed / 100 / 10000);
         }
         FixVector3 way = keeper.GetPosition() - spot;

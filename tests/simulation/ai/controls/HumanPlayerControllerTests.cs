@@ -24,7 +24,7 @@ public class HumanPlayerControllerTests
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.AdvanceTimeBudget()) { }
+            while (!match.Pace.Advance()) { }
             match.ApplyFrameInput();
             match.Step();
         }
@@ -104,8 +104,8 @@ public class HumanPlayerControllerTests
     public void ASpecialMoveHoldsUpNoRestart()
     {
         const int shot = 11;
-        player.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [shot] }, 5000);
-        Assert.Equal(SpecialMoveCommand.Shot, player.GetTimedMoveCommand());
+        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [shot] }, 5000);
+        Assert.Equal(SpecialMoveCommand.Shot, player.Skills.GetGrantedMove());
         match.BeginSetPiece(SetPieceType.FreeKick);
         match.GetTeam(0)!.GetPositioning().SetSetPieceTakerById(player.GetPlayerData().DatabaseID);
         Hold(null, 400);

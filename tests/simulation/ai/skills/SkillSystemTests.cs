@@ -25,40 +25,40 @@ public class SkillSystemTests
                 new() { ID = 1003, ButtonType = 3, Trigger_type = 2, Type = [3, 10], CD = 25, ActiveTime = 4000 })
         });
         var match = moment.Match;
-        var owner = moment.Team(0).GetPlayers().First(player => player.GetSkillId() == 1003);
+        var owner = moment.Team(0).GetPlayers().First(player => player.GetPlayerData().SkillID == 1003);
         var opponent = moment.Player(1, 5);
         moment.Step();
         moment.Team(0).SetControlledPlayer(owner);
         var input = match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
-        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.False(owner.Skills.Personal!.IsActive());
 
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.ApplyFrameInput();
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
         var before = StateImage.Of(match);
-        SFix fresh = opponent.GetFatigueFactorInv();
+        SFix fresh = opponent.Stamina.Left;
         match.Step();
-        Assert.False(owner.GetSkillComboTrigger()!.IsActive());
+        Assert.False(owner.Skills.Personal!.IsActive());
 
         // This one takes a swipe up as well.
         input.SetSwipeDirection(SwipeDirection.Up);
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.Step();
-        SFix tired = opponent.GetFatigueFactorInv();
-        Assert.True(owner.GetSkillComboTrigger()!.IsActive());
+        SFix tired = opponent.Stamina.Left;
+        Assert.True(owner.Skills.Personal!.IsActive());
         Assert.True(tired < fresh - new SFix(2, 100), $"{fresh} -> {tired}");
 
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.None);
         Assert.Empty(before.DifferencesTo(StateImage.Of(match), "match"));
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.AdvanceTimeBudget()) { }
+        while (!match.Pace.Advance()) { }
         match.Step();
-        Assert.Equal(tired, opponent.GetFatigueFactorInv());
+        Assert.Equal(tired, opponent.Stamina.Left);
     }
 
     [Theory]
@@ -229,13 +229,13 @@ public class SkillSystemTests
     {
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Moment.Team(1).GetPlayers();
-        SFix[] before = [.. opponents.Select(player => player.GetFatigueFactorInv())];
-        s.Owner.GetTeam().ApplyCapacityEffect(5, s.Owner);
+        SFix[] before = [.. opponents.Select(player => player.Stamina.Left)];
+        s.Owner.GetTeam().KeeperPressure.AddMove(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
-        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.GetFatigueFactorInv()) * 1000 + 5) / 10)];
+        int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.Left) * 1000 + 5) / 10)];
         Assert.Equal(lost[1] + 5, lost[0]);
         Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
-        Assert.Equal(default, s.Owner.GetTeam().CapacityEffectValue);
+        Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.MoveStrength);
     }
 
     /// The kind of text decides: green ones help nobody who is exhausted.
@@ -248,7 +248,7 @@ public class SkillSystemTests
         var tired = s.Moment.Player(0, 5);
         tired.GetPlayerData().FatigueFactorInv = SFix.kDot01;
         s.Match.Events.Raise(GoalEvent);
-        Assert.Equal(helps, tired.GetFatigueFactorInv() > SFix.kDot01);
+        Assert.Equal(helps, tired.Stamina.Left > SFix.kDot01);
     }
 
     [Fact]
@@ -374,7 +374,7 @@ public class SkillSystemTests
         var undo = new UndoCheck { Depth = 4, Every = 3 };
         var undone = Runner(undo);
         Same.Matches(UndoCheck.FindDifference(Runner(null), undone, 30000));
-        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.GetKeyTriggers()[0].GetCooldownProgress() > 0);
+        Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.Techniques[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 }

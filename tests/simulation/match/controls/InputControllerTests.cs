@@ -73,14 +73,14 @@ public class InputControllerTests
     [Fact]
     public void APoolHandsOutTheOldestFreeRecordAndNeverOneInUse()
     {
-        var pool = new PooledList<PlayerPairEvent>();
+        var pool = new PooledList<TimedRecord>();
         var first = pool.Acquire();
         var second = pool.Acquire();
         Assert.NotSame(first, second);
-        second.side = 1;
+        second.scaleMode = 1;
         second.Reset();
         Assert.Same(second, pool.Acquire());
-        Assert.Equal(0, second.side);
+        Assert.Equal(0, second.scaleMode);
         pool.Clear();
         first.Reset();
         Assert.NotSame(first, pool.Acquire());

@@ -27,7 +27,7 @@ public class MatchRefereeTests
         public void Step(Action? betweenHalves = null)
         {
             if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
-            Assert.True(match.AdvanceTimeBudget());
+            Assert.True(match.Pace.Advance());
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
@@ -249,12 +249,12 @@ public class MatchRefereeTests
         });
         game.signals.Clear();
 
-        game.match.SetPredictionAllowed(true);
-        game.match.SetPredicting(true);
+        game.match.IsPredictionAllowed = true;
+        game.match.IsPredicting = true;
         if (foul) game.Foul(offender, victim);
         else game.PutBall(0, 340000);
-        for (int i = 0; i < 200 && game.match.IsPredictionAllowed(); i++) game.Step(game.match.TakeSnapshot);
-        Assert.False(game.match.IsPredictionAllowed());
+        for (int i = 0; i < 200 && game.match.IsPredictionAllowed; i++) game.Step(game.match.TakeSnapshot);
+        Assert.False(game.match.IsPredictionAllowed);
         Assert.False(game.Restart.active);
         Assert.Equal(0, game.Count(MatchSignalKind.Whistle));
         Assert.Equal(0, game.match.GetStatistics().GetFoul(1));
@@ -322,7 +322,7 @@ public class MatchRefereeTests
             game.match.EndSetPiece();
         }
         forward.SetBodyPosition(new FixVector3(510000, 0, 0));
-        game.match.GetEvaluatorAtTime(0);
+        game.match.Memory.At(0);
         team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
         for (int i = 0; i < 3; i++) game.Step();

@@ -1,7 +1,8 @@
 namespace Simulation;
 
 /// Players push each other aside, stumble and are fouled.
-public sealed partial class MatchSimulation
+[Scratch]
+sealed class BodyCollisions
 {
     // A body is a circle of this radius; from one and a half times that far on, bodies lean on each other.
     const long kInnerRadius = 2879;
@@ -9,32 +10,34 @@ public sealed partial class MatchSimulation
     const long kTackleReach = 19999;
     const long kLongestPush = 800;
 
-    /// For each of `activePlayers`, whom he touches.
-    [Scratch] readonly List<BodyContact>[] contactLists = NewContactLists();
+    readonly MatchSimulation match;
+    readonly SFix[] factors = new SFix[7];
+    readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
+    /// For each of `players`, whom he touches.
+    readonly List<BodyContact>[] contactLists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
 
-    static List<BodyContact>[] NewContactLists()
+    public BodyCollisions(MatchSimulation match)
     {
-        var lists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
-        for (int i = 0; i < lists.Length; i++) lists[i] = new List<BodyContact>(8);
-        return lists;
+        this.match = match;
+        for (int i = 0; i < contactLists.Length; i++) contactLists[i] = new List<BodyContact>(8);
+        for (int i = 0; i < factors.Length; i++)
+            factors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
     }
 
-    void ResolveBodyCollisions()
+    public void Resolve()
     {
-        activePlayers.Clear();
-        teams[0].AddActivePlayers(activePlayers);
-        teams[1].AddActivePlayers(activePlayers);
+        match.CollectPlayers(players);
         foreach (var list in contactLists) list.Clear();
-        for (int i = 0; i < activePlayers.Count; i++)
-            for (int j = i + 1; j < activePlayers.Count; j++)
-                CollidePlayerPair(activePlayers[i], activePlayers[j], contactLists[i], contactLists[j]);
+        for (int i = 0; i < players.Count; i++)
+            for (int j = i + 1; j < players.Count; j++)
+                CollidePlayerPair(players[i], players[j], contactLists[i], contactLists[j]);
 
-        for (int i = 0; i < activePlayers.Count; i++)
+        for (int i = 0; i < players.Count; i++)
         {
             SFix total = default;
             foreach (var contact in contactLists[i]) total += contact.push;
             if (total <= SFix.kZero) continue;
-            var player = activePlayers[i];
+            var player = players[i];
             FixVector3 dragged = default;
             foreach (var contact in contactLists[i])
                 dragged += (contact.other.GetVelocity() - player.GetVelocity()) * contact.push * (contact.push / total);
@@ -56,18 +59,18 @@ public sealed partial class MatchSimulation
         if (a.GetTeamIndex() != b.GetTeamIndex())
         {
             SFix dominant = new SFix(11, 10);
-            if (a.GetTeam().GetSmoothedControlRatio() >= dominant) Events.Raise(MatchEventKind.BodyCollisionSP, b, a);
-            else if (b.GetTeam().GetSmoothedControlRatio() >= dominant) Events.Raise(MatchEventKind.BodyCollisionSP, a, b);
+            if (a.GetTeam().GetSmoothedControlRatio() >= dominant) match.Events.Raise(MatchEventKind.BodyCollisionSP, b, a);
+            else if (b.GetTeam().GetSmoothedControlRatio() >= dominant) match.Events.Raise(MatchEventKind.BodyCollisionSP, a, b);
         }
-        var controlling = a.GetTeamIndex() == controlSide ? a : b;
+        var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        if (other.ResolveTouchLevel(controlling.GetTouchLevel(), controlling) < controlling.GetTouchLevel()) return false;
+        if (other.Touch.Resist(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
-        SFix s = a.ReachesBeforeOpponents() ? SFix.kOne
-            : b.ReachesBeforeOpponents() ? default
+        SFix s = a.Reach.IsBeforeOpponents ? SFix.kOne
+            : b.Reach.IsBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
         bool overlap = distance < 2 * kInnerRadius;
@@ -89,8 +92,8 @@ public sealed partial class MatchSimulation
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
             - SFix.Clamp((a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10, -SFix.kDotTwo, SFix.kDotTwo)
             + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
-        if ((a.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
-        if ((b.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
+        if ((a.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
+        if ((b.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
         if (!headerA && !headerB) return balance;
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
@@ -108,11 +111,11 @@ public sealed partial class MatchSimulation
         long depth = kInnerRadius - distance / 2;
         var pushA = fromB * depth * (SFix.kOne - s) * 2 / 10000;
         var pushB = -fromB * depth * s * 2 / 10000;
-        if (b == ballOwner)
+        if (b == match.GetPossessionPlayer())
         {
-            if (b.CanPlayBall()) pushA += GetWayAround(b, a);
+            if (b.Reach.CanPlayBall) pushA += GetWayAround(b, a);
         }
-        else if (a == ballOwner && a.CanPlayBall())
+        else if (a == match.GetPossessionPlayer() && a.Reach.CanPlayBall)
         {
             pushB += GetWayAround(a, b);
         }
@@ -136,9 +139,9 @@ public sealed partial class MatchSimulation
     SFix GetCollisionWinChance(MatchPlayer a, MatchPlayer b)
     {
         SFix strengthA = GetCollisionStrength(a, b), strengthB = GetCollisionStrength(b, a);
-        SFix base6 = collisionResultFactors[5];
-        SFix restA = SFix.Max(default, a.GetFatigueFactorInv() - strengthB) / a.GetFatigueFactorInvMax();
-        SFix restB = SFix.Max(default, b.GetFatigueFactorInv() - strengthA) / b.GetFatigueFactorInvMax();
+        SFix base6 = factors[5];
+        SFix restA = SFix.Max(default, a.Stamina.Left - strengthB) / a.Stamina.Max;
+        SFix restB = SFix.Max(default, b.Stamina.Left - strengthA) / b.Stamina.Max;
         SFix chanceA = strengthA * (restA + base6), chanceB = strengthB * (restB + base6);
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }
@@ -146,7 +149,7 @@ public sealed partial class MatchSimulation
     SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other)
     {
         var data = player.GetPlayerData();
-        var f = collisionResultFactors;
+        var f = factors;
         bool attacks = player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio();
         // A header is won with the body, anything else with the feet.
         SFix strength;
@@ -156,27 +159,27 @@ public sealed partial class MatchSimulation
             strength = player.IsPlayingHeaderClip()
                 ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
                 : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
-            skill = player.CanPlayBall() ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+            skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
         }
         else
         {
             strength = other.IsPlayingHeaderClip()
                 ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
                 : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
-            skill = other.CanPlayBall() ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+            skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
         }
         SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2] + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
         return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
     }
 
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
-        player.GetStat(stat, default, true) - collisionResultFactors[6] / 100;
+        player.GetStat(stat, default, true) - factors[6] / 100;
 
     // Stumbles and fouls
 
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
     {
-        if (a.IsBallHighAtReach() || b.IsBallHighAtReach()) return;
+        if (a.Reach.IsBallHigh() || b.Reach.IsBallHigh()) return;
         SFix ground = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
@@ -218,7 +221,7 @@ public sealed partial class MatchSimulation
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
         bool charges = action == PlayerActionType.Sliding ||
-            (player.GetTimedMoveCommand() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+            (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
         return charges ? SFix.kDotThree : default;
     }
 
@@ -226,9 +229,9 @@ public sealed partial class MatchSimulation
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
     {
-        if (level == 1 && player.ReachesBeforeOpponents()) level = 2;
+        if (level == 1 && player.Reach.IsBeforeOpponents) level = 2;
         player.OnBodyCollision(direction, level, other);
-        referee.JudgeContactFoul(player, other, level);
+        match.GetReferee().JudgeContactFoul(player, other, level);
     }
 
     static bool IsTackling(MatchPlayer player) => player.GetCurrentActionType() switch
@@ -247,7 +250,7 @@ public sealed partial class MatchSimulation
         var target = tackles ? b : a;
         a.GetMatchHumanoid().UpdateHitBoxes();
         b.GetMatchHumanoid().UpdateHitBoxes();
-        var colliders = Rig.Colliders;
+        var colliders = match.Rig.Colliders;
         for (int i = 0; i < colliders.Count; i++)
         {
             var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);
@@ -264,7 +267,7 @@ public sealed partial class MatchSimulation
                 {
                     int level = tackler.GetCurrentActionType() == PlayerActionType.Charge ? 2 : 3;
                     target.OnBodyCollision(target.GetRunDirection(), level, tackler);
-                    referee.JudgeContactFoul(target, tackler, level);
+                    match.GetReferee().JudgeContactFoul(target, tackler, level);
                 }
                 break;
             }

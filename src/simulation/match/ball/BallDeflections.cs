@@ -1,13 +1,24 @@
 namespace Simulation;
 
 /// The ball runs into somebody who did not play it.
-public sealed partial class MatchSimulation
+sealed class BallDeflections
 {
     /// After a deflection the ball flies free for this long.
     const uint kDeflectionPause = 150;
     const int kRecentTouch = 200;
 
-    [Scratch] readonly List<MatchPlayer> activePlayers = new(22);
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly Ball ball;
+    [Scratch] readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
+    ulong lastTime;
+
+    public BallDeflections(MatchSimulation match)
+    {
+        this.match = match;
+        ball = match.GetBall();
+    }
+
+    public void Reset() => lastTime = 0;
 
     struct BodyHits
     {
@@ -17,14 +28,13 @@ public sealed partial class MatchSimulation
         public bool sliding;
     }
 
-    void ResolveAccidentalBallContact()
+    public void Resolve()
     {
-        if (lastDeflectionTime + kDeflectionPause >= stepClock || ball.CollisionNeg >= stepClock) return;
-        activePlayers.Clear();
-        teams[0].AddActivePlayers(activePlayers);
-        teams[1].AddActivePlayers(activePlayers);
+        ulong now = match.GetMatchTimeMs();
+        if (lastTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
+        match.CollectPlayers(players);
         var hits = new BodyHits();
-        foreach (var player in activePlayers)
+        foreach (var player in players)
             if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
         if (hits.strength > SFix.kZero) DeflectBall(hits);
     }
@@ -35,7 +45,7 @@ public sealed partial class MatchSimulation
         var action = player.GetCurrentActionType();
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() &&
             player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01) return false;
-        if (player.IsFirstToBall()) return false;
+        if (player.Reach.IsAlone) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
@@ -47,7 +57,7 @@ public sealed partial class MatchSimulation
     /// He went where the ball is not going to be.
     bool IsAimOff(MatchPlayer player)
     {
-        var seen = GetEvaluatorAtTime((int)(stepClock - player.GetPlayback().startClock));
+        var seen = match.Memory.At((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
@@ -64,7 +74,7 @@ public sealed partial class MatchSimulation
         bool touched = false;
         var body = player.GetMatchHumanoid();
         body.UpdateHitBoxes();
-        foreach (var collider in Rig.Colliders)
+        foreach (var collider in match.Rig.Colliders)
         {
             var box = body.GetHitBoxBounds(collider.name);
             if (box == null) continue;
@@ -78,9 +88,9 @@ public sealed partial class MatchSimulation
             hits.sliding |= action == PlayerActionType.Sliding;
             if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
             if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect &&
-                GetPossessionHolderTimeDecay(kRecentTouch, false, 0) < SFix.kDot01)
+                match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
-                player.MarkBodyTouchedBall();
+                player.BodyTouchedBall = true;
                 continue;
             }
             AddHit(player, box, position, distance, hands ? default : reach, ref hits);
@@ -90,7 +100,7 @@ public sealed partial class MatchSimulation
 
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
     {
-        SFix margin = new SFix(player.CanPlayBall() ? -3 : 3, 100);
+        SFix margin = new SFix(player.Reach.CanPlayBall ? -3 : 3, 100);
         if (action == PlayerActionType.Sliding) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechSlidingTackle) / SFix.kDotEight);
         if (action == PlayerActionType.Interfere) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechStandingTackle) / SFix.kDotEight);
         return GameDefines.kBallRadius + margin;
@@ -123,9 +133,10 @@ public sealed partial class MatchSimulation
         {
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
-        SFix spinX = Random.RandomFixRange(-30, 30), spinY = Random.RandomFixRange(-30, 30), spinZ = Random.RandomFixRange(-30, 30);
+        var random = match.Random;
+        SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30), spinZ = random.RandomFixRange(-30, 30);
         ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * share, false);
         ball.Touch(after, PlayerActionType.None, null);
-        lastDeflectionTime = (uint)stepClock;
+        lastTime = match.GetMatchTimeMs();
     }
 }

@@ -1,0 +1,178 @@
+namespace Simulation;
+
+/// A footballer's own skills, and what skills let him do for a while. Times are of live play.
+public sealed class PlayerSkills : Undoable
+{
+    /// The hub steps every third step.
+    const int kHubSteps = 3;
+    /// Techniques that every player has.
+    static ReadOnlySpan<int> CommonTechniques => [999, 998, 997];
+
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    readonly RecordList<TechniqueActivationRecord> inForce = new(static (to, from) => to.CopyFrom(from));
+    readonly List<SkillKeyTrigger> techniques = new();
+    int hubCountdown = kHubSteps;
+    SpecialMoveCommand timedMove;
+    ulong timedMoveEnd;
+
+    public PlayerSkills(MatchPlayer player)
+    {
+        this.player = player;
+        match = player.GetMatch();
+    }
+
+    /// His personal skill. None until he is on the pitch.
+    public SkillComboTrigger? Personal { get; private set; }
+    public IReadOnlyList<SkillKeyTrigger> Techniques => techniques;
+    /// What skills have put on him.
+    public PlayerSkillHub? Hub { get; private set; }
+    /// Until then none of his skills can be fired.
+    public ulong LockedUntil { get; private set; }
+    /// Charge in ms that a skill gives his kicks; 0: none.
+    public int KickCharge { get; set; }
+
+    protected override void AddParts(List<ISnapshots> parts)
+    {
+        if (Personal != null) parts.Add(Personal);
+        parts.AddRange(techniques);
+        if (Hub != null) parts.Add(Hub);
+    }
+
+    public void SetUp()
+    {
+        Release();
+        LockedUntil = 0;
+        var data = player.GetPlayerData();
+        Personal = new SkillComboTrigger(data.SkillID, player);
+        Hub = new PlayerSkillHub(player, match);
+        foreach (int id in CommonTechniques) techniques.Add(new SkillKeyTrigger(id, player));
+        foreach (var slot in data.TechSlotInfos)
+            if (slot?.TechInfo != null && !slot.Lock) techniques.Add(new SkillKeyTrigger(slot.TechInfo.ID, player));
+        if (player.GetFormationEntry().addTechIDs is { } more)
+            foreach (int id in more) techniques.Add(new SkillKeyTrigger(id, player));
+
+        Personal.SetSlotIndex(1);
+        for (int i = 0; i < techniques.Count; i++) techniques[i].SetSlotIndex(i + 2);
+    }
+
+    public void Release()
+    {
+        Personal?.Release();
+        Personal = null;
+        foreach (var technique in techniques) technique.Release();
+        techniques.Clear();
+        Hub?.Release();
+        Hub = null;
+        inForce.Clear();
+    }
+
+    public void Step()
+    {
+        Personal?.Step();
+        foreach (var technique in techniques) technique.Step();
+        if (--hubCountdown > 0) return;
+        hubCountdown = kHubSteps;
+        Hub?.Step();
+    }
+
+    /// Before a match that begins anew.
+    public void ResetState()
+    {
+        LockedUntil = 0;
+        Personal?.ResetState();
+        Hub?.Reset();
+        foreach (var technique in techniques) technique.ResetState();
+    }
+
+    /// Before a restart.
+    public void ResetSituation()
+    {
+        hubCountdown = kHubSteps;
+        inForce.Clear();
+        Personal?.ResetSituation();
+        foreach (var technique in techniques) technique.ResetSituation();
+    }
+
+    /// The technique ids of his slots, locked ones too.
+    public void CollectTechIds(List<int> ids)
+    {
+        foreach (var slot in player.GetPlayerData().TechSlotInfos)
+            if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);
+    }
+
+    /// The button of his personal skill while it is ready for one.
+    public ButtonFunction GetReadyButton() => player.GetPlayerData().SkillID != 0 && Personal?.IsActive() == true
+        ? Personal.GetButtonFunction() : ButtonFunction.e_ButtonFunction_Size;
+
+    /// Where his skills want him in the formation, as an offset; zero: nowhere else.
+    public SVector3 GetFormationOffset() => Hub?.GetTargetPoint() ?? default;
+
+    /// No skill waits for the end of a press of this button.
+    public bool IsInputReady(InputButton button)
+    {
+        if (Personal?.IsInputLocked(button) == true) return false;
+        foreach (var technique in techniques)
+            if (technique.IsInputLocked(button)) return false;
+        return true;
+    }
+
+    /// A running lock is not made longer.
+    public void Lock(ulong ms)
+    {
+        ulong now = match.GetMatchClock();
+        if (now >= LockedUntil) LockedUntil = now + ms;
+    }
+
+    /// The technique in force for such an action that goes first: the smallest priority number below 100.
+    public TechniqueActivationRecord? FindInForce(TechniqueActionKind kind)
+    {
+        ulong now = match.GetMatchClock();
+        TechniqueActivationRecord? best = null;
+        int priority = 100;
+        for (int i = 0; i < inForce.Count; i++)
+        {
+            var record = inForce[i];
+            if (record.startTime > now || now > record.endTime || record.available == 0 || record.priority >= priority
+                || record.actionKind != kind)
+                continue;
+            best = record;
+            priority = record.priority;
+        }
+        return best;
+    }
+
+    /// For whatever puts a technique in force. No skill does so far.
+    public void PutInForce(TechniqueActivationRecord record) => inForce.Add().CopyFrom(record);
+
+    /// Each technique that hurts makes one injury likelier.
+    public SFix UseUpHurts()
+    {
+        SFix sum = default;
+        for (int i = inForce.Count - 1; i >= 0; i--)
+        {
+            if (inForce[i].technique != TechniqueKind.hurt) continue;
+            sum += SFix.kDotThree;
+            inForce.RemoveAt(i);
+        }
+        return sum;
+    }
+
+    /// A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.
+    public void GrantMove(SkillEffectDefine? effect, ulong ms)
+    {
+        KickCharge = 0;
+        timedMove = SpecialMoveCommand.None;
+        if (effect != null)
+        {
+            timedMove = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
+            foreach (var values in effect.Values)
+                if (values is [1, var charge, ..]) KickCharge = charge;
+        }
+        timedMoveEnd = match.GetMatchClock() + ms;
+    }
+
+    /// While play stands no move ends, so none counts: it would keep the taker from his kick.
+    public SpecialMoveCommand GetGrantedMove() =>
+        match.GetMatchClock() < timedMoveEnd && !match.IsPlayStopped() ? timedMove : SpecialMoveCommand.None;
+}

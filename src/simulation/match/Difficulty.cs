@@ -1,0 +1,83 @@
+namespace Simulation;
+
+/// How strong the computer's players are: 1 is normal. In some matches it follows the score.
+public sealed class Difficulty
+{
+    [Scratch] readonly MatchSimulation match;
+    SFix baseLevel;
+    readonly bool easeEnabled;
+    readonly bool hardenEnabled;
+    [Scratch] readonly SFix[] easeFactors = new SFix[5];
+    [Scratch] readonly SFix[] hardenFactors = new SFix[4];
+
+    public Difficulty(MatchSimulation match)
+    {
+        this.match = match;
+        var options = match.Options;
+        if (options.MatchBG is { } story)
+        {
+            easeEnabled = story.BecomeEasy;
+            hardenEnabled = story.BecomeHard;
+        }
+        if (options.IsChampionShip && !options.IsOnlineSync)
+        {
+            easeEnabled = GetConstant("PVP_X1") == 1;
+            hardenEnabled = GetConstant("PVP_X2") == 1;
+        }
+        if (easeEnabled || hardenEnabled)
+        {
+            for (int i = 0; i < easeFactors.Length; i++) easeFactors[i] = new SFix(GetConstant($"BecomeEasy{i + 1}"), 100);
+            for (int i = 0; i < hardenFactors.Length; i++) hardenFactors[i] = new SFix(GetConstant($"BecomeHard{i + 1}"), 100);
+        }
+        SetPercent(options.AILevel);
+    }
+
+    public SFix Level { get; private set; }
+
+    int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
+
+    /// Up to 4 it is the level itself.
+    void SetPercent(int percent)
+    {
+        if (match.Options.IsPractice)
+        {
+            Level = percent < 1 ? SFix.kDotEight : new SFix(percent, 100);
+            return;
+        }
+        if (match.Options.IsChallenge && match.Options.MatchBG is { } story) percent = story.Difficult;
+        Set(SFix.FromInt(percent));
+    }
+
+    /// From 5 on it is taken as percent.
+    public void Set(SFix level) => Level = baseLevel = FromPercent(level);
+
+    static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
+
+    /// Whoever has lost a story's match tries again against weaker players.
+    public void EaseAfterDefeat()
+    {
+        SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100), limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
+        Level = SFix.Max(Level - down, limit);
+        // Or the next step would bring the old level back.
+        baseLevel = SFix.Max(baseLevel - down, limit);
+    }
+
+    /// Easier for whoever trails, harder for whoever leads.
+    public void FollowScore()
+    {
+        int user = match.GetUserSide();
+        if (!easeEnabled && !hardenEnabled || user < 0) return;
+        if (match.Options.RecorderEnable && match.GetPeriod() <= MatchPeriod.FirstHalf) return;
+        if (baseLevel == default) baseLevel = Level;
+        SFix lead = SFix.FromInt(match.GetTeamStat(user) - match.GetTeamStat(1 - user));
+        SFix level = baseLevel;
+        if (easeEnabled && lead < easeFactors[0] && lead < easeFactors[4] && level > easeFactors[3])
+        {
+            int notches = (int)(easeFactors[2] * match.Defines.GetShowTimemin(match.GetRunningClock()));
+            level = SFix.Max(baseLevel - easeFactors[1] * notches, easeFactors[3]);
+        }
+        if (hardenEnabled && lead >= hardenFactors[3] && level < hardenFactors[2])
+            level = SFix.Min(baseLevel + hardenFactors[0] * (lead - hardenFactors[1]), hardenFactors[2]);
+        Level = FromPercent(level);
+    }
+}

@@ -1,0 +1,73 @@
+namespace Simulation;
+
+/// What players have seen in the last steps: nobody reacts to what is happening now.
+public sealed class MatchMemory
+{
+    const int kSteps = 30;
+
+    [Scratch] readonly MatchSimulation match;
+    /// Newest first.
+    [ByHand] readonly List<MatchThreadedEvaluator> steps = new(64);
+    [Scratch] readonly List<MatchThreadedEvaluator> spares = new(64);
+
+    public MatchMemory(MatchSimulation match) => this.match = match;
+
+    /// While steps may be taken back, older ones are kept for the time after that.
+    public void Capture()
+    {
+        if (steps.Count >= kSteps && !match.IsPredicting) Spare(steps.Count - 1);
+        MatchThreadedEvaluator step;
+        if (spares.Count > 0)
+        {
+            step = spares[^1];
+            spares.RemoveAt(spares.Count - 1);
+        }
+        else
+        {
+            step = new MatchThreadedEvaluator(match);
+        }
+        step.Capture();
+        steps.Insert(0, step);
+    }
+
+    /// What they saw `msAgo` ms ago, but nothing from before the last restart.
+    public MatchThreadedEvaluator At(int msAgo)
+    {
+        if (steps.Count == 0) Capture();
+        ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();
+        long ago = now - (ulong)msAgo < restart ? (long)(now - restart) : msAgo;
+        int index = (int)SFix.Round(SFix.FromInt(ago) / 10);
+        index = SFixMath.ClampInt(index, 0, Math.Min(steps.Count, kSteps) - 1);
+        var step = steps[index];
+        step.SetAge((uint)index * GameDefines.kLogicFrameTime);
+        return step;
+    }
+
+    /// Steps were taken back: nobody knows yet what came after `time`.
+    public void ForgetAfter(ulong time)
+    {
+        while (steps.Count > 0 && steps[0].CaptureTime > time) Spare(0);
+    }
+
+    /// One more step can't be taken back: what was kept for that goes.
+    public void Confirm()
+    {
+        if (steps.Count > kSteps) Spare(steps.Count - 1);
+    }
+
+    public void ConfirmAll()
+    {
+        while (steps.Count > kSteps) Spare(steps.Count - 1);
+    }
+
+    public void Clear()
+    {
+        while (steps.Count > 0) Spare(steps.Count - 1);
+    }
+
+    void Spare(int index)
+    {
+        spares.Add(steps[index]);
+        steps.RemoveAt(index);
+    }
+}

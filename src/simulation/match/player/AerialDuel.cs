@@ -1,0 +1,94 @@
+namespace Simulation;
+
+/// Who wins a high ball: a footballer against the nearest opponent. Distances: 10000 = 1 m.
+public sealed class AerialDuel
+{
+    const long kRange = 20000;
+    static readonly SFix undecided = -1;
+
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly List<MatchPlayer> helpers = new(2);
+    /// 0 to 1, lower is better for him; below 0: nothing decided.
+    SFix outcome = undecided;
+
+    public AerialDuel(MatchPlayer player)
+    {
+        this.player = player;
+        match = player.GetMatch();
+    }
+
+    public void Reset() => outcome = undecided;
+
+    /// Above 0: he is the better one in the air.
+    public SFix GetRating(bool againstHeader)
+    {
+        var other = player.FindNearestOpponent();
+        if (other == null || !IsNear(other) || againstHeader && !other.IsPlayingHeaderClip()) return SFix.kOne;
+
+        SFix strength = player.GetStat(PlayerProperty.Phystrength) - other.GetStat(PlayerProperty.Phystrength);
+        bool unequal = strength < -SFix.kDotTwo || strength >= SFix.kDotTwo;
+        SFix ownJump = unequal ? SFix.kDotSix : SFix.kDotEight;
+        SFix otherJump = unequal ? SFix.kOne : SFix.kDotEight;
+
+        SFix taller = (player.GetPlayerData().Height - other.GetPlayerData().Height) / 200;
+        SFix skill = player.GetStat(PlayerProperty.TechHeader) + player.GetStat(PlayerProperty.PhyJump) * ownJump
+            - other.GetStat(PlayerProperty.TechHeader) - other.GetStat(PlayerProperty.PhyJump) * otherJump;
+        SFix rating = SFix.Clamp(taller, -SFix.kDotOne, SFix.kDotOne) + SFix.Clamp(skill, -SFix.kDotTwo, SFix.kDotTwo) / 2;
+
+        var team = player.GetTeam();
+        var opponents = team.GetOpponent();
+        if (match.GetPossessionTeamIndex() == team.GetIndex())
+            rating += team.GetContestBias() - GetSupport(opponents, other.GetPosition());
+        else
+            rating += GetSupport(team, player.GetPosition()) - opponents.GetContestBias();
+
+        bool late = player.IsPlayingHeaderClip() && other.IsPlayingHeaderClip() && other.GetClipFrameIndex() > player.GetClipFrameIndex();
+        return rating + (late ? -SFix.kDotOne : SFix.kDotOne);
+    }
+
+    bool IsNear(MatchPlayer other) => FixVector3.Distance(player.GetPosition(), other.GetPosition()) <= kRange;
+
+    SFix GetSupport(MatchTeam side, FixVector3 point)
+    {
+        const int most = 2;
+        const long range = 50000;
+        helpers.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(side, point, false, helpers, most, range, PlayerRole.GK);
+        SFix sum = default;
+        foreach (var helper in helpers)
+            sum += (helper.GetStat(PlayerProperty.TechHeader) + helper.GetStat(PlayerProperty.PhyJump)) / 12;
+        return SFix.Min(sum, SFix.kDotFour);
+    }
+
+    /// One draw decides for both: the second of the two takes what the first left him. 0 to 1, lower is better for him.
+    public SFix Decide()
+    {
+        const long clearlyHigher = 2000;
+        var other = player.FindNearestOpponent();
+        if (other == null || !IsNear(other) || !other.IsPlayingHeaderClip() || outcome > undecided) return outcome;
+        if (other.AerialDuel.outcome > undecided) return outcome = SFix.kOne - other.AerialDuel.outcome;
+
+        SFix rating = GetRating(true);
+        SFix chance = match.Random.Random(default, SFix.kOne) + GetPenaltyAreaBias();
+        SFix factor = SFix.Clamp(chance - SFix.Clamp(rating, -SFix.kDotThree, SFix.kDotThree) / 2, default, SFix.kOne);
+
+        long height = player.GetPlayback().fitTarget.z, otherHeight = other.GetPlayback().fitTarget.z;
+        if (height < otherHeight - clearlyHigher && factor < SFix.kHalf) factor = SFix.kDotSix;
+        else if (otherHeight + clearlyHigher < height && factor > SFix.kHalf) factor = SFix.kDotFour;
+
+        other.AerialDuel.outcome = SFix.kOne - factor;
+        return outcome = factor;
+    }
+
+    /// Defenders win more of the balls in front of their goal.
+    SFix GetPenaltyAreaBias()
+    {
+        var defines = match.Defines;
+        var position = player.GetPosition();
+        if (Math.Abs(position.y) >= defines.boxHalfHL - GameDefines.kLineHalfWL) return default;
+        long forward = position.x * player.GetTeam().GetAttackDirection();
+        long edge = defines.pitchHalfWL - defines.boxWidthL + GameDefines.kLineHalfWL;
+        return forward > edge ? SFix.kOneFourth : -forward > edge ? -SFix.kOneFourth : default;
+    }
+}

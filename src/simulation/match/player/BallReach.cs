@@ -1,0 +1,195 @@
+namespace Simulation;
+
+/// How soon a footballer can play the ball, worked out anew in every step.
+/// Times in ms. Distances: 10000 = 1 m, speeds per second.
+public sealed class BallReach
+{
+    const uint kFarAway = 1000;
+    /// The ball's path is known for so many ms.
+    const int kHorizon = 3000;
+
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    ulong lastCanPlayTime;
+
+    public BallReach(MatchPlayer player)
+    {
+        this.player = player;
+        match = player.GetMatch();
+    }
+
+    public bool CanPlayBall { get; private set; }
+    /// He can play the ball, and no opponent gets there before him.
+    public bool IsBeforeOpponents { get; private set; }
+    /// He can play the ball and no opponent can.
+    public bool IsAlone { get; private set; }
+    /// For so long he has been able to play the ball.
+    public int CanPlayMs { get; private set; }
+
+    /// Until he meets the ball.
+    public uint Time { get; private set; } = kFarAway;
+    public uint PreviousTime { get; private set; } = kFarAway;
+    /// Until the first point at which he could touch it at full stretch.
+    public uint EarliestTime { get; private set; } = kFarAway;
+    /// Until he stands where he meets it.
+    public uint InterceptTime { get; private set; } = kFarAway;
+
+    /// For so long he counts as too far from the ball.
+    public int HoldOffMs { get; set; }
+    public int TimeAfterHoldOff => (int)SFixMath.ClampLong(HoldOffMs, Time, 1000000);
+
+    /// Others get to the ball before him, or he would have to wait for it too long.
+    public bool IsTooSlow(bool checkTeam)
+    {
+        if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
+        return (SFix)EarliestTime * new SFix(17, 10) + 800 < (SFix)Time;
+    }
+
+    /// The ball that he will meet needs his head.
+    public bool IsBallHigh()
+    {
+        const int underTheCrown = 20;
+        return match.GetBall().PredictL((int)Time).z > (long)((player.GetPlayerData().Height - underTheCrown) * 100)
+            && player.GetTeam().GetControlledPlayer() == player;
+    }
+
+    public void Reset()
+    {
+        CanPlayBall = IsBeforeOpponents = IsAlone = false;
+        CanPlayMs = HoldOffMs = 0;
+        lastCanPlayTime = 0;
+        Time = EarliestTime = PreviousTime = InterceptTime = kFarAway;
+    }
+
+    public void StepHoldOff() => HoldOffMs = Math.Max(HoldOffMs - GameDefines.kLogicFrameTime, 0);
+
+    public void CountTimeAtBall()
+    {
+        const uint forgetAfter = 500;
+        ulong now = match.GetMatchTimeMs();
+        if (CanPlayBall)
+        {
+            CanPlayMs += GameDefines.kLogicFrameTime;
+            lastCanPlayTime = now;
+        }
+        else if (lastCanPlayTime + forgetAfter < now)
+        {
+            CanPlayMs = 0;
+        }
+    }
+
+    /// Walks along the ball's path until he can be there in time.
+    public void Update()
+    {
+        PreviousTime = Time;
+        var ball = match.GetBall();
+        var position = player.GetPosition();
+        var velocity = player.GetVelocity();
+        long topSpeed = player.GetTopSpeedL();
+
+        long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
+        SetTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
+        Runner runner = new(position, velocity, topSpeed);
+        if (!ball.IsPathOutOfReach(runner)) ProbeBallPath(ball, runner);
+
+        if (player.IsPlannedTouchAhead())
+            SetTimes((uint)Math.Min(Time, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
+        if (Time < 80)
+        {
+            distance = FixVector3.Distance(ball.PredictL(80).FlattenZ(), position + velocity * 80 / 1000);
+            SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * 80));
+        }
+        UpdateWhoPlaysBall();
+    }
+
+    void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
+
+    /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
+    void ProbeBallPath(Ball ball, in Runner runner)
+    {
+        long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
+        bool isControlled = player.GetTeam().GetControlledPlayer() == player;
+        int time = GetFirstProbe();
+        int lastMissed = 0;
+        bool found = false;
+        while (time < kHorizon)
+        {
+            var point = ball.PredictL(time);
+            if (point.z >= headHeight || IsOutOfReach(point, time, runner))
+            {
+                lastMissed = time;
+            }
+            else
+            {
+                var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
+                if (times.contact <= time && time < EarliestTime) EarliestTime = (uint)time;
+                if (times.arrival > time)
+                {
+                    lastMissed = time;
+                }
+                else if (found)
+                {
+                    Time = (uint)time;
+                    InterceptTime = (uint)times.arrival;
+                    HangBackWithSlowTeam();
+                    return;
+                }
+                else
+                {
+                    found = true;
+                }
+            }
+            time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
+        }
+    }
+
+    static bool IsOutOfReach(in FixVector3 point, int time, in Runner runner)
+    {
+        long x = point.x - runner.start.x, y = point.y - runner.start.y, farthest = runner.FarthestIn(time);
+        return x * x + y * y > farthest * farthest;
+    }
+
+    /// 20 ms for each metre to the ball.
+    static int GetProbeStep(long distance)
+    {
+        SFix step = SFix.Round(SFix.FromInt(distance + 2000) / 500);
+        return (int)SFix.Clamp(step, 10, 500) / 10 * 10;
+    }
+
+    int GetFirstProbe()
+    {
+        if (player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass or PlayerActionType.Shot && !player.IsPlannedTouchAhead())
+            return 300;
+        var carrier = match.GetPossessionTeamLeadPlayer();
+        if (carrier != null && carrier.GetTeam() != player.GetTeam() && !player.GetTeam().IsUserTeam())
+            return (int)(SFix.Clamp(SFix.kOne - match.Difficulty.Level, default, SFix.kOne) * 500 + 200);
+        return 0;
+    }
+
+    /// Attackers of a side that is losing the fight for the ball come later.
+    void HangBackWithSlowTeam()
+    {
+        var team = player.GetTeam();
+        if (team.CanPlayBall() || team.GetSmoothedControlRatio() >= SFix.kDotSix) return;
+        if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) Time += 600;
+    }
+
+    void UpdateWhoPlaysBall()
+    {
+        var opponents = player.GetTeam().GetOpponent();
+        bool kickedOff = player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
+            or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot
+            or PlayerActionType.ChipShot && !player.IsPlannedTouchAhead();
+        CanPlayBall = !kickedOff && DribbleEvaluator.IsBallWithinTouch(match.GetBall(), player);
+        IsBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)Time;
+        IsAlone = CanPlayBall && !opponents.CanPlayBall();
+
+        var holder = match.GetHolder();
+        if (holder == null) return;
+        CanPlayBall = IsBeforeOpponents = IsAlone = holder == player;
+        if (holder != player) return;
+        Time = EarliestTime = 1;
+        HoldOffMs = 1;
+    }
+}

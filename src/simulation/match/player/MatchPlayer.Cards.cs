@@ -1,0 +1,92 @@
+namespace Simulation;
+
+// Cards and injuries.
+public sealed partial class MatchPlayer
+{
+    ulong sendOffTime;
+    ulong injuryExitTime;
+
+    // Cards
+
+    public void GiveYellowCard(ulong leaveTime)
+    {
+        playerData.GiveYellowCard();
+        team.GetTeamData().AddCards();
+        sendOffTime = leaveTime;
+        NotifyScripts(4);
+        match.View.Show(new MatchSignal(MatchSignalKind.YellowCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
+    }
+
+    public void GiveRedCard(ulong leaveTime)
+    {
+        playerData.GiveRedCard();
+        team.GetTeamData().AddCards();
+        sendOffTime = leaveTime;
+        NotifyScripts(5);
+        match.View.Show(new MatchSignal(MatchSignalKind.RedCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
+    }
+
+    /// 2: injury, 4: yellow card, 5: red card.
+    void NotifyScripts(int code) => match.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
+
+    /// A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the tunnel.
+    public bool LeavesNow()
+    {
+        ulong now = match.GetMatchTimeMs();
+        return active && (IsSentOffBy(now) || playerData.InjuryState == 2 && injuryExitTime <= now);
+    }
+
+    bool IsSentOffBy(ulong now) => playerData.RedCards > 0 && sendOffTime <= now;
+
+    void Leave()
+    {
+        if (IsSentOffBy(match.GetMatchTimeMs()))
+        {
+            SendOff();
+            return;
+        }
+        team.RequestPause(1);
+        LeaveMatch();
+    }
+
+    public void SendOff()
+    {
+        // Once chose between two wordings; it stays a part of the sequence of chances.
+        match.Random.RandomFixRange(0, 3);
+        LeaveMatch();
+        playerData.SendOffPlayer();
+    }
+
+    // Injuries
+
+    /// `level`: how hard it was. True when he is hurt.
+    public bool OnBodyCollision(FixVector3 direction, int level, MatchPlayer other)
+    {
+        const uint pause = 2000;
+        RequestTrip(direction, level);
+        ulong now = match.GetMatchTimeMs();
+        if (level <= 1 || other == lastCollision.player || now - lastCollision.time <= pause || other.team == team) return false;
+        lastCollision.player = other;
+        lastCollision.time = now;
+        return RollInjury(other);
+    }
+
+    bool RollInjury(MatchPlayer other)
+    {
+        SFix chance = new SFix(4, 100);
+        if (other.GetCurrentActionType() == PlayerActionType.Sliding) chance += new SFix(3, 100);
+        chance += other.Skills.UseUpHurts();
+        chance = SFix.Max(chance - GetStat(PlayerProperty.PhyInvaliding) / 10, default);
+        if (match.Random.Random(default, SFix.kOne) > chance) return false;
+        // Once decided how long he is out; it stays a part of the sequence of chances.
+        match.Random.Random(default, 10);
+
+        playerData.SetInjuryState(1);
+        injuryExitTime = match.GetMatchTimeMs() + 500;
+        NotifyScripts(2);
+        match.View.Show(new MatchSignal(MatchSignalKind.Injury, GetTeamIndex(), playerIndex, other.playerIndex, A: playerData.DatabaseID));
+        ShowEvent(MatchPlayerEventKind.MinorInjury);
+        return true;
+    }
+
+}

@@ -1,0 +1,125 @@
+namespace Simulation;
+
+/// What a footballer's legs have left. He begins with `Max`; 1 is that of an ordinary player.
+public sealed class Stamina
+{
+    /// Nobody falls below this.
+    static readonly SFix least = SFix.kDot01;
+    static readonly SFix reference = new(12, 10);
+
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    [Scratch] readonly PlayerData data;
+    ulong bookingEnd;
+    SFix booked;
+
+    public Stamina(MatchPlayer player)
+    {
+        this.player = player;
+        match = player.GetMatch();
+        data = player.GetPlayerData();
+    }
+
+    public SFix Left => data.FatigueFactorInv;
+    public SFix Max => data.FatigueFactorInvMax;
+    public SFix Share => Left / Max;
+    /// As tables and panels count it: in hundredths.
+    public SFix Points => Left * 100;
+    public SFix MaxPoints => data.FatigueFactorInvMaxEx;
+    public SFix QuarterPoints => data.FatigueFactorInvOneFourthMaxEx;
+
+    /// What was really added.
+    public SFix Add(SFix change)
+    {
+        SFix old = Left;
+        data.FatigueFactorInv = SFix.Clamp(old + change, least, Max);
+        return Left - old;
+    }
+
+    /// What a skill gives (or takes, below 0), in hundredths of full stamina. This is the only place that books it.
+    public void AddFromSkill(SFix value, HeadBarTextType type)
+    {
+        long factor = player.IsGoalkeeper() ? 1
+            : (long)(value < default(SFix) ? match.Defines.FatigueSkillDamBias : match.Defines.FatigueSkillRecBias);
+        int points = (int)(value * factor);
+        SFix applied = Add((SFix)points / 100);
+        match.View.Show(new MatchSignal(MatchSignalKind.StaminaChange, player.GetTeamIndex(), player.GetPlayerIndex(),
+            A: (long)(applied * 100), B: (int)type));
+    }
+
+    /// Changes in hundredths that come within 30 ms are shown as one.
+    public void Book(SFix points)
+    {
+        const uint window = 30;
+        if (bookingEnd < match.GetMatchTimeMs())
+        {
+            booked = default;
+            bookingEnd = match.GetMatchTimeMs() + window;
+        }
+        booked += points;
+    }
+
+    public void AddBooked()
+    {
+        if (bookingEnd == 0 || bookingEnd != match.GetMatchTimeMs()) return;
+        int before = BarLength();
+        Add((SFix)(long)booked / 100);
+        match.View.Show(new MatchSignal(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: new StrategyEventMessage
+        {
+            kind = StrategyEventKind.ResumeFatigue,
+            teamIndex = player.GetTeamIndex(),
+            headIcon = data.HeadIcon,
+            barFrom = before,
+            barTo = BarLength(),
+            stateIndex = 2,
+        }));
+
+        int BarLength() => (int)(Left * 100 / Max);
+    }
+
+    public void ForgetBooked()
+    {
+        bookingEnd = 0;
+        booked = default;
+    }
+
+    // What football costs
+
+    SFix CostFactor => SFix.Clamp(reference - data.GetStat(PlayerProperty.PhyStamina), default, SFix.kOne) + SFix.kHalf;
+
+    /// The way of one step, 10000 = 1 m. Legs also recover in each of them.
+    public void PayForRunning(long distance)
+    {
+        if (!match.IsClockRunning() || player.IsGoalkeeper()) return;
+        var defines = match.Defines;
+        SFix bias = defines.FatigueTimeBias;
+        if (player.GetMoveState() == Gait.Sprint) bias *= defines.FatigueSprintBias;
+        if (player.Reach.CanPlayBall) bias *= defines.FatigueHasPossessionBias;
+        SFix cost = (defines.FatigueFV.movement * distance + defines.FatigueFP.movement * distance * Max) / bias;
+        cost = cost * CostFactor / 10000;
+
+        SFix recovery = Max * defines.FatigueRecovery / 10000;
+        if (Share < SFix.kDotThree && Share > defines.FatigueBias.severe.threshold) recovery *= new SFix(16, 10);
+        Pay(cost, recovery);
+    }
+
+    /// Passes, shots, saves and slides.
+    public void PayForAction(PlayerActionType action)
+    {
+        var (constant, scaled) = (match.Defines.FatigueFV, match.Defines.FatigueFP);
+        SFix cost = action switch
+        {
+            PlayerActionType.ShortPass or PlayerActionType.ThroughPass => constant.passing + scaled.passing * Max,
+            PlayerActionType.HighPass or PlayerActionType.CrossPass => (constant.passing + scaled.passing * Max) * 2,
+            PlayerActionType.Shot => constant.shooting + scaled.shooting * Max,
+            PlayerActionType.Deflect => constant.keeping + scaled.keeping * Max,
+            PlayerActionType.Sliding => constant.sliding + scaled.sliding * Max,
+            _ => default,
+        };
+        Pay(cost / match.Defines.FatigueTimeBias * CostFactor, default);
+    }
+
+    /// Some skills make everything cheaper.
+    void Pay(SFix cost, SFix recovery) =>
+        Add(recovery - (cost * data.GetStat(PlayerProperty.SpecialRageExpend) + data.GetStat(PlayerProperty.SpecialRageChange)));
+}

@@ -1,0 +1,84 @@
+namespace Simulation;
+
+/// Whether he stops what skills send through others: a ball, or a body. Times in ms.
+public sealed class TouchStrength
+{
+    [Scratch] readonly MatchPlayer player;
+    [Scratch] readonly MatchSimulation match;
+    ulong levelEnd;
+    SFix piercePower;
+    ulong piercePowerEnd;
+    ulong passEnd;
+
+    public TouchStrength(MatchPlayer player)
+    {
+        this.player = player;
+        match = player.GetMatch();
+    }
+
+    public short Level { get; private set; }
+
+    public void SetLevel(int level, int ms)
+    {
+        Level = (short)level;
+        levelEnd = match.GetMatchTimeMs() + (ulong)ms;
+    }
+
+    /// He goes through whom this leaves too weak to stand up to him.
+    public void SetPiercePower(SFix power, ulong ms)
+    {
+        piercePower = power;
+        piercePowerEnd = match.GetMatchTimeMs() + ms;
+    }
+
+    public void ClearPiercePower()
+    {
+        piercePower = default;
+        piercePowerEnd = 0;
+    }
+
+    /// For so long everybody lets him through.
+    public void PassFreely(int ms) => passEnd = match.GetMatchTimeMs() + (ulong)ms;
+
+    /// His touch against one of `level` by `other`: how strong it is; -1 when the other goes right through him.
+    public short Resist(int level, MatchPlayer? other)
+    {
+        bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
+        if (other != null && isOpponent && !player.IsGoalkeeper() && other.Touch.GoesThrough(player)) return -1;
+        if (Level < level && isOpponent) match.Events.Raise(MatchEventKind.PiercedEvent, player);
+        return Level;
+    }
+
+    bool GoesThrough(MatchPlayer opponent)
+    {
+        const int passMs = 500;
+        if (match.GetMatchTimeMs() < passEnd) return true;
+        if (piercePower <= default(SFix)) return false;
+        bool pierced = SkillUtil.ApplyFatigueHit(match, player, -SFix.Abs(piercePower), opponent);
+        match.GetBall().TryResetModelPower(player);
+        if (pierced)
+        {
+            match.GetBall().SetSpecialTouchLevel(player, passMs);
+            PassFreely(passMs);
+        }
+        ClearPiercePower();
+        if (pierced) match.Events.Raise(MatchEventKind.PiercedEvent, opponent);
+        return pierced;
+    }
+
+    public void Step()
+    {
+        ulong now = match.GetMatchTimeMs();
+        if (Level >= 1 && now > levelEnd) Level = 0;
+        if (now > passEnd) passEnd = 0;
+        if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
+    }
+
+    /// The clocks start again: what lasted until some time would not end.
+    public void Reset()
+    {
+        Level = 0;
+        levelEnd = passEnd = 0;
+        ClearPiercePower();
+    }
+}

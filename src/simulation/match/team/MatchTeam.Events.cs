@@ -1,0 +1,89 @@
+namespace Simulation;
+
+// What befalls a side: the ball, goals, pauses.
+public sealed partial class MatchTeam
+{
+    /// A player of this side takes the ball: with a clip, or with none when it is given to him.
+    public void TakeBall(MatchPlayer player, ClipPlayback? clip, BallTouchKind intent)
+    {
+        match.RecordPassIntercepted(player);
+        player.TakeBallTouch(clip, intent);
+        var lead = match.GetPossessionTeamLeadPlayer();
+        if (player != lead) match.SetLastPasser(lead);
+
+        lastTouchByIntent[(int)intent] = player;
+        ballHolder = player;
+        lastTouchIntent = intent;
+        lastTouchAction = clip?.actionType ?? PlayerActionType.None;
+
+        match.RecordTouch(teamIndex, intent);
+        match.PendingShot.OnBallTaken(player);
+        match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
+        if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
+        {
+            KeeperPressure.OnDeliberateTouch();
+            GetOpponent().KeeperPressure.OnDeliberateTouch();
+        }
+        tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
+    }
+
+    public void AddGoal() => goalCount++;
+
+    public int GetGoalCount() => goalCount;
+
+    // Pauses
+
+    public void RequestPause(int kind)
+    {
+        const ulong soon = 40;
+        int type = teamData.GetPauseApplyType(kind != 0);
+        if (type != 1) ShowPause("MatchPauseInfoShow", type);
+        else if (match.IsOnline())
+            match.View.Show(new MatchSignal(MatchSignalKind.ScriptCall, teamIndex, Text: "Network", Text2: "MatchPauseRequest"));
+        else
+        {
+            teamData.SetPauseApplyData(match.GetMatchTimeMs() + soon, 1);
+            ShowPause("MatchPauseApplySuc", 1, match.GetMatchTimeMs() + soon);
+        }
+    }
+
+    void AnnouncePause()
+    {
+        if (teamData.PauseApplyEffectTimems == 0 || match.GetMatchTimeMs() < teamData.PauseApplyEffectTimems) return;
+        teamData.PauseApplyEffectTimems = 0;
+        ShowPause("MatchPauseInfoShow", teamData.PauseApplyType);
+        if (teamData.PauseApplyType == 1) teamData.SetPauseApplyCount(1);
+    }
+
+    void ShowPause(string notice, int type, ulong time = 0) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.Notification, teamIndex, A: type, B: (long)time, Text: notice));
+
+    // Stamina
+
+    /// A goal against him costs the keeper, or drives him.
+    public void TireKeeperAfterGoal()
+    {
+        SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
+        SFix score = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperScoreFactor"), 10000);
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
+            var data = player.GetPlayerData();
+            SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
+            player.Stamina.Book(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
+        }
+    }
+
+    /// The break gives back a share of what each player has lost.
+    public void RecoverInBreak(SFix share)
+    {
+        foreach (var player in players)
+        {
+            if (!player.IsOnPitch()) continue;
+            var data = player.GetPlayerData();
+            SFix gain = share * (player.Stamina.Max - player.Stamina.Left);
+            player.Stamina.Add(gain * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
+                + data.GetGreenStat(PlayerGreenStat.HealEXValue));
+        }
+    }
+}
