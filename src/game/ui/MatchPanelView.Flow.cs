@@ -173,7 +173,8 @@ public sealed partial class MatchPanelView
         isOver = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
-        launch.Queue(match => match.GameOver(reason));
+        // The match stands between two ticks, and the scripts ask at once for its figures.
+        match.GameOver(reason);
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();
