@@ -186,13 +186,17 @@ public sealed partial class MatchPanelView
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
         bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
-        keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
-        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        if (wanted)
+        string skillName = skill != null && mode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
+        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(mode, match);
+        // Other keys come when the old ones have gone.
+        bool changes = wanted && !keyGuide.Shows(keys, skillName);
+        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
+        if (changes && keysAlpha <= 0)
         {
-            if (skill != null && mode != ControlMode.OwnRestart) keyGuide.ShowSkill(LTLocalization.GetText(skill.displayName), chalk.Colour);
-            else keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+            if (skillName != "") keyGuide.ShowSkill(skillName, chalk.Colour);
+            else keyGuide.Show(keys);
         }
+        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - radar.Size.X / 2 * radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));

@@ -58,7 +58,7 @@ public sealed class Captions
     /// To the middle above, while thumbs lie on the lower corners.
     public void Lift()
     {
-        const float up = 470, middle = 440;
+        const float up = 530, middle = 440;
         Place(middle);
         Raise(up);
     }
@@ -98,8 +98,8 @@ public sealed class Captions
     {
         plate.Visible = place.At.X > 0 && shade.Visible && current != null;
         if (!plate.Visible) return;
-        // The rim of the picture is soft.
-        const float rim = 34;
+        // Its edges are so soft that nobody sees where it ends.
+        const float rim = 0.42f, least = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
         foreach (Text words in current!.Widget.Node.All<Text>())
         {
@@ -107,7 +107,8 @@ public sealed class Captions
             (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
         }
         if (from.X > to.X) return;
-        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - new Vector2(rim), to - from + new Vector2(2 * rim), shade.Alpha);
+        Vector2 around = (to - from) * rim + new Vector2(least);
+        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - around, to - from + 2 * around, shade.Alpha);
     }
 
     void End()
