@@ -127,7 +127,8 @@ public static class App
         HasWindow = false;
     }
 
-    static void Tick(bool draw)
+    /// Without a picture it is over sooner.
+    public static void Tick(bool draw)
     {
         long start = Stopwatch.GetTimestamp();
         mainThread = Environment.CurrentManagedThreadId;

@@ -41,6 +41,11 @@ public sealed class MenuTests : IDisposable
         Assert.True(show.oppPlayer.Active);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Shirt/High_n/" + second), show.oppShirtMesh!.Material.Texture);
 
+        // What the last one was greeted with is over.
+        men.ShowPlayerCardEffect(show, 4);
+        men.ShowPlayerCardEffect(show, 1);
+        Assert.Equal([1], Enumerable.Range(0, 5).Where(i => show.cardEffects[i] is { Active: true }));
+
         men.ResetOpenCardPlayerModel();
         Assert.False(show.root.Active);
         Assert.Null(show.image);
@@ -63,9 +68,11 @@ public sealed class MenuTests : IDisposable
         men.ShowPlayerModel(first, nine, 1, 1);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Number/High/number_9"), other.humanoidInfo!.numberMesh!.Material.Texture);
         men.RecylePlayerModel(first);
+        men.RecylePlayerModel(first);
         Assert.Null(first.image);
         Assert.Same(first, men.GetPlayerModel());
         Assert.NotNull(first.image);
+        Assert.NotSame(first, men.GetPlayerModel());
     }
 
     [Fact]

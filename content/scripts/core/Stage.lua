@@ -21,7 +21,7 @@ function Stage.Show(image, man, pose, shirt)
     -- Heads are at one height, however tall the men are.
     model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
-    image.Texture = model.image
+    manager:ShowIn(model, image)
     return model
 end
 

@@ -55,6 +55,9 @@ static class SceneBuild
             using SkiaSharp.SKPaint paint = new() { Shader = fades };
             canvas.DrawPaint(paint);
         }));
+        work.Add(() => Flame.Write(Path.Combine(build, "Effect", "flame")));
+        work.Add(() => Flame.Beam(Path.Combine(build, "Effect", "beam")));
+        work.Add(() => Flame.Sheet(Path.Combine(build, "Effect", "sheet")));
         work.Add(() => MapPicture.Write(Path.Combine(build, "ui", "League")));
         string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
         work.Add(() => Stadium.Write(content, scene, letters));

@@ -5,7 +5,6 @@ namespace Game;
 // How each view goes along with play.
 public sealed partial class CameraFollow
 {
-    MatchTeam? localTeam;
     MatchPlayer? lastControlledPlayer;
     float possessionTimer, easedAttackSign;
 
@@ -85,14 +84,12 @@ public sealed partial class CameraFollow
         if (at.X < FOVChangePos.X || at.X > FOVChangePos.Y)
             fovX *= 1 - Math.Min((Math.Abs(at.X) - FOVChangePos.Y) / (width - FOVChangePos.Y), 1) * FOVChangePercent_Pos;
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
-        if (dynamicState) viewCamera.Fov = currentFov = Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta);
-        else currentFov = viewCamera.Fov = classicBaseFov;
+        viewCamera.Fov = currentFov = Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta);
     }
 
     float ZoomOnPlayer(MatchSimulation match, float fovX, float fovZ, float delta)
     {
-        localTeam ??= match.GetLocalTeam();
-        MatchPlayer? player = localTeam.GetActiveSlotPlayer();
+        MatchPlayer? player = match.GetLocalTeam().GetActiveSlotPlayer();
         bool same = player != null && player == lastControlledPlayer;
         lastControlledPlayer = player;
         possessionTimer = same ? possessionTimer + delta : 0;
@@ -210,7 +207,8 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        if (ball.X * match.GetTeam(0)!.GetAttackDirection() < 55) goalRotation = Look(goalPosition, ball, 2.5f);
+        // What comes in it lets fly past.
+        if (ball.X * sideSign < (float)match.Defines.pitchHalfW) goalRotation = Maths.Look(ball - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
     }
 

@@ -41,7 +41,7 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, dynamicState = true, cut;
+    bool stopped, cut;
 
     public override int Order => 50;
 
@@ -86,9 +86,6 @@ public sealed partial class CameraFollow : Component
     /// Freezes the camera where it is.
     public void SetStop(bool value) => stopped = value;
     public bool GetStop() => stopped;
-    public void SetDynamicState(bool value) => dynamicState = value;
-    /// The person plays another side now.
-    public void ResetTeam() => localTeam = null;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
     {

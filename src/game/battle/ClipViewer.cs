@@ -3,13 +3,12 @@ using Simulation;
 namespace Game;
 
 /// `./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and the
-/// arrows go through its frames, the other two arrows to the next clip; R walks round him. `--frame N --picture FILE.png` shows one
-/// frame.
+/// arrows go through its frames, the other two arrows to the next clip; R walks round him, and so does the mouse with its right
+/// button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.
 sealed class ClipViewer : Component
 {
     SHumanoidInfo rig = null!;
     BodyPose pose = null!;
-    static readonly Vector3 fromPlayer = new(2.3f, 1.45f, -4);
 
     Node ball = null!, middle = null!;
     AutoRotation walk = null!;
@@ -17,7 +16,7 @@ sealed class ClipViewer : Component
     Slider scrub = null!;
     string[] names = [];
     int place, currentFrame, ballFrame;
-    bool paused;
+    bool paused, leavesTrail;
     AnimClip clip = null!;
 
     public static int Run(string[] arguments)
@@ -53,7 +52,9 @@ sealed class ClipViewer : Component
         middle = new("middle");
         middle.Add<KeepHeight>().height = 0;
         walk = middle.Add<AutoRotation>(x => (x.speed, x.Enabled) = (45, false));
-        new Node("camera", middle) { Position = fromPlayer, Angles = new(8, -30, 0) }.Add<Camera>().Fov = 40;
+        Node eye = new("camera", middle) { Angles = new(0, -30, 0) };
+        eye.Add<Camera>().Fov = 40;
+        eye.Add<MainCamera>(orbit => (orbit.distance, orbit.pitch) = (4.7f, -8));
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
         Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") });
         ball = Thing("Ball", "Scene/ball", new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") });
@@ -64,6 +65,7 @@ sealed class ClipViewer : Component
         rig = model.Find<SHumanoidInfo>() ?? model.Add<SHumanoidInfo>();
         pose = new();
         pose.Attach(rig);
+        Assets.Make("ClipTrail");
 
         Node canvas = new("canvas");
         canvas.Add<Canvas>();
@@ -103,12 +105,21 @@ sealed class ClipViewer : Component
         pose.Forget();
     }
 
+    void Trail()
+    {
+        leavesTrail = !leavesTrail;
+        MotionTrail.Instance?.StopTrail(TrailMode.Trail);
+        MotionTrail.Instance?.SetTarget(rig.Node);
+        if (leavesTrail) MotionTrail.Instance?.StartTrail(TrailMode.Trail);
+    }
+
     protected override void OnUpdate()
     {
         if (clip == null) return;
         int frames = clip.GetFrameCount();
         if (Input.Pressed("key:Space")) paused = !paused;
         if (Input.Pressed("key:R")) walk.Enabled = !walk.Enabled;
+        if (Input.Pressed("key:T")) Trail();
         if (Input.Pressed("key:Up")) Show(place - 1);
         if (Input.Pressed("key:Down")) Show(place + 1);
         int step = (Input.Pressed("key:Right") ? 1 : 0) - (Input.Pressed("key:Left") ? 1 : 0);

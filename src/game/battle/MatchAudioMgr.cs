@@ -33,6 +33,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.Whistle, this, signal =>
         {
             if (signal.A == 3) PlayWhistle3Short();
+            else if (signal.A == 0) PlayWhistleLong();
             else PlayWhistleShort();
         });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
@@ -41,6 +42,13 @@ public sealed class MatchAudioMgr : Component
         {
             if (signal.Side == 1) PlayAwayAtkFail();
             else PlayHomeAtkFail();
+        });
+        // Whose man was hurt protests, and louder where it is a penalty.
+        signals.On(MatchSignalKind.Foul, this, signal =>
+        {
+            float volume = signal.A == 1 ? 1 : 0.5f;
+            if (signal.Side == 1) PlayHomeFoul(volume);
+            else PlayAwayFoul(volume);
         });
         signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase((AudioPhase)signal.A));
     }
@@ -51,10 +59,8 @@ public sealed class MatchAudioMgr : Component
     public void PlayWhistle3Short() => Audio?.Request(AudioSlot.Whistle3Short);
     public void PlayPass(float volume) => Audio?.Request(AudioSlot.Pass, volume);
     public void PlayShoot(float volume) => Audio?.Request(AudioSlot.Shot, volume);
-    public void PlayHeader() => Audio?.Request(AudioSlot.Header);
-    public void PlayGoalPost() => Audio?.Request(AudioSlot.GoalPost);
-    public void PlayHomeFoul() => Audio?.Request(AudioSlot.HomeFoul);
-    public void PlayAwayFoul() => Audio?.Request(AudioSlot.AwayFoul);
+    public void PlayHomeFoul(float volume) => Audio?.Request(AudioSlot.HomeFoul, volume);
+    public void PlayAwayFoul(float volume) => Audio?.Request(AudioSlot.AwayFoul, volume);
     public void PlayHomeAtkFail() => Audio?.Request(AudioSlot.HomeAttackFailed);
     public void PlayAwayAtkFail() => Audio?.Request(AudioSlot.AwayAttackFailed);
     public void ChangeAudioPhase(AudioPhase phase) => Audio?.ChangeAudioPhase(phase);

@@ -1,3 +1,4 @@
+using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -16,10 +17,10 @@ static class PlayerKit
         string look = keeper ? team.KeeperShirt : team.Shirt, detail = Engine.Quality.Level == 2 ? "High_n/" : "Low_n/";
         if (Part(model, "shirt") is { } cloth)
         {
-            cloth.Texture = Assets.Load<Texture>(shirt + detail + look);
+            cloth.Texture = Picture(shirt + detail, look);
             cloth.Set("boots", Boots(data));
         }
-        if (Part(model, "label") is { } crest) crest.Texture = Assets.Load<Texture>(logo + CrestOf(player.GetMatch(), team));
+        if (Part(model, "label") is { } crest) crest.Texture = Picture(logo, CrestOf(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
         {
             back.Texture = Assets.Load<Texture>(number + data.Number);
@@ -33,6 +34,10 @@ static class PlayerKit
         }
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
     }
+
+    /// A shirt or a crest; an update may have brought it.
+    internal static Texture? Picture(string folder, string name) =>
+        LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga") ?? Assets.Load<Texture>(folder + name);
 
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 

@@ -84,7 +84,7 @@ public sealed class ReplayTrack(Node target, int capacity)
             if (tags.Exists(one => one.effectName == tag.effectName)) return;
             PlayerTagItem fresh = lend();
             fresh.CopyFrom(tag);
-            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, player.ReplayEffectRoot.GetTransform(), player, colour);
+            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, player.ReplayEffectRoot, player, colour);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             tags.Add(fresh);
         }

@@ -18,15 +18,13 @@ public sealed partial class SHumanoidInfo : Component
     /// In the order of `HumanoidNode`; the first is the model itself.
     internal Node[] Bones { get; private set; } = [];
 
-    CachedTransform? effectRoot, talentRoot, wingsRoot;
+    Node? effectRoot, wingsRoot;
     HeadLookController? headLook;
 
     public int DataBaseID { get; set; }
     public int TeamID { get; set; }
-    /// The aiming line at his feet, when the model has one.
-    public Node? CrossLine { get; set; }
     /// Stands still on the ground below him while a replay shows effects again.
-    public CachedTransform ReplayEffectRoot { get; private set; } = null!;
+    public Node ReplayEffectRoot { get; private set; } = null!;
 
     public override int Order => 30;
 
@@ -47,7 +45,7 @@ public sealed partial class SHumanoidInfo : Component
             look.segments = [new() { firstTransform = Bones[Neck], lastTransform = Bones[Neck], maxBendingAngle = 65 }];
             look.effect = 0;
         });
-        ReplayEffectRoot = new(new Node("ReplayRoot", Node));
+        ReplayEffectRoot = new("ReplayRoot", Node);
     }
 
     /// Models bring their bones along or leave them to the rig.
@@ -67,26 +65,17 @@ public sealed partial class SHumanoidInfo : Component
 
     // Where things hang
 
-    public void AddEffectRoot(Node node) => effectRoot = new(node);
-    public void AddTalentRoot(Node node) => talentRoot = new(node);
-    public void AddWingsRoot(Node node) => wingsRoot = new(node);
-    public Node? GetTalentRoot() => talentRoot?.GetTransform();
+    public void AddEffectRoot(Node node) => effectRoot = node;
+    public void AddWingsRoot(Node node) => wingsRoot = node;
 
     public Node? GetNode(HumanoidNode node) => node switch
     {
-        HumanoidNode.root => effectRoot?.GetTransform(),
-        HumanoidNode.wings_root => wingsRoot?.GetTransform(),
+        HumanoidNode.root => effectRoot,
+        HumanoidNode.wings_root => wingsRoot,
         _ => (int)node is > 0 and < BoneCount ? Bones[(int)node] : null,
     };
 
     public Node? GetEffectRoot(HumanoidNode node = HumanoidNode.root) => GetNode(node);
-
-    public void ShowEffectAndTalenRoot(bool show)
-    {
-        foreach (CachedTransform? root in (ReadOnlySpan<CachedTransform?>)[effectRoot, talentRoot, wingsRoot])
-            if (show) root?.Show();
-            else root?.Hide();
-    }
 
     /// The nodes whose way a replay needs.
     public void GetTransforms(List<Node> nodes) => nodes.AddRange(Bones);
@@ -97,29 +86,5 @@ public sealed partial class SHumanoidInfo : Component
         if (headLook.Alive() is not { } look) return;
         look.target = target;
         look.effect = effect;
-    }
-
-    // The aiming line
-
-    bool crossLineHidePending;
-
-    public void ShowCrossLine()
-    {
-        if (CrossLine == null || CrossLine.ActiveInTree) return;
-        CrossLine.Active = true;
-        After(1.6f, HideCrossLine);
-    }
-
-    public void DelayHideCrossLine(float seconds)
-    {
-        if (CrossLine is not { Active: true } || crossLineHidePending) return;
-        crossLineHidePending = true;
-        After(seconds, HideCrossLine);
-    }
-
-    void HideCrossLine()
-    {
-        crossLineHidePending = false;
-        if (CrossLine != null) CrossLine.Active = false;
     }
 }

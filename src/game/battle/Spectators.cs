@@ -10,11 +10,9 @@ public sealed class Spectators : Component
     /// Photographers among them, at a goal.
     public Node? flashes { get; set; }
 
+    /// How excited the followers of each side are, from 0 to 1.
     readonly float[] mood = [calm, calm], joy = [0, 0];
     bool dressed;
-
-    /// How excited the followers of a side are, from 0 to 1.
-    public float Mood(int side) => mood[side];
 
     protected override void OnStart() => Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
     {

@@ -39,7 +39,7 @@ public sealed class MenuFootballers : Component
             man.Angles = new(0, way - 180, 0);
             Config.TeamShirtDefine row = i < keeperless ? own : others;
             Node body = man.Need<Node>("Position");
-            body.Need<Model>("shirt").Material.Texture = Assets.Load<Texture>("PlayerModel/Shirt/Low_n/" + row.ShirtType);
+            body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
             Material number = body.Need<Model>("number").Material;
             (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)), PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
             foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;

@@ -35,7 +35,7 @@ public enum MatchSignalKind
     None,
 
     // Sound
-    Whistle,            // A: times blown
+    Whistle,            // A: times blown, 0: once and long
     PassSound,          // A: volume in percent
     ShotSound,          // A: volume in percent
     AttackFailedSound,
@@ -76,7 +76,7 @@ public enum MatchSignalKind
     ControlledPlayer,
     PassRoute,
     PassRouteHidden,
-    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: EffectTraits, C, D: how and by how much it is scaled
+    PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled
     PlayerChain,        // from the player to the other, Text: name of the effect, A: 1 appears, 0 goes
     BallEffect,         // Text: name of the effect, A: duration in ms
     HeadBarText,        // A: kind of text

@@ -77,9 +77,10 @@ public sealed partial class PlayerModelManager
             ShowPlayerModel(mate!, teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
             int shirt = teamData.ShirtIDPool.Count >= 2 ? teamData.ShirtIDPool[1] : teamData.ShirtID;
             if (Tables.GetTeamShirtByID(shirt) is { } row)
-                show.oppShirtMesh!.Material.Texture = GetTeamShirtorLogo("PlayerModel/Shirt/High_n/" + row.ShirtType, row.ShirtType + ".tga");
+                show.oppShirtMesh!.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/High_n/", row.ShirtType);
         }
         ShowPlayerModel(playerModel, playerData, teamData, true, false);
+        playerModel.renderTexture!.Resize(App.Width, App.Height);
         scene.Active = false;
         scene.Active = true;
     }

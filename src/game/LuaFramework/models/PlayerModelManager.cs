@@ -16,6 +16,8 @@ public sealed partial class PlayerModelManager : Manager
     const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
         ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
 
+    static int PictureSide => (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
+
     readonly Queue<PlayerModelInfo> modelQueue = [];
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
@@ -52,8 +54,7 @@ public sealed partial class PlayerModelManager : Manager
         model.headAnimator = model.headModel?.Find<Animator>();
         // Nobody breathes in step with his neighbour.
         if (model.humanoidInfo.animator is { } body) body.Phase = made++ * 0.7f;
-        int side = (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
-        camera.Target = model.renderTexture = new(side, side) { Samples = 4, Repeats = false };
+        camera.Target = model.renderTexture = new(PictureSide, PictureSide) { Samples = 4, Repeats = false };
         model.renderMaterial = new() { Shader = "Plain", Texture = model.renderTexture, Blend = Blend.Alpha };
         model.image = model.renderTexture;
     }
@@ -81,11 +82,12 @@ public sealed partial class PlayerModelManager : Manager
 
     public void RecylePlayerModel(PlayerModelInfo playerModel)
     {
-        foreach (Node? effect in playerModel.cardEffects)
-            if (effect.Alive() is { } shown) shown.Active = false;
+        // Given back twice he would stand in two panels.
+        if (!shown.Remove(playerModel)) return;
+        HideCardEffects(playerModel);
         if (playerModel.rollGO is { } roll) roll.Angles = default;
+        EndGlow(playerModel);
         playerModel.Reset();
-        shown.Remove(playerModel);
         modelQueue.Enqueue(playerModel);
     }
 
@@ -98,7 +100,13 @@ public sealed partial class PlayerModelManager : Manager
         turn++;
         effort += (App.TickTime + App.PictureTime - effort) * share;
         int pause = effort > much ? 2 : 1, round = Math.Max(2, shown.Count * pause);
-        for (int i = 0; i < shown.Count; i++) shown[i].renderCamera!.Enabled = turn % round == i * pause;
+        for (int i = 0; i < shown.Count; i++)
+        {
+            shown[i].renderCamera!.Enabled = turn % round == i * pause;
+            // The window may have become larger.
+            shown[i].renderTexture!.Resize(PictureSide, PictureSide);
+            UpdateGlow(shown[i]);
+        }
     }
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
@@ -202,7 +210,7 @@ public sealed partial class PlayerModelManager : Manager
     {
         if (model.humanoidInfo is not { } body) return;
         string folder = body.label01 != null ? "High" : "High_n";
-        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = GetTeamShirtorLogo($"PlayerModel/Shirt/{folder}/{shirtName}", shirtName + ".tga");
+        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
@@ -224,7 +232,7 @@ public sealed partial class PlayerModelManager : Manager
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
     {
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
-        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = Assets.Load<Texture>("PlayerModel/Logo_n/" + row.Pic);
+        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);
     }
 
     /// Is in that state at once.
@@ -251,18 +259,38 @@ public sealed partial class PlayerModelManager : Manager
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)
     {
         playerModel.lvUpEffect = playerModel.lvUpEffect.Alive() ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
-        foreach (Particles one in playerModel.lvUpEffect?.All<Particles>() ?? []) one.Play();
+        Restart(playerModel.lvUpEffect);
     }
 
     /// 0 to 4: the better a newcomer, the more there is to see.
     public void ShowPlayerCardEffect(PlayerModelInfo? playerModel, int effectType)
     {
         if (playerModel == null || (uint)effectType >= playerModel.cardEffects.Length) return;
+        HideCardEffects(playerModel);
         ref Node? effect = ref playerModel.cardEffects[effectType];
         effect = effect.Alive() ?? Assets.Make("Effect/Effect_UI_Card_P" + effectType, playerModel.humanoidInfo!.Node);
+        Restart(effect);
+    }
+
+    /// What is marked so has the club's colour.
+    static void Restart(Node? effect)
+    {
         if (effect == null) return;
         effect.Active = false;
+        foreach (Node one in effect.All<Node>())
+        {
+            if (one.Tag != "club") continue;
+            if (one.Find<Particles>() is { } sparks) (sparks.Color, sparks.EndColor) = (Focus.Mark, Focus.Mark);
+            if (one.Find<Mark>() is { } mark) mark.Color = Focus.Mark;
+        }
         effect.Active = true;
+        if (effect.Motions != null) effect.Play();
+    }
+
+    static void HideCardEffects(PlayerModelInfo playerModel)
+    {
+        foreach (Node? effect in playerModel.cardEffects)
+            if (effect.Alive() is { } shown) shown.Active = false;
     }
 
     public void ChangeRollGoPos(PlayerModelInfo? playerModel, string panelName)
@@ -276,6 +304,7 @@ public sealed partial class PlayerModelManager : Manager
         while (modelQueue.TryDequeue(out PlayerModelInfo? model)) model.Destroy();
         DestoryOpenCardShowInfo();
         animCtrlGo.Clear();
+        shirts.Clear();
     }
 
     public void Clear()

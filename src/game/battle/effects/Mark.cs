@@ -58,8 +58,6 @@ public sealed class Mark : Component
     Model model = null!;
     float age, left, shown = 1;
 
-    public bool IsStopped => left <= 0;
-
     protected override void OnCreate()
     {
         model = Node.Add<Model>();

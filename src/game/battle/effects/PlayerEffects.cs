@@ -79,7 +79,6 @@ public sealed class PlayerEffects : Component
     {
         if (scene.Find(player)?.Rig is not { } rig) return null;
         string name = signal.Text;
-        EffectTraits traits = (EffectTraits)signal.B;
         bool wings = name == player.GetTeamData().Wings;
         Node? made = Spawn(name, wings ? rig.GetEffectRoot(HumanoidNode.wings_root) : rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side));
         if (made == null)
@@ -90,7 +89,7 @@ public sealed class PlayerEffects : Component
         MatchEffectSpawner.ApplyScale(made, (int)signal.C, (int)signal.D);
         Worn fresh = new()
         {
-            Player = player, Name = name, Effect = made, InReplays = !traits.HasFlag(EffectTraits.NotInReplays),
+            Player = player, Name = name, Effect = made, InReplays = signal.B == 0,
             ScaleMode = (int)signal.C, ScaleValue = (int)signal.D,
         };
         worn.Add(fresh);
@@ -164,6 +163,24 @@ public sealed class PlayerEffects : Component
         chains.RemoveAt(chain);
     }
 
+    /// Of each side, who wears its club's title.
+    readonly MatchPlayer?[] champions = new MatchPlayer?[2];
+
+    /// It goes with the man whom its side steers, as long as the ball is in play.
+    void PassTitleOn(int side)
+    {
+        MatchTeam team = match.GetTeam(side)!;
+        string title = team.GetTeamData().GetClubTitleEffect();
+        MatchPlayer? man = title != "" && match.IsBallInPlay() && !match.IsPlayback() ? PlayerHubMgr.Steered(team) : null;
+        if (man == champions[side]) return;
+        if (champions[side] is { } before) Wear(before, EffectAction.Delete);
+        if (man != null) Wear(man, EffectAction.Add);
+        champions[side] = man;
+
+        void Wear(MatchPlayer player, EffectAction action) =>
+            OnPlayerEffect(new(MatchSignalKind.PlayerEffect, side, player.GetPlayerIndex(), A: (int)action, Text: title));
+    }
+
     MatchPlayer? steered;
 
     MatchPlayer? Steered => match.GetUserSide() < 0 ? null : PlayerHubMgr.Steered(match);
@@ -176,6 +193,7 @@ public sealed class PlayerEffects : Component
             if (now != null) ShowNewestRing(now);
             steered = now;
         }
+        for (int side = 0; side < 2; side++) PassTitleOn(side);
         foreach (Chain chain in chains) Stretch(chain);
     }
 

@@ -34,8 +34,8 @@ sealed class LessonScript
         return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
     }
 
-    public bool SkipsKickOff => root.HasAttribute("SkipKickOff");
-    public int TeamID => LessonEvent.Number(root, "TeamID", 0);
+    /// The camera does not fly in first.
+    public bool SkipKickOff => root.HasAttribute("SkipKickOff");
     public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
     /// What can be chosen from; null: the scenes are played in their order.
     public XmlElement? Choice => root.GetElementsByTagName("Choice").OfType<XmlElement>().FirstOrDefault();
@@ -57,7 +57,6 @@ sealed class LessonScene(XmlElement node)
     public string ID => node.GetAttribute("ID");
     public string NextID => node.GetAttribute("NextID");
     public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
-    public bool HidesTime => node.GetAttribute("HideTime") == "1";
     public bool NoPass => node.GetAttribute("NoPass") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
     /// They have the ball: nothing waits for the person.

@@ -46,6 +46,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     /// The lesson runs.
     public bool Enable { get; private set; }
+    public bool SkipKickOff => script.SkipKickOff;
     /// The match stands still until it is 3 again.
     public int ProcessNum { get; private set; } = 3;
     public RecorderState RecorderState { get; private set; }

@@ -48,8 +48,14 @@ public sealed class Captions
         if (current?.Widget == widget) End();
     }
 
-    /// Where the words begin. The corner is dark at the left only.
-    public void Place(float left)
+    /// In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.
+    public void Place(bool right)
+    {
+        const float words = 480, radar = 92;
+        Place(right ? Math.Max(place.Size.X - words, place.Size.X / 2 + radar) : usual);
+    }
+
+    void Place(float left)
     {
         place.At = place.At with { X = left - usual };
         shade.Color = left > usual ? default : Color.One;
@@ -58,9 +64,9 @@ public sealed class Captions
     /// To the middle above, while thumbs lie on the lower corners.
     public void Lift()
     {
-        const float up = 530, middle = 440;
-        Place(middle);
-        Raise(up);
+        const float below = 154, half = 200, bottom = 36;
+        Place(place.Size.X / 2 - half);
+        Raise(place.Size.Y - bottom - below);
     }
 
     /// Above a bar at the lower edge.

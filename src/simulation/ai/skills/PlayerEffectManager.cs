@@ -15,14 +15,12 @@ public enum EffectAction
 public sealed class EffectRequest : TimedRecord
 {
     public string effectName = "";
-    public bool followFacing;
     /// Replays show it too.
     public bool requestFlag = true;
 
     public override void Reset()
     {
         effectName = "";
-        followFacing = false;
         requestFlag = true;
         base.Reset();
     }
@@ -31,13 +29,9 @@ public sealed class EffectRequest : TimedRecord
     {
         base.CopyFrom(source);
         effectName = source.effectName;
-        followFacing = source.followFacing;
         requestFlag = source.requestFlag;
     }
 }
-
-[Flags]
-public enum EffectTraits { None = 0, FollowsFacing = 1, NotInReplays = 2 }
 
 /// Which effects a player wears, and until when. However often one is asked for, he wears it once. Times are of live play:
 /// while the clock stands still nothing appears and nothing ends. The view shows what the signals say; what it adds to a
@@ -90,23 +84,20 @@ public sealed class PlayerEffectManager : Undoable
     /// Tables write "0" where there is no effect.
     public static bool IsNoEffect(string? name) => string.IsNullOrEmpty(name) || name == "0";
 
-    /// It turns with him. `durationMs` 0: until it is stopped.
-    public void AddEffect(string name, int durationMs) => Request(name, durationMs, true);
-
-    public void AddStillEffect(string name, int durationMs) => Request(name, durationMs, false);
+    /// `durationMs` 0: until it is stopped.
+    public void AddEffect(string name, int durationMs) => Request(name, durationMs);
 
     /// `settings`: duration, how it is scaled, by how much. `options` beginning with 1 keep it out of replays.
     public void AddSkillEffect(string name, int[] settings, int[]? options) =>
-        Request(name, settings[0], true, settings[1], settings[2], options is not [1, ..]);
+        Request(name, settings[0], settings[1], settings[2], options is not [1, ..]);
 
-    void Request(string name, int durationMs, bool followFacing, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
+    void Request(string name, int durationMs, int scaleMode = 0, int scaleValue = 0, bool inReplays = true)
     {
         if (IsNoEffect(name)) return;
         var request = requests.Add();
         request.startTime = match.GetMatchClock();
         request.duration = durationMs;
         request.endTime = request.startTime + (ulong)durationMs;
-        request.followFacing = followFacing;
         request.scaleMode = scaleMode;
         request.scaleValue = scaleValue;
         request.requestFlag = inReplays;
@@ -225,10 +216,8 @@ public sealed class PlayerEffectManager : Undoable
     void Show(WornEffect effect, EffectAction action)
     {
         var request = FindLatest(effect.effectName);
-        var traits = request is { followFacing: true } ? EffectTraits.FollowsFacing : EffectTraits.None;
-        if (request is { requestFlag: false }) traits |= EffectTraits.NotInReplays;
         match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
-            B: (int)traits, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0, Text: effect.effectName));
+            B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0, Text: effect.effectName));
     }
 
     /// Play has stopped: he wears nothing any more.

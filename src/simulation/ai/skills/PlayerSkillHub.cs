@@ -3,6 +3,7 @@ namespace Simulation;
 /// What skills have put on a player: buffs, effects, chains to others, and protection. Times are of live play.
 public sealed class PlayerSkillHub : Undoable
 {
+    [Scratch] readonly MatchPlayer owner;
     [Scratch] readonly MatchSimulation match;
     readonly PlayerShowEffect showEffect;
     readonly OpponentChainEffect pitchEffect;
@@ -10,9 +11,12 @@ public sealed class PlayerSkillHub : Undoable
     /// Until then harmful buffs and opponents' chains do not take.
     ulong protectedUntil;
 
+    /// He wears what belongs to his place in the formation.
+    bool dressed;
+
     public PlayerSkillHub(MatchPlayer owner, MatchSimulation match)
     {
-        this.match = match;
+        (this.owner, this.match) = (owner, match);
         Effects = new PlayerEffectManager(owner, match);
         Buffs = new BuffManager(owner, match);
         showEffect = new PlayerShowEffect(owner, match);
@@ -64,14 +68,23 @@ public sealed class PlayerSkillHub : Undoable
     public void Step()
     {
         Buffs.Step();
+        Dress();
         Effects.Step();
         showEffect.Step();
         pitchEffect.Step();
     }
 
+    void Dress()
+    {
+        if (dressed) return;
+        dressed = true;
+        foreach (string effect in owner.FormationFxNames) Effects.AddEffect(effect, 0);
+    }
+
     /// The ball is out of play: nothing that shows survives that. Buffs do.
     public void ClearEffects()
     {
+        dressed = false;
         Effects.ClearEffects();
         showEffect.ClearEffects();
         pitchEffect.ClearEffects();

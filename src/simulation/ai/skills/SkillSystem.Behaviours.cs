@@ -99,7 +99,7 @@ public abstract partial class SkillSystem
                 return ChangeEffect(owner, action, target);
             case SkillBehaviourKind.WingEffect:
                 if (values.Length > 0 && owner.GetTeamData().Wings is { Length: > 0 } wings)
-                    owner.Skills.Hub?.Effects.AddStillEffect(wings, values[0]);
+                    owner.Skills.Hub?.Effects.AddEffect(wings, values[0]);
                 return values.Length > 0;
             case SkillBehaviourKind.LinkTarget:
                 if (foundTeammateIndex != 0)

@@ -8,11 +8,6 @@ public class TimedRecord : ResettableItem
     /// An effect goes when this comes; 0: not used.
     public ulong stopTime;
     public ulong endTime;
-    public bool shown;
-
-    /// Of the record with all its parts, and of its own event.
-    public PredictionState combinedState;
-    public PredictionState eventState;
 
     /// 0: time does not end it.
     public int duration = -1;
@@ -33,8 +28,6 @@ public class TimedRecord : ResettableItem
     public override void Reset()
     {
         startTime = stopTime = endTime = 0;
-        shown = false;
-        combinedState = eventState = PredictionState.Normal;
         duration = -1;
         periodLimit = MatchPeriod.PreMatch;
         turnLimit[0] = -1;
@@ -48,9 +41,6 @@ public class TimedRecord : ResettableItem
         startTime = source.startTime;
         stopTime = source.stopTime;
         endTime = source.endTime;
-        shown = source.shown;
-        combinedState = source.combinedState;
-        eventState = source.eventState;
         duration = source.duration;
         periodLimit = source.periodLimit;
         source.turnLimit.CopyTo(turnLimit, 0);

@@ -120,7 +120,7 @@ public sealed partial class MatchReferee
         if (MustWait()) return true;
 
         MatchPlayer offender = foul.offender!;
-        Show(MatchSignalKind.Whistle, 1);
+        Show(MatchSignalKind.Whistle, penalty ? 0 : 1);
         match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         AwardRestart(penalty ? SetPieceType.Penalty : SetPieceType.FreeKick, false);

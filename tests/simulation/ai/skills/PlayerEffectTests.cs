@@ -72,6 +72,20 @@ public class PlayerEffectTests
         Assert.Equal([("a", Delete)], Shown());
     }
 
+    [Fact]
+    public void WhatHisPlaceInTheFormationBringsComesBackAfterEachPause()
+    {
+        s.Owner.FormationFxNames.Add("a");
+        s.Hub.ClearEffects();
+        Play(30);
+        Play(30);
+        Assert.Equal([("a", Add)], Shown());
+        s.Hub.ClearEffects();
+        Play(30);
+        Play(30);
+        Assert.Equal([("a", Delete), ("a", Add)], Shown());
+    }
+
     /// Nobody draws anything here.
     [Theory]
     [InlineData(7, true)]

@@ -1,0 +1,140 @@
+namespace Game;
+
+/// What somebody does who plays the game for the first time, and the evening after.
+sealed class Evening(Guest guest, string? meet)
+{
+    const int mostMatches = 21;
+
+    public void Play()
+    {
+        SignIn();
+        Found();
+        int matches = 0;
+        do PlayLeagueMatch(++matches);
+        while (!TakeScoutsMan() && matches < mostMatches);
+        ChangeLineUp();
+        if (meet != null) PlayFriend(meet);
+        guest.Say(Summary());
+    }
+
+    /// The second start: everything is as he left it.
+    public void ComeBack()
+    {
+        SignIn();
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        guest.Say(Summary());
+    }
+
+    public void SignIn()
+    {
+        guest.Until(() => MainManager.Instance is { LoadEnd: true } && guest.Find("Login", "n12/n13") != null, "Login", () =>
+        {
+            // The first start opens with a film.
+            if (App.Root.All<Node>().Any(node => node.Name == "film" && node.ActiveInTree)) guest.GoOn();
+        });
+        Guest.Wait(60);
+        // At the first start the news open by themselves.
+        if (guest.Find("Notice", "n1/n8") != null) guest.Choose("Notice", "n1/n8", "News");
+        guest.Until(() => guest.Find("Notice", "n1/n8") == null, "Login");
+        guest.Choose("Login", "n12/n13", "Play");
+        Guest.Wait(30);
+        if (guest.Find("Login", "n56/n59") == null) return;
+        guest.Choose("Login", "n56/n59", "I agree");
+        guest.Choose("Login", "n12/n13", "Play");
+    }
+
+    public void Found()
+    {
+        foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
+        {
+            if (step == "Name") guest.Choose("Found", "go", step);
+            else
+            {
+                guest.Until(() => guest.Find("Found", "list") is ListView { Count: > 2 }, step);
+                guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
+            }
+            Guest.Wait(30);
+        }
+        // An evening at the ground, then a match that is led.
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
+        // A lesson waits for keys. Who has none leaves it out.
+        if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
+        guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.PlayOn);
+        guest.LetGo();
+        if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+    }
+
+    public void PlayLeagueMatch(int number)
+    {
+        if (number % 8 == 0)
+        {
+            // After seven matches the white plate brings the next season.
+            guest.Choose("Home", "answer/play", "Next season");
+            return;
+        }
+        guest.Choose("Home", "answer/play", $"Match {number}");
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+        guest.LetGo();
+        Guest.Wait(60);
+        guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
+        guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+    }
+
+    public bool TakeScoutsMan()
+    {
+        if (guest.Find("Card", "take") == null) return false;
+        guest.Choose("Card", "take", "The scout's man");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        return true;
+    }
+
+    void ChangeLineUp()
+    {
+        guest.Choose("Home", "answer/lineup", "Line-up");
+        guest.Until(() => Shirt(12) != null, "Shirts");
+        Guest.Wait(30);
+        // The first man of the bench comes in for the centre forward.
+        guest.Choose(() => Shirt(10), "Out");
+        guest.Choose(() => Shirt(12), "In");
+        guest.Choose(() => (guest.Find("Squad", "lineup/forms") as ListView)?.RowAt(1), "Another shape");
+        Guest.Wait(30);
+    }
+
+    Widget? Shirt(int place) => guest.Find("Squad", "lineup/shirts") is { } shirts && shirts.Node.Children.Count > place
+        ? shirts.Node.Children[place].Find<Widget>() : null;
+
+    /// Two guests on one computer: one invites, the other says yes.
+    void PlayFriend(string folder)
+    {
+        guest.OpenTab("Online");
+        guest.Until(() => guest.Read("Online", "answer/code") is { Length: 6 }, "Own code");
+        string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"), other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
+        File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
+        File.Move(own + ".part", own, true);
+        guest.Until(() => File.Exists(other), "The friend");
+        if (!guest.UsesMouse)
+        {
+            guest.Press("N");
+            guest.Until(() => guest.Find("Online", "add/code") != null, "Code");
+            Input.Type(File.ReadAllText(other));
+            Guest.Wait(3);
+            guest.Press("Enter");
+            guest.Until(() => guest.Find("Online", "list") is ListView { Count: > 0 }, "A friend in the list");
+            guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "Invitation");
+        }
+        else guest.Choose("CmWait", "n7/btn_2", "Yes");
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+        guest.LetGo();
+        guest.Say($"Against the friend {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
+        guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+    }
+
+    /// The club as it stands on this computer.
+    static string Summary() => "Club " + Convert.ToHexStringLower(System.Security.Cryptography.MD5.HashData(
+        File.ReadAllBytes(Path.Combine(Path.GetDirectoryName(GameSettings.File)!, "teamdata", "club.txt"))));
+}

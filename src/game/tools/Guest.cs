@@ -1,0 +1,180 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Game;
+
+/// Somebody who sees what is on the screen and has two hands.
+sealed class Guest(bool usesMouse, string? pictures)
+{
+    /// How many seconds he waits for something.
+    public double Patience { get; set; } = 150;
+
+    static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
+    int taken;
+
+    /// How the game goes on under his hands: as fast as it can, unless somebody measures.
+    public static Action Tick { get; set; } = App.Tick;
+
+    public bool UsesMouse => usesMouse;
+
+    public void Say(string text) =>
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"{App.Now,7:0.0}  {text}"));
+
+    public void Until(Func<bool> comes, string what, Action? meanwhile = null)
+    {
+        for (long start = Stopwatch.GetTimestamp(); !comes();)
+        {
+            if (Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
+                throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
+            meanwhile?.Invoke();
+            Tick();
+            // Server and disk take their own time, and two who play each other keep pace.
+            if (Launch.Instance is not { IsPlaying: true }) Thread.Sleep(1);
+            else if (Launch.Instance.Match?.IsOnline() == true) Thread.Sleep(TimeSpan.FromSeconds(App.Delta));
+        }
+        Picture(what);
+    }
+
+    void Picture(string what)
+    {
+        if (pictures == null) return;
+        for (int i = 0; i < 40; i++) Tick();
+        App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:00}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
+        Tick();
+        Tick();
+    }
+
+    static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")
+        .Select(text => $"{Path(text.Node)}: {text.Value.Replace('\n', ' ')}").Take(60));
+
+    static string Path(Node node) => node.Parent?.Parent == null ? node.Name : Path(node.Parent) + "/" + node.Name;
+
+    static bool Shows(Widget widget)
+    {
+        if (!widget.Node.ActiveInTree || !widget.Enabled) return false;
+        for (Node? at = widget.Node; at != null; at = at.Parent)
+            if (at.Find<Widget>() is { } one && (!one.Visible || one.Alpha < 0.5f)) return false;
+        return true;
+    }
+
+    /// What can be chosen on a panel, by its place in it; null while it does not show.
+    public Widget? Find(string panel, string place) => App.Root.All<Node>()
+        .Where(node => node.Name == panel + "Panel" && node.ActiveInTree)
+        .Select(node => node.Find<Widget>(place)).FirstOrDefault(widget => widget != null && Shows(widget));
+
+    public string Read(string panel, string place) => Find(panel, place) is Text text ? text.Value : "";
+
+    /// Enter on it, or a click.
+    public void Choose(string panel, string place, string what)
+    {
+        Until(() => Find(panel, place) != null, what);
+        Choose(() => Find(panel, place), what);
+    }
+
+    public void Choose(Func<Widget?> find, string what)
+    {
+        Say(what);
+        if (usesMouse)
+        {
+            // What glides in is clicked where it comes to rest.
+            Vector2 before = new(-1);
+            Until(() => find() is { } widget && before == (before = Middle(widget)), what);
+            Click(before);
+            return;
+        }
+        for (int steps = 0; find() is { } widget && Focus.Now != widget; steps++)
+        {
+            if (steps > 80) throw new TimeoutException($"No arrow key leads to \"{what}\". On the screen: {Visible()}");
+            Vector2 way = Focus.Now == null ? new(0, 1) : Middle(widget) - Middle(Focus.Now);
+            bool aside = Math.Abs(way.X) > Math.Abs(way.Y) * (steps % 7 == 6 ? 0.2f : 1.5f);
+            Press(aside ? way.X > 0 ? "Right" : "Left" : way.Y > 0 ? "Down" : "Up");
+        }
+        Press("Enter");
+    }
+
+    public void OpenTab(string name)
+    {
+        Say(name);
+        if (usesMouse)
+            Choose(() => (Find("Menu", "tabs") as ListView) is { } tabs
+                ? Enumerable.Range(0, tabs.Count).Select(tabs.RowAt).FirstOrDefault(row => row?.Node.Find<Text>("title")?.Value == name) : null, name);
+        else
+            for (int i = 0; i < 8 && Find(name, "") == null; i++)
+            {
+                Press("E");
+                Wait(20);
+            }
+    }
+
+    static Vector2 Middle(Widget widget) => widget.ToScreen(widget.Size / 2);
+
+    public void Click(Vector2 at)
+    {
+        Input.Point(at, false);
+        Wait(3);
+        Input.Point(at, true);
+        Input.Set("mouse:Left", 1);
+        Wait(3);
+        Input.Set("mouse:Left", 0);
+        Input.Point(at, false);
+        Wait(3);
+    }
+
+    public void Press(string key)
+    {
+        Input.Set("key:" + key, 1);
+        Wait(3);
+        Input.Set("key:" + key, 0);
+        Wait(3);
+    }
+
+    public static void Wait(int ticks)
+    {
+        for (int i = 0; i < ticks; i++) Tick();
+    }
+
+    /// Moves the mouse until a sign shows, clicks it, and then on a row of what it opens. True: done.
+    public bool Skips(string sign, string row)
+    {
+        if (Named(row) is { } last)
+        {
+            Wait(20);
+            Click(Middle(last));
+            return true;
+        }
+        if (Named(sign) is { } first) Click(Middle(first));
+        else Input.Point(new(600 + App.Ticked % 100, 400), false);
+        return false;
+    }
+
+    static Widget? Named(string name) => App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
+
+    /// Enter, or a click: through all that is only shown.
+    public void GoOn()
+    {
+        if (App.Ticked % 60 != 0) return;
+        if (!usesMouse) Press("Enter");
+        else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+        else Click(new(640, 400));
+    }
+
+    /// Runs about and kicks; with the mouse he watches, and now and then clicks through what covers the pitch.
+    public void PlayOn()
+    {
+        if (usesMouse)
+        {
+            if (App.Ticked % 90 == 0) Click(new(640, 400));
+            return;
+        }
+        foreach (string arrow in arrows) Input.Set("key:" + arrow, App.Ticked / 40 % 4 == Array.IndexOf(arrows, arrow) ? 1 : 0);
+        Input.Set("key:D", App.Ticked % 50 < 8 ? 1 : 0);
+        Input.Set("key:S", App.Ticked % 70 is > 30 and < 36 ? 1 : 0);
+        Input.Set("key:Enter", App.Ticked % 200 < 4 ? 1 : 0);
+    }
+
+    public void LetGo()
+    {
+        foreach (string key in (string[])[.. arrows, "D", "S", "Enter"]) Input.Set("key:" + key, 0);
+        Wait(2);
+    }
+}

@@ -1,0 +1,144 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Game;
+
+/// `./play measure`: how long a player waits, and how smoothly it goes, from the first start on an empty folder to the tenth
+/// match. Only a quiet machine gives figures that mean something.
+static class MeasureCommand
+{
+    const int port = 14010, matches = 10;
+    const string inside = "--inside";
+
+    public static int Run(string[] arguments)
+    {
+        if (arguments is [inside]) return Measure();
+        string home = Directory.CreateTempSubdirectory("measure").FullName;
+        try
+        {
+            Console.WriteLine("First start");
+            if (!Start("start", "--report")) return 1;
+            Console.WriteLine("Later start");
+            return Start("start", "--report") && Start("measure", inside) ? 0 : 1;
+        }
+        finally
+        {
+            Directory.Delete(home, true);
+        }
+
+        // Each in a program of its own, as a player starts them; his own folders stay as they are.
+        bool Start(params string[] words)
+        {
+            ProcessStartInfo start = new("dotnet", [typeof(MeasureCommand).Assembly.Location, .. words]);
+            start.Environment["HOME"] = home;
+            foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
+            using Process game = Process.Start(start)!;
+            game.WaitForExit();
+            return game.ExitCode == 0;
+        }
+    }
+
+    static int Measure()
+    {
+        if (!EveningCommand.Begin(port, true)) return 1;
+        Guest guest = new(false, null) { Patience = 600 };
+        Evening evening = new(guest, null);
+        Pace pace = new();
+        Action hurry = () => App.Tick(App.Ticked % 20 == 0);
+        try
+        {
+            Guest.Tick = hurry;
+            evening.SignIn();
+            evening.Found();
+            Guest.Tick = pace.Tick;
+            Menus(guest);
+            PlayWhole(guest, pace);
+
+            // How long matches are does not matter for what stays behind them, nor does the clock.
+            GameSettings.OneMinute = true;
+            Guest.Tick = hurry;
+            evening.TakeScoutsMan();
+            Memory(1);
+            for (int played = 2; played <= matches; played++)
+            {
+                evening.PlayLeagueMatch(played);
+                evening.TakeScoutsMan();
+            }
+            Memory(matches);
+            return 0;
+        }
+        catch (TimeoutException lost)
+        {
+            Console.Error.WriteLine(lost.Message);
+            return 1;
+        }
+        finally
+        {
+            App.Stop();
+        }
+
+        void Menus(Guest guest)
+        {
+            foreach (string tab in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
+            {
+                Guest.Wait(30);
+                long pressed = Stopwatch.GetTimestamp();
+                Input.Set("key:E", 1);
+                guest.Until(() => guest.Find(tab, "") != null, tab);
+                double stands = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
+                Input.Set("key:E", 0);
+                pace.Frames.Clear();
+                Guest.Wait(90);
+                Write(tab, string.Create(CultureInfo.InvariantCulture, $"stands after {stands:0.00} s; {pace}"));
+            }
+        }
+    }
+
+    static void PlayWhole(Guest guest, Pace pace)
+    {
+        long pressed = Stopwatch.GetTimestamp();
+        guest.Choose("Home", "answer/play", "A whole match");
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+        Write("Kick-off", string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the key"));
+        pace.Frames.Clear();
+        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+        Write("Match", pace.ToString());
+        guest.LetGo();
+        guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+    }
+
+    static void Memory(int played)
+    {
+        GC.Collect();
+        using Process game = Process.GetCurrentProcess();
+        Write("Memory", $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after {played} matches");
+    }
+
+    static void Write(string what, string found) => Console.WriteLine($"{what,-10} {found}");
+
+    /// The clock's pace, and what each frame of it cost.
+    sealed class Pace
+    {
+        readonly Stopwatch clock = Stopwatch.StartNew();
+        double due;
+
+        public List<double> Frames { get; } = [];
+
+        public void Tick()
+        {
+            double now = clock.Elapsed.TotalSeconds;
+            due = Math.Max(due + App.Delta, now - App.Delta);
+            if (due > now) Thread.Sleep(TimeSpan.FromSeconds(due - now));
+            App.Tick();
+            Frames.Add((App.TickTime + App.PictureTime) * 1000);
+        }
+
+        public override string ToString()
+        {
+            double[] all = [.. Frames.Order()];
+            return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: half take {all[all.Length / 2]:0.0} ms, "
+                + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, {all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
+        }
+    }
+}
