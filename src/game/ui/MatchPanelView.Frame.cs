@@ -67,7 +67,7 @@ public sealed partial class MatchPanelView
         if (!steers) touchLayer?.Hide();
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
-        else captions.Raise(0);
+        else captions.Lower();
         if (steers) touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match), match.GetLocalInputController().IsManualControl(),
             ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "", match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);

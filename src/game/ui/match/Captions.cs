@@ -52,6 +52,7 @@ public sealed class Captions
     public void Place(bool right)
     {
         const float words = 480, radar = 92;
+        (onRight, lifted) = (right, false);
         Place(right ? Math.Max(place.Size.X - words, place.Size.X / 2 + radar) : usual);
     }
 
@@ -61,9 +62,19 @@ public sealed class Captions
         shade.Color = left > usual ? default : Color.One;
     }
 
+    bool onRight, lifted;
+
+    /// Back to where they were.
+    public void Lower()
+    {
+        if (lifted) Place(onRight);
+        Raise(0);
+    }
+
     /// To the middle above, while thumbs lie on the lower corners.
     public void Lift()
     {
+        lifted = true;
         const float below = 154, half = 200, bottom = 36;
         Place(place.Size.X / 2 - half);
         Raise(place.Size.Y - bottom - below);
