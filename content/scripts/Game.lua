@@ -71,6 +71,7 @@ function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 -- On the pitch the crowd sings.
 function Game.InitMatchTeamData()
     LuaHelper.GetSoundManager():CloseBacksound()
+    Screen.Cover("MatchLoading")
     Matches.Teams()
 end
 

@@ -167,7 +167,6 @@ function Matches.Ready()
         -- Who tries something out for the first time is shown all kicks.
         if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
     end)
-    Screen.Uncover("MatchLoading")
 end
 
 -- A lesson that belongs to no scene of the menus is over, or was left out.

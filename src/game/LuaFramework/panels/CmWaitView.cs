@@ -81,9 +81,6 @@ public sealed partial class CmWaitView : View
 
     public void SetClickEffect(bool isShow) => clickEffectEnabled = isShow;
 
-    /// A question or a word that has to be answered first.
-    internal bool Asks => Shown is Page.Tips or Page.Confirm or Page.GameOver;
-
     /// A tint that is there is not weakened to an invisible block.
     void SetBlockState(Block state)
     {
@@ -94,6 +91,9 @@ public sealed partial class CmWaitView : View
     }
 
     public bool IsBlock() => blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
+
+    /// The player has to answer something.
+    public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
 
     public void ShowNothing()
     {

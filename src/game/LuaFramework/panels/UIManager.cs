@@ -53,9 +53,6 @@ public sealed class UIManager : Manager
         foreach (PanelId id in views.Where(one => one.Value.PanleType == group).Select(one => one.Key).ToArray()) Close(id);
     }
 
-    /// News or a question lie over the screens: their keys rest.
-    public bool IsCovered => NoticePanelView.Instance.Alive() != null || CmWaitView.Instance.Alive()?.Asks == true;
-
     // The overlay comes when it is first needed; whoever only ends something does not bring it.
 
     CmWaitView? waitView => Find(PanelId.CmWait) as CmWaitView;
