@@ -103,7 +103,8 @@ public sealed class MatchPlayerView : BodyView
     {
         airFrame = next.startFrame;
         if (playback.positions.Count < 2) return;
-        float own = motion.pathVelocity.ToSceneVector().Length(), pace = ((float)motion.speed + 0.2f) / (own + 0.2f);
+        float own = HumanoidBase.GetPathVelocity(playback.anim.GetRootPoints(), playback.frame, 1).ToSceneVector().Length();
+        float pace = ((float)motion.speed + 0.2f) / (own + 0.2f);
         FixVector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame);
         Rig.SetAirIK(Side(next.foot), way.ToSceneVector() * ((pace - 1) / 30));
     }

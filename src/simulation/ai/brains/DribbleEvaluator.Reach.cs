@@ -67,20 +67,24 @@ public static partial class DribbleEvaluator
 
         long runSpeed = runner.topSpeed * 85 / 100;
         long a = runSpeed - radialSpeed, b = -1400 * radialSpeed;
+        int turnLimit = limit == -1 ? kTurnMs : Math.Min(limit, kTurnMs);
         bool touchesEarly = true;
         int early = 0;
         if (afterStep >= kContactRadius)
         {
-            int root = SolveSmallestRoot(a, b, (kContactRadius - length) * 1400000);
-            touchesEarly = root is >= 1 and < kTurnMs && (limit == -1 || root < limit);
+            int root = SolveWithin(a, b, (kContactRadius - length) * 1400000, turnLimit);
+            touchesEarly = root >= 1 && root < turnLimit;
             if (touchesEarly) early = root;
         }
 
-        int time = SolveSmallestRoot(a, b, (kArrivalRadius - length) * 1400000);
+        int time = SolveWithin(a, b, (kArrivalRadius - length) * 1400000, kTurnMs);
+        bool arrivesTurning = time is >= 0 and <= kTurnMs;
+        time = arrivesTurning ? time / 10 * 10 : kTurnMs;
+        if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+
         int contact, arrival;
-        if (time is >= 0 and <= kTurnMs)
+        if (arrivesTurning)
         {
-            time = time / 10 * 10;
             var drift = velocity * time;
             var at = from + drift / 1000 - drift / kTurnMs * time / 2000;
             long run = runSpeed * time / kTurnMs * time / 2000;
@@ -109,15 +113,18 @@ public static partial class DribbleEvaluator
         }
         else
         {
-            time = kTurnMs;
             long left = (from + velocity * kTurnMs / 2000 - target).Magnitude();
             arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
             contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
         }
+        return limit == -1 || time <= limit ? new(contact, arrival) : ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+    }
 
-        if (limit == -1 || time <= limit) return new(contact, arrival);
-        arrival = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
-        return new(touchesEarly ? early : arrival, arrival);
+    /// He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.
+    static ReachTimes ArriveLate(in Runner runner, FixVector3 target, int limit, int contact)
+    {
+        int late = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
+        return new(contact == -1 ? late : contact, late);
     }
 
     /// From where he will be in 200 ms, at three quarters of his top speed.
@@ -126,6 +133,14 @@ public static partial class DribbleEvaluator
 
     static int RunTime(long distance, long speed) =>
         (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);
+
+    /// The same, but -1 where it must be later than `limit`: most runners get nowhere in time, and that takes no root.
+    static int SolveWithin(long a, long b, long c, int limit)
+    {
+        // Roots are cut off, so a little later is asked for.
+        long later = limit + 4;
+        return a != 0 && c < 0 && (a * later + b) * later + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
+    }
 
     /// The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.
     internal static int SolveSmallestRoot(long a, long b, long c)

@@ -21,7 +21,6 @@ public partial class HumanoidBase
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
         motion.animVelocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
-        motion.pathVelocity = currentAnim.positions.Count > 0 ? GetClipVelocity() : motion.animVelocity;
         motion.velocity = motion.animVelocity;
         motion.speed = SFix.FromInt(motion.velocity.Magnitude()) / 10000;
         motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
@@ -64,15 +63,6 @@ public partial class HumanoidBase
         return from + (to - from) * (currentAnim.time - frame * 10) / 10;
     }
 
-    FixVector3 GetClipVelocity()
-    {
-        var points = currentAnim.anim.GetRootPoints();
-        var velocity = currentAnim.timeScaled
-            ? SamplePathAtTime(points, currentAnim.time)
-            : GetPathVelocity(points, currentAnim.frame, 1);
-        return velocity.RotateXYRaw(ToRawAngle(clipStartHeading));
-    }
-
     SFix GetClipYaw()
     {
         var clip = currentAnim.anim;
@@ -110,9 +100,6 @@ public partial class HumanoidBase
         }
         motion.localFacing = facing;
         motion.snappedLocalFacing = snapped;
-        motion.snappedLocalFacingAngle = snapped.AngleTo(FixVector3.NegUnitY);
-        motion.localFacingAngle = facing.AngleTo(FixVector3.NegUnitY);
         motion.facing = snapped.RotateXYRaw(ToRawAngle(motion.heading));
-        motion.facingAngle = motion.facing.AngleTo(FixVector3.NegUnitY);
     }
 }

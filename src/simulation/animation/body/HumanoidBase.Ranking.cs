@@ -53,12 +53,13 @@ public partial class HumanoidBase
         return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
     }
 
-    /// Sorts and keeps the first `count` entries. Equal clips stay in their order, so the last sort decides and the
+    /// Equal clips stay in their order, so the last sort decides and the
     /// earlier ones break its ties.
-    public void SortClipsByKey(List<int> list, int count, ClipRankCriterion criterion)
+    public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
     {
+        if (list.Count < 2) return;
         RankClips(list, criterion);
-        SortRanked(list, count);
+        SortRanked(list, list.Count);
     }
 
     /// Ranks all and finds the first of them; only what is kept has to be sorted. Basic clips may go before all others.
@@ -104,6 +105,7 @@ public partial class HumanoidBase
     /// which one goes first, and both sides of a network match must agree on that.
     void QuickSortClips(List<int> list, ClipRankCriterion criterion)
     {
+        if (list.Count < 2) return;
         RankClips(list, criterion);
         QuickSort(0, list.Count - 1);
         for (int i = 0; i < list.Count; i++) list[i] = sortClips[i];

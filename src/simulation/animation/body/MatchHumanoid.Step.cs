@@ -163,12 +163,12 @@ public partial class MatchHumanoid
                 ballHigh = footballer.Reach.IsBallHigh();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
-                ? motion.facingAngle
+                ? motion.FacingAngle
                 : motion.heading;
             bool started = SelectAnim(command, interruption, kickRequested);
             if (!started && ballHigh && motion.gait != Gait.Idle)
             {
-                selectionHeading = motion.facingAngle;
+                selectionHeading = motion.FacingAngle;
                 started = SelectAnim(command, interruption, kickRequested);
             }
             if (!started) continue;

@@ -152,8 +152,9 @@ public sealed class BallReach
     /// 20 ms for each metre to the ball.
     static int GetProbeStep(long distance)
     {
-        SFix step = SFix.Round(SFix.FromInt(distance + 2000) / 500);
-        return (int)SFix.Clamp(step, 10, 500) / 10 * 10;
+        long step = Math.DivRem(distance + 2000, 500, out long rest);
+        if (rest > 250 || rest == 250 && (step & 1) == 1) step++;
+        return (int)SFixMath.ClampLong(step, 10, 500) / 10 * 10;
     }
 
     int GetFirstProbe()

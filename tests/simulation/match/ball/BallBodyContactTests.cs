@@ -92,7 +92,7 @@ public class BallBodyContactTests
 
             Playback.anim = Clip(clip);
             Playback.frame = Playback.anim.Info.contactFrame;
-            State.heading = State.facingAngle = quarter * team.GetAttackDirection();
+            State.heading = quarter * team.GetAttackDirection();
             State.direction = State.facing = Forward;
         }
 
