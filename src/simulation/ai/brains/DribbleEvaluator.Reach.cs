@@ -120,6 +120,38 @@ public static partial class DribbleEvaluator
         return limit == -1 || time <= limit ? new(contact, arrival) : ArriveLate(runner, target, limit, touchesEarly ? early : -1);
     }
 
+    /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball
+    /// either. Asked first, as this takes neither a root nor a division; where it is close, the answer is no.
+    public static bool IsSurelyLate(in Runner runner, in FixVector3 target, bool wide, int ms, bool touchCounts)
+    {
+        // Squares of squares must find room: in sixteenths.
+        const int shift = 4, margin = 400, slowLead = 1000;
+        long x = target.x - runner.start.x, y = target.y - runner.start.y;
+        long full = wide ? 480000 : 160000;
+        if (x * x + y * y >= full * full) return false;
+
+        // Times are cut off to tens.
+        int turning = Math.Min(ms, kTurnMs) + 12;
+        long runSpeed = runner.topSpeed * 85 / 100;
+        long radius = (touchCounts ? kContactRadius : kArrivalRadius) + margin + (runner.IsSlow ? slowLead : 0);
+        long wayX = runner.lead.x - x, wayY = runner.lead.y - y;
+        if (ms >= kTurnMs)
+        {
+            long leftX = wayX + runner.velocity.x * kTurnMs / 2000, leftY = wayY + runner.velocity.y * kTurnMs / 2000;
+            long reach = radius + runSpeed * (ms - kTurnMs / 2) / 1000;
+            if (leftX * leftX + leftY * leftY <= reach * reach) return false;
+        }
+        wayX >>= shift;
+        wayY >>= shift;
+        long squared = wayX * wayX + wayY * wayY;
+        long near = radius >> shift;
+        if (squared <= near * near) return false;
+        long closing = (wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift)) * (1400 * turning + turning * turning) / 1400000;
+        long reached = near + (runSpeed * turning * turning / 1400000 >> shift);
+        long left = squared + closing;
+        return left > 0 && left * left > reached * reached * squared;
+    }
+
     /// He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.
     static ReachTimes ArriveLate(in Runner runner, FixVector3 target, int limit, int contact)
     {

@@ -95,7 +95,7 @@ public partial class HumanoidBase
             QuickSortClips(candidateClips, endOffsetCriterion);
             return;
         }
-        KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+        KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0);
         if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
     }
 

@@ -112,31 +112,31 @@ public partial class MatchHumanoid
             case PlayerActionType.Movement:
                 {
                     bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
-                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
                     break;
                 }
             case PlayerActionType.Special:
-                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
                     bool exact = !owner.Reach.IsTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
-                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
                     bool exact = !(owner.Reach.IsTooSlow(false) || IsBallHighOrRising());
-                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
                 }
             case PlayerActionType.Interfere:
                 {
                     bool exact = command.bestDirectionOnly == TriState.True;
-                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
                 }

@@ -115,7 +115,8 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight || IsOutOfReach(point, time, runner))
+            if (point.z >= headHeight || IsOutOfReach(point, time, runner)
+                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
             {
                 lastMissed = time;
             }
