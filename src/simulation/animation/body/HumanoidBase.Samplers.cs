@@ -16,7 +16,7 @@ public partial class HumanoidBase
             sum += StepVelocity(points, i);
             terms++;
         }
-        return sum / terms;
+        return terms == 1 ? sum : sum / terms;
     }
 
     /// The same between two points; `time` in ms.

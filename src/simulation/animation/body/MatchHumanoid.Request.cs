@@ -98,7 +98,16 @@ public partial class MatchHumanoid
         return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
     }
 
-    FixVector3 ToBodyFrame(FixVector3 direction) => direction.RotateXY(-selectionHeading);
+    /// A search turns everything by the same heading.
+    [Scratch] (SFix heading, SFix cos, SFix sin) bodyFrame = (SFix.kZero, SFix.kOne, SFix.kZero);
+
+    FixVector3 ToBodyFrame(FixVector3 direction)
+    {
+        if (bodyFrame.heading != selectionHeading)
+            bodyFrame = (selectionHeading, SFix.Cos(-selectionHeading), SFix.Sin(-selectionHeading));
+        return direction.RotateXY(bodyFrame.cos, bodyFrame.sin);
+    }
+
     FixVector3 ToPitchFrame(FixVector3 direction) => direction.RotateXY(selectionHeading);
 
     void KeepClipsOfDirection(PlayerCommand command)

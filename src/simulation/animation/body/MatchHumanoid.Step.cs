@@ -24,7 +24,6 @@ public partial class MatchHumanoid
     {
         ulong now = match.GetMatchTimeMs();
         motion.pushVelocity = default;
-        ankleSampleValid = false;
         bool ownPace = !currentAnim.timeScaled;
         AdvanceClipClock(now);
 
