@@ -44,8 +44,7 @@ public static partial class DribbleEvaluator
     {
         var toTarget = target - runner.start;
         long squared = toTarget.SqrMagnitude();
-        // Compared with the next whole distance: the root would be cut off.
-        if (squared >= (wide ? 480001L * 480001 : 160001L * 160001))
+        if (squared >= GetFullRange(wide) * GetFullRange(wide))
         {
             int quick = EstimateQuickly(runner, target);
             return new(quick - 200, quick);
@@ -127,8 +126,12 @@ public static partial class DribbleEvaluator
         // Squares of squares must find room: in sixteenths.
         const int shift = 4, margin = 400, slowLead = 1000;
         long x = target.x - runner.start.x, y = target.y - runner.start.y;
-        long full = wide ? 480000 : 160000;
-        if (x * x + y * y >= full * full) return false;
+        if (x * x + y * y >= GetFullRange(wide) * GetFullRange(wide))
+        {
+            long farX = x - runner.velocity.x / 5, farY = y - runner.velocity.y / 5;
+            long run = runner.topSpeed * (ms + (touchCounts ? 202 : 2)) / 1333 + 2;
+            return farX * farX + farY * farY > run * run;
+        }
 
         // Times are cut off to tens.
         int turning = Math.Min(ms, kTurnMs) + 12;
@@ -138,7 +141,8 @@ public static partial class DribbleEvaluator
         if (ms >= kTurnMs)
         {
             long leftX = wayX + runner.velocity.x * kTurnMs / 2000, leftY = wayY + runner.velocity.y * kTurnMs / 2000;
-            long reach = radius + runSpeed * (ms - kTurnMs / 2) / 1000;
+            long reach = Math.Max(kArrivalRadius + runSpeed * kTurnMs / 2000, kContactRadius) + margin + slowLead
+                + runSpeed * (ms - kTurnMs) / 1000;
             if (leftX * leftX + leftY * leftY <= reach * reach) return false;
         }
         wayX >>= shift;
@@ -158,6 +162,9 @@ public static partial class DribbleEvaluator
         int late = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
         return new(contact == -1 ? late : contact, late);
     }
+
+    /// Runs longer than this are only estimated.
+    static long GetFullRange(bool wide) => wide ? 480001 : 160001;
 
     /// From where he will be in 200 ms, at three quarters of his top speed.
     static int EstimateQuickly(in Runner runner, FixVector3 target) =>

@@ -115,7 +115,7 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight || IsOutOfReach(point, time, runner)
+            if (point.z >= headHeight
                 || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
             {
                 lastMissed = time;
@@ -142,12 +142,6 @@ public sealed class BallReach
             }
             time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
         }
-    }
-
-    static bool IsOutOfReach(in FixVector3 point, int time, in Runner runner)
-    {
-        long x = point.x - runner.start.x, y = point.y - runner.start.y, farthest = runner.FarthestIn(time);
-        return x * x + y * y > farthest * farthest;
     }
 
     /// 20 ms for each metre to the ball.
