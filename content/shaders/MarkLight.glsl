@@ -15,7 +15,7 @@ vec4 Paint()
     {
         vec2 edge = all - abs(p);
         float pixel = max(fwidth(p.x) + fwidth(p.y), 0.002), stripe = abs(fract((p.x + p.y) * 0.44) - 0.5) * 2.25;
-        light = 0.28 + 0.9 * clamp((0.08 - min(edge.x, edge.y)) / pixel + 0.5, 0.0, 1.0)
+        light = 0.28 + 0.9 * (measure.w > 0.0 ? clamp((measure.w - min(edge.x, edge.y)) / pixel + 0.5, 0.0, 1.0) : 0.0)
             + 0.16 * clamp((0.05 - stripe) / pixel + 0.5, 0.0, 1.0) * min(1.0, 0.1 / pixel);
     }
     return vec4(color.rgb * (light * color.a), 0);

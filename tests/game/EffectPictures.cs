@@ -47,18 +47,6 @@ public sealed class EffectPictures
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Quality.Level = 2;
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
-            if (Wants("pause"))
-            {
-                Play(wanted.Length == 1 ? 1 : 4);
-                MatchPanelView.Instance!.Pause();
-                Play(0.5);
-                App.SavePicture(Path.Combine(folder, "pause.png"));
-                App.Tick();
-                Assert.Null(Camera.Main);
-                foreach (ImageEffect_BlurBox blur in App.Root.All<ImageEffect_BlurBox>().ToArray()) blur.Destroy();
-                Assert.NotNull(Camera.Main);
-                if (wanted.Length == 1) return;
-            }
             Play(7);
             MatchPlayerView Runner() => Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
                 .MaxBy(one => (float)one.Player.GetVelocity().Magnitude() - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
@@ -94,11 +82,49 @@ public sealed class EffectPictures
                 Play(0.4);
                 Take("ball", Launch.Instance.Scene!.Ball.WorldPosition, 24);
             }
+            // Last: nothing else is seen behind it.
+            if (Wants("pause"))
+            {
+                MatchPanelView.Instance!.Pause();
+                Play(0.5);
+                App.SavePicture(Path.Combine(folder, "pause.png"));
+                App.Tick();
+                Assert.Null(Camera.Main);
+                foreach (ImageEffect_BlurBox blur in App.Root.All<ImageEffect_BlurBox>().ToArray()) blur.Destroy();
+                Assert.NotNull(Camera.Main);
+            }
             Assert.Empty(complaints);
         }
         finally
         {
             Log.Written -= Note;
+            App.Stop();
+        }
+    }
+
+    [Fact]
+    public void Whom_the_pointer_meets_glows()
+    {
+        Directory.CreateDirectory(folder);
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            ScreenCommand.Open(["Home"]);
+            Play(1.5);
+            foreach (string name in (string[])["front", "left"])
+            {
+                Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
+                man.Touched!(new() { Step = PointerStep.Enter });
+                Play(0.7);
+                App.SavePicture(Path.Combine(folder, $"glow-{name}.png"));
+                App.Tick();
+                man.Touched!(new() { Step = PointerStep.Leave });
+                Play(1);
+            }
+            Assert.DoesNotContain(App.Root.All<GlowPrePass>(), one => one.Enabled);
+        }
+        finally
+        {
             App.Stop();
         }
     }

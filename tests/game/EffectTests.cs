@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Simulation;
 
@@ -133,5 +134,52 @@ public sealed class EffectTests : IDisposable
         sounds.Meet(BallObstacle.GoalFrame, 0.5f);
         Assert.Equal("post", sounds.Last);
         Assert.Empty(complaints);
+    }
+
+    /// The colour comes near its goal and never quite there: then the glow would be drawn for ever.
+    [Fact]
+    public void A_glow_ends_and_its_picture_grows_with_the_window()
+    {
+        Texture picture = new(680, 680);
+        Camera film = new Node("film").Add<Camera>(one => one.Target = picture);
+        GlowPrePass pass = new Node("glow", film.Node).Add<GlowPrePass>(one => one.Follows = film);
+        GlowObject man = new Node("man", film.Node).Add<GlowObject>(one => one.GlowColor = new(1, 0, 0, 1));
+        Model body = man.Node.Add<Model>();
+        App.Tick();
+        Assert.False(man.Glows || man.Enabled);
+
+        man.Point(true);
+        App.Tick();
+        Assert.InRange(body.Material.Get("_GlowColor").X, 0.16f, 0.17f);
+        for (int i = 0; i < 90; i++) App.Tick();
+        Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.Glows, man.Enabled));
+        Assert.Equal((170, 170), (pass.blurredTexture.Width, pass.blurredTexture.Height));
+        picture.Resize(1020, 1020);
+        App.Tick();
+        Assert.Equal(255, pass.blurredTexture.Width);
+        man.Point(false);
+        for (int i = 0; i < 90; i++) App.Tick();
+        Assert.False(man.Glows || man.Enabled);
+    }
+
+    /// His area lies before him in both halves of the match, and the one on the other wing beside it.
+    [Fact]
+    public void A_players_area_is_outlined_on_both_wings()
+    {
+        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5), Launch.Instance.Match.GetTeam(1)!.GetPlayerAt(5)];
+        DrawArea area = DrawArea.Instance!;
+        foreach (MatchPlayer player in players)
+        {
+            int side = player.GetTeam().GetDefendedSide();
+            area.AddLine([-309999, 100000, -150000, 250000], player);
+            area.AddLine([0, 0, 10000, 10000], player);
+            Mark[] lines = [.. area.Lines];
+            Assert.Equal(8, lines.Length);
+            Assert.Equal((30 * side, 17.5f, 15), (lines[0].Node.Position.X, lines[0].Node.Position.Z, MathF.Round(lines[0].Size.X)));
+            Assert.Equal(-17.5f, lines[4].Node.Position.Z);
+            area.Hide();
+            Assert.Empty(area.Lines);
+        }
     }
 }

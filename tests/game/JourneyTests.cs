@@ -49,7 +49,7 @@ public sealed class JourneyTests : IDisposable
     void Enter(string wanted, double seconds = 60)
     {
         int tick = 0;
-        for (long start = Stopwatch.GetTimestamp(); Screen != wanted; Thread.Sleep(rest))
+        for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
             // An impatient Enter once opened the opponents' eleven, and the match did not come.
@@ -60,6 +60,9 @@ public sealed class JourneyTests : IDisposable
         Input.Set("key:Enter", 0);
         for (int i = 0; i < 60; i++) App.Tick();
         Assert.True(faults.Count == 0, $"{wanted}: {string.Join('\n', faults)}");
+
+        // An Enter that comes in time takes him past the two captains before anybody has seen them.
+        bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
     }
 
     static void Press(params string[] keys)
@@ -85,7 +88,7 @@ public sealed class JourneyTests : IDisposable
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
         // Past the next scene and the end of the lesson.
-        Press("Escape", "Down", "Down", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
         Enter("MacthReady");
@@ -94,7 +97,7 @@ public sealed class JourneyTests : IDisposable
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
         // Given up: the whole of it has its own tests.
-        Press("Escape", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
@@ -121,7 +124,7 @@ public sealed class JourneyTests : IDisposable
         Enter("Evening");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
-        Press("Escape", "Down", "Down", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
 
@@ -133,7 +136,7 @@ public sealed class JourneyTests : IDisposable
         Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
         Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
         Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-        Press("Escape", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Evening");
         Enter("Home");
@@ -145,7 +148,7 @@ public sealed class JourneyTests : IDisposable
         Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
-        Press("Escape", "Down", "Down", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }

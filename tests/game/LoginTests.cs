@@ -109,6 +109,17 @@ public sealed class LoginTests : IDisposable
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 
+    /// The rules once lay below the window that they are opened from.
+    [Fact]
+    public void The_rules_can_be_read_from_the_question_about_them()
+    {
+        login.UIPanel!.Pages("win").Index = login.UIPanel.Pages("tips").Index = 1;
+        App.Tick();
+        Part<Widget>("n55/n40").Focused = true;
+        App.Tick();
+        Assert.True(Part<Widget>("n55/n40").Focused);
+    }
+
     [Fact]
     public void Going_back_closes_one_window_at_a_time()
     {

@@ -62,6 +62,7 @@ sealed class SoundMaker(int seed)
     {
         "kick" => Kick(seconds, pitch, more.Length > 0 ? float.Parse(more[0], CultureInfo.InvariantCulture) : 1),
         "swish" => Swish(seconds, pitch),
+        "rise" => Rise(seconds, pitch),
         "song" => Song(seconds, pitch, more),
         "clang" => Clang(seconds, pitch),
         "whistle" => Whistle(seconds, pitch),
@@ -75,18 +76,20 @@ sealed class SoundMaker(int seed)
         _ => throw new ContentException($"sounds/sounds.txt: there is no kind {kind}"),
     };
 
-    /// The thump of the ball, the slap of the boot: small speakers play only the slap.
+    /// The thump of the ball between 80 and 250 Hz, and the click of its leather: small speakers play only the click.
     float[] Kick(float seconds, float pitch, float slaps)
     {
         float[] all = new float[(int)(seconds * Rate)];
         float phase = 0;
-        Band slap = new(900, 1.2f), leather = new(2600, 1.5f);
+        Band slap = new(900, 1.2f), leather = new(2500, 1.3f), skin = new(4600, 1.5f);
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / Rate, noise = Any(-1, 1);
             phase += MathF.Tau * pitch * (0.75f + 1.6f * MathF.Exp(-t * 55)) / Rate;
             all[i] = MathF.Sin(phase) * MathF.Exp(-t * 6 / seconds) * MathF.Min(1, t * 900)
-                + (slap.Next(noise) * MathF.Exp(-t * 70) * 1.5f + leather.Next(noise) * MathF.Exp(-t * 130) * 1.2f) * slaps;
+                + (slap.Next(noise) * MathF.Exp(-t * 90) * 0.8f + leather.Next(noise) * MathF.Exp(-t * 150) * 2.4f + skin.Next(noise) * MathF.Exp(-t * 260) * 1.4f) * slaps;
+            // What is still left at its end would click.
+            all[i] *= MathF.Min(1, (seconds - t) * 120);
         }
         return all;
     }
@@ -100,6 +103,21 @@ sealed class SoundMaker(int seed)
         {
             float t = (float)i / all.Length, noise = Any(-1, 1);
             all[i] = (low.Next(noise) + 0.6f * high.Next(noise)) * MathF.Min(1, t * 12) * (1 - t) * (1 - t) * (0.75f + 0.25f * MathF.Sin(t * 90));
+        }
+        return all;
+    }
+
+    /// Somebody gathers his strength: air that rushes faster and faster, and is gone.
+    float[] Rise(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        float low = 0, band = 0;
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / all.Length, edge = 2 * MathF.Sin(MathF.PI * pitch * MathF.Pow(5, t) / Rate);
+            low += edge * band;
+            band += edge * (Any(-1, 1) - low - 0.45f * band);
+            all[i] = band * t * t * MathF.Min(1, (1 - t) * 7);
         }
         return all;
     }
@@ -150,7 +168,7 @@ sealed class SoundMaker(int seed)
             float t = (float)i / Rate, left = seconds - t;
             float blow = MathF.Min(1, t * 28) * MathF.Min(1, left * 18);
             pea += MathF.Tau * (34 + 5 * MathF.Sin(t * 9)) / Rate;
-            float roll = 0.62f + 0.38f * MathF.Sin(pea), bend = 1 - 0.05f * MathF.Exp(-t * 30) - 0.03f * MathF.Max(0, 1 - left * 14) + 0.006f * MathF.Sin(pea);
+            float roll = 0.62f + 0.38f * MathF.Sin(pea), bend = 1 - 0.05f * MathF.Exp(-t * 30) - 0.03f * MathF.Max(0, 1 - left * 14) + 0.011f * MathF.Sin(pea);
             first += MathF.Tau * pitch * bend / Rate;
             second += MathF.Tau * pitch * 1.072f * bend / Rate;
             all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.12f * MathF.Sin(first * 2) + breath.Next(Any(-1, 1)) * 1.6f) * roll * blow;

@@ -59,6 +59,7 @@ sealed class Stadium
         }
         stadium.Masts();
         stadium.TouchLine(folder);
+        Tifo(Path.Combine(folder, "tifo"));
         stadium.cloths.Write(Path.Combine(folder, "banners"));
         Picture.Write(Path.Combine(folder, "banners"), 1024, Banners * 64, canvas =>
         {
@@ -243,6 +244,28 @@ sealed class Stadium
             cloths.Triangle(first, first + 1, first + 2);
             cloths.Triangle(first, first + 2, first + 3);
         }
+    }
+
+    /// A cloth over the rows in the middle of the far side, at the height of raised hands.
+    static void Tifo(string file)
+    {
+        const int across = 32, up = 12;
+        const float half = 16, first = 46.4f, deep = 12.8f, hands = 3.4f, rise = 0.5f;
+        Builder cloth = new();
+        for (int row = 0; row <= up; row++)
+            for (int column = 0; column <= across; column++)
+            {
+                float u = (float)column / across, back = (float)row / up;
+                cloth.Point(new((u * 2 - 1) * half, hands + back * deep * rise, first + back * deep), Vector3.UnitY, new(u, 1 - back), Vector4.One);
+            }
+        for (int row = 0; row < up; row++)
+            for (int column = 0; column < across; column++)
+            {
+                int at = row * (across + 1) + column, above = at + across + 1;
+                cloth.Triangle(at, above, above + 1);
+                cloth.Triangle(at, above + 1, at + 1);
+            }
+        cloth.Write(file);
     }
 
     void Wall(int edge, float outward, float low, float high, Vector4 colour)

@@ -22,6 +22,9 @@ public sealed class Camera : Component
     /// Draws everything with this shader.
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
+    /// What becomes of the picture in its Target, one after the other: each of these shaders finds there what the one before has left.
+    public Material[] Effects { get; set; } = [];
+    internal Texture? Before;
     /// Later ones draw over earlier ones.
     public int Sorting { get; set; }
     public Color Background { get; set; } = new(0.35f, 0.55f, 0.8f, 1);

@@ -20,6 +20,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
+    internal static delegate* unmanaged<int, int, int, int, void> BlendFuncSeparate;
     internal static delegate* unmanaged<byte, void> DepthMask;
     internal static delegate* unmanaged<byte, byte, byte, byte, void> ColorMask;
     internal static delegate* unmanaged<double, double, void> DepthRange;
@@ -79,6 +80,7 @@ static unsafe class Gl
         Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
         Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");
         BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
+        BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)At("BlendFuncSeparate");
         PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
         DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
         ColorMask = (delegate* unmanaged<byte, byte, byte, byte, void>)At("ColorMask");
@@ -257,6 +259,8 @@ sealed unsafe class GpuTexture
     }
 
     uint resolved;
+    /// Where its finished picture can be drawn over.
+    internal uint Open => Samples == 0 ? Frame : resolved;
 
     /// Brings what was drawn with samples into the texture.
     internal void Resolve()
@@ -273,7 +277,16 @@ sealed unsafe class GpuTexture
         Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, 0x2600);
     }
 
-    ~GpuTexture()
+    ~GpuTexture() => Free();
+
+    /// At once, not only when nobody knows it any more.
+    internal void Release()
+    {
+        GC.SuppressFinalize(this);
+        Free();
+    }
+
+    void Free()
     {
         Gl.Free('t', Id, Window);
         Gl.Free('f', Frame, Window);

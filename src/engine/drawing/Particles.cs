@@ -42,6 +42,8 @@ public sealed class Particles : Component
     public Color EndColor { get; set; } = new(1, 1, 1, 0);
     public Texture? Texture { get; set; }
     public Blend Blend { get; set; } = Blend.Alpha;
+    /// They turn over while they fall, as paper does.
+    public bool Flutters { get; set; }
     /// They go along with the node.
     public bool Follow { get; set; }
     public bool PlayOnEnable { get; set; } = true;
@@ -135,7 +137,14 @@ public sealed class Particles : Component
             Vector3 at = Follow ? Vector3.Transform(one.At, world) : one.At;
             var (sin, cos) = MathF.SinCos(one.Turn);
             Vector3 x = (right * cos + up * sin) * size, y = (up * cos - right * sin) * size;
-            uint color = Colors.Pack(Color.Lerp(Color, EndColor, t));
+            Color light = Color.Lerp(Color, EndColor, t);
+            if (Flutters)
+            {
+                float turned = MathF.Cos(one.Turn * 2.7f + one.Life * 9);
+                x *= turned;
+                light = (light * (0.72f + 0.28f * MathF.Abs(turned))) with { W = light.W };
+            }
+            uint color = Colors.Pack(light);
             Painter.Quad(Texture, at - x + y, at + x + y, at + x - y, at - x - y, default, Vector2.One, color, color, 0, Blend);
         }
     }

@@ -30,7 +30,10 @@ static unsafe class Renderer
     static readonly List<(Mesh Mesh, Matrix4x4 At, Material With, int Layer)> once = [];
     static readonly List<Item> solid = [], clear = [], casting = [];
     static readonly List<Batch> batches = [];
-    static readonly Mesh skyBox = SkyBox();
+    static readonly Mesh skyBox = SkyBox(), wholePicture = new()
+    {
+        Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)], Triangles = [0, 1, 2, 0, 2, 3],
+    };
     static Vector4[] table = new Vector4[4096];
     static int used;
     static uint tableBuffer, tableTexture;
@@ -182,12 +185,35 @@ static unsafe class Renderer
         current = null;
 
         target?.Resolve();
+        if (camera.Target != null && target != null) Change(camera, target);
         if (target != scene || target == null) return;
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(0, 0, App.Width, App.Height);
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Painter.Show(target, camera.View);
+    }
+
+    static void Change(Camera camera, GpuTexture picture)
+    {
+        if (camera.Effects.Length == 0) return;
+        camera.Before ??= new(picture.Width, picture.Height) { Repeats = false, Mips = false };
+        camera.Before.Resize(picture.Width, picture.Height);
+        GpuTexture before = camera.Before.Canvas();
+        Gl.Disable(Gl.DepthTest);
+        view++;
+        foreach (Material effect in camera.Effects)
+        {
+            Gl.BindFramebuffer(Gl.ReadFramebuffer, picture.Open);
+            Gl.BindFramebuffer(Gl.DrawFramebuffer, before.Frame);
+            Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, 0x2600);
+            Gl.BindFramebuffer(Gl.Framebuffer, picture.Open);
+            effect.Texture = camera.Before;
+            Draw(new Batch { First = new() { Mesh = wholePicture, Material = effect, File = ShaderFile.Find(effect.Shader), Part = -1, Place = Matrix4x4.Identity }, Count = 1, Row = -1 },
+                new(Matrix4x4.Identity, default));
+        }
+        Gl.BindVertexArray(0);
+        current = null;
     }
 
     static void Gather(Camera camera, in Matrix4x4 sight, int width, int height)
@@ -431,7 +457,7 @@ static unsafe class Renderer
         if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
         Gl.Set(Gl.CullFace, !with.TwoSided);
         const int one = 1, picture = 0x0306;
-        if (with.Blend == Blend.Add) Gl.BlendFunc(one, one);
+        if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(one, one, 0, one);
         else if (with.Blend == Blend.Light) Gl.BlendFunc(picture, one);
 
         Mesh mesh = item.Mesh;

@@ -22,8 +22,8 @@ public sealed class Texture
 
     internal Texture(int width, int height, Func<byte[]>? source) => (Width, Height, this.source) = (width, height, source);
 
-    public int Width { get; }
-    public int Height { get; }
+    public int Width { get; private set; }
+    public int Height { get; private set; }
     /// Above 0: blurrier from afar, below: sharper.
     public float MipBias { get => bias; set => bias = value; }
     /// Out of focus: so many times its size is halved at least, however near it is.
@@ -151,6 +151,21 @@ public sealed class Texture
         fixed (byte* start = Pixels)
             Gl.TexSubImage(Gl.Texture2D, 0, x, y, width, height, Gl.Rgba, Gl.UnsignedByte, start + (y * Width + x) * 4);
         Gl.PixelStore(0x0CF2, 0);
+    }
+
+    /// Gives the card's memory back at once. Whoever draws with it again takes it anew.
+    public void Release()
+    {
+        gpu?.Release();
+        (gpu, dirty) = (null, true);
+    }
+
+    /// For one that a camera draws into: whoever shows it goes on doing so.
+    public void Resize(int width, int height)
+    {
+        if ((Width, Height) == (width, height)) return;
+        Release();
+        (Width, Height, pixels) = (width, height, null);
     }
 
     /// What a camera draws into.

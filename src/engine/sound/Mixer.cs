@@ -20,7 +20,11 @@ sealed class Voice
 /// The volume of everything. Snapshots, how loud each group is in dB, stand in "mixer.txt": `cheers  crowd=0 effects=-6`.
 public static unsafe class Mixer
 {
-    const int Rate = 44100;
+    internal const int Rate = 44100;
+
+    /// Hears what a sound card would: left and right in turn. Only where there is none.
+    internal static Action<float[]>? Recorder { get; set; }
+    static double unheard;
 
     static readonly List<Voice> voices = [];
     static readonly Dictionary<string, float> groups = [];
@@ -97,7 +101,15 @@ public static unsafe class Mixer
             {
                 voice.Loudness = voice.Stopping ? 0 : Loudness(voice);
                 // Without a sound card time passes all the same.
-                if (!device) Pass(voice, App.Delta);
+                if (!device && Recorder == null) Pass(voice, App.Delta);
+            }
+            if (!device && Recorder != null)
+            {
+                unheard += App.Delta * Rate;
+                float[] heard = new float[(int)unheard * 2];
+                unheard -= (int)unheard;
+                Mix(heard);
+                Recorder(heard);
             }
             voices.RemoveAll(static voice => voice.Over);
         }
@@ -155,6 +167,11 @@ public static unsafe class Mixer
     {
         Span<float> mix = new(buffer, (int)frames * 2);
         mix.Clear();
+        Mix(mix);
+    }
+
+    static void Mix(Span<float> mix)
+    {
         lock (voices)
         {
             foreach (Voice voice in voices)

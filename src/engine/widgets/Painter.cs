@@ -98,7 +98,9 @@ static unsafe class Painter
     {
         if (count == 0) return;
         Gl.BindTexture(Gl.Texture2D, picture);
-        if (blend != wanted) Gl.BlendFunc(1, wanted == Blend.Add ? 1 : 0x0303);
+        // Light leaves a picture as clear as it was: it may stand before another one.
+        if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(1, 1, 0, 1);
+        else if (blend != wanted) Gl.BlendFunc(1, 0x0303);
         blend = wanted;
         Gl.BindVertexArray(array);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);

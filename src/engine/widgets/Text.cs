@@ -64,6 +64,14 @@ public partial class Text : Widget
         }
     }
 
+    /// Makes it as high as its words are at this width.
+    public void FitHeight()
+    {
+        const float enough = 10000;
+        Size = Size with { Y = enough };
+        Size = Size with { Y = MathF.Ceiling(Extent.Y) };
+    }
+
     int PixelSize(float scale)
     {
         float size = fontSize * scale;

@@ -12,9 +12,10 @@ enum AudioSlot
 public sealed class AudioMgr : Component
 {
     const float silence = -80;
-    /// The crowd rises when an attack comes so near to the goal, in metres, and calms down so many seconds after it.
-    const float danger = 27, breath = 2.5f;
-    const string attack = "attack";
+    /// The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to the goal
+    /// itself, and it calms down so many seconds later.
+    const float danger = 27, chance = 19, breath = 1.8f;
+    const string attack = "attack", shout = "chance";
 
     // As the template sets them; the snapshots are those of "mixer.txt".
     public Speaker[] audioSourceArray { get; set; } = [];
@@ -25,7 +26,8 @@ public sealed class AudioMgr : Component
     readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
     readonly Queue<AudioPhase> phaseQueue = new();
     AudioPhase currentPhase;
-    bool gameStarted, muted, excited;
+    bool gameStarted, muted;
+    int excited;
     float calm;
 
     public override int Order => 60;
@@ -42,7 +44,12 @@ public sealed class AudioMgr : Component
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
-    protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
+    protected override void OnStart()
+    {
+        // Who opens the door hears little yet.
+        Mixer.Blend("quiet", 0);
+        ApplySwitch(!GameSettings.Instance.MusicMode);
+    }
 
     protected override void OnDestroy() => Mixer.Master = 0;
 
@@ -91,12 +98,13 @@ public sealed class AudioMgr : Component
 
     void FollowPlay(MatchSimulation match)
     {
-        float ball = match.GetBall().CurrentPos().ToSceneVector().X, goalLine = match.Defines.pitchHalfWL / 10000f;
+        Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
         int side = match.GetControlSide();
-        bool near = match.IsClockRunning() && side >= 0 && goalLine + ball * match.GetTeam(side)!.GetDefendedSide() < danger;
-        calm = near ? 0 : calm + App.Delta;
-        if (near == excited || !near && calm < breath) return;
-        excited = near;
-        Mixer.Blend(near ? attack : audianceArray[0], near ? 0.8f : 2);
+        float left = side < 0 ? float.MaxValue : match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
+        int wanted = !match.IsClockRunning() || left > danger ? 0 : new Vector2(left, ball.Z).Length() > chance ? 1 : 2;
+        calm = wanted < excited ? calm + App.Delta : 0;
+        if (wanted == excited || wanted < excited && calm < breath) return;
+        Mixer.Blend(wanted switch { 2 => shout, 1 => attack, _ => audianceArray[0] }, wanted > excited ? 0.7f : 2.2f);
+        (excited, calm) = (wanted, 0);
     }
 }

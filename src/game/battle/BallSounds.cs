@@ -26,6 +26,7 @@ public sealed class BallSounds : Component
         if (Launch.Instance is not { } launch) return;
         launch.Signals.On(MatchSignalKind.KickSound, this, signal => Touch((PlayerActionType)signal.B, signal.A / 100f));
         launch.Signals.On(MatchSignalKind.BallSound, this, signal => Meet((BallObstacle)signal.B, signal.A / 100f));
+        launch.Signals.On(MatchSignalKind.HeadBarText, this, signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide()));
     }
 
     internal void Touch(PlayerActionType how, float volume)
@@ -53,6 +54,12 @@ public sealed class BallSounds : Component
             case BallObstacle.Net: Play("net", 0.3f + 0.7f * force); break;
             case BallObstacle.Boards: Play("board", 0.9f * force); break;
         }
+    }
+
+    /// A skill or technique begins: the opponent's must be heard, too, but one's own is nearer.
+    internal void Gather(HeadBarTextType what, bool own)
+    {
+        if (what is HeadBarTextType.SkillText or HeadBarTextType.TechText) Play("skill", own ? 0.9f : 0.5f);
     }
 
     void Play(string name, float volume)

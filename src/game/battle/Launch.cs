@@ -67,7 +67,7 @@ public sealed partial class Launch : Component
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
-        if (GameSettings.Instance.BgMusicMode) MatchAudioMgr.Instance?.InitAuido();
+        MatchAudioMgr.Instance?.InitAuido();
         IMatchInput input = InputOf(setup);
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;

@@ -247,6 +247,18 @@ public sealed class MatchDirector : Component
         return least;
     }
 
+    /// Posts and net before a man who cheers spoil his picture.
+    static bool LooksThroughGoal(Vector3 from, Vector3 to)
+    {
+        const float front = 52.2f, back = 55.2f, halfWidth = 4.2f;
+        for (float along = nearest; along < 1; along += 0.02f)
+        {
+            Vector3 point = Vector3.Lerp(from, to, along);
+            if (Math.Abs(point.X) is > front and < back && Math.Abs(point.Z) < halfWidth) return true;
+        }
+        return false;
+    }
+
     void Film()
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
@@ -266,6 +278,7 @@ public sealed class MatchDirector : Component
                 float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);
                 Vector3 from = new(x, lowest + 1.2f * far, cameraZ);
                 float seen = Clearance(from, body) + 0.8f * Vector3.Dot(face, Vector3.Normalize(from - body));
+                if (LooksThroughGoal(from, body)) seen -= 3;
                 if (seen <= best + 0.1f) continue;
                 (place, best) = (from, seen);
             }
@@ -281,5 +294,21 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
+        StepAside(Vector3.Normalize(aim - place));
+    }
+
+    /// Whoever hides the man of the moment is left out, and so is who would be cut in half. His own view brings him back.
+    void StepAside(Vector3 way)
+    {
+        const float slim = 0.7f, wide = 0.9f, space = 0.8f;
+        float to = Vector3.Dot(shown!.Rig.Node.WorldPosition - place, way);
+        foreach (MatchPlayerView other in scene.Players)
+        {
+            if (other == shown) continue;
+            Vector3 body = other.Rig.Node.WorldPosition - place;
+            float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
+            bool isCut = Math.Abs(along - camera.Near) < wide, isBefore = along > camera.Near && along < to - space && aside < slim;
+            if (isCut || isBefore) other.Rig.Node.Active = false;
+        }
     }
 }

@@ -16,6 +16,8 @@ public sealed partial class MatchPanelView
     {
         if (match == null)
         {
+            // From the menus the scripts show how far it is.
+            loading.Visible = !IsFromMenus;
             loading.Node.Need<Image>("bar").Fill = launch.Progress;
             if (launch is not { IsPlaying: true, Match: { } made }) return;
             Vanish(loading);

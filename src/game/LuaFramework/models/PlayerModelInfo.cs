@@ -23,6 +23,7 @@ public sealed class PlayerModelInfo : ResettableItem
     public Texture? image;
     public Texture? renderTexture;
     public Material? renderMaterial;
+    public GlowComposite? glow;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
     public PlayableDirector? playableDirector;

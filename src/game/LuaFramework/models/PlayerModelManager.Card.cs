@@ -80,6 +80,7 @@ public sealed partial class PlayerModelManager
                 show.oppShirtMesh!.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/High_n/", row.ShirtType);
         }
         ShowPlayerModel(playerModel, playerData, teamData, true, false);
+        playerModel.renderTexture!.Resize(App.Width, App.Height);
         scene.Active = false;
         scene.Active = true;
     }

@@ -16,6 +16,8 @@ public sealed partial class PlayerModelManager : Manager
     const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
         ExHeadCtrlName = "HighHeadIdle_PlayerInfo", ExBodyCtrlName = "HighBodyIdle_PlayerInfo";
 
+    static int PictureSide => (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
+
     readonly Queue<PlayerModelInfo> modelQueue = [];
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
@@ -52,8 +54,7 @@ public sealed partial class PlayerModelManager : Manager
         model.headAnimator = model.headModel?.Find<Animator>();
         // Nobody breathes in step with his neighbour.
         if (model.humanoidInfo.animator is { } body) body.Phase = made++ * 0.7f;
-        int side = (int)(pictureSide * MathF.Max(1, Canvas.PixelScale));
-        camera.Target = model.renderTexture = new(side, side) { Samples = 4, Repeats = false };
+        camera.Target = model.renderTexture = new(PictureSide, PictureSide) { Samples = 4, Repeats = false };
         model.renderMaterial = new() { Shader = "Plain", Texture = model.renderTexture, Blend = Blend.Alpha };
         model.image = model.renderTexture;
     }
@@ -85,6 +86,7 @@ public sealed partial class PlayerModelManager : Manager
         if (!shown.Remove(playerModel)) return;
         HideCardEffects(playerModel);
         if (playerModel.rollGO is { } roll) roll.Angles = default;
+        EndGlow(playerModel);
         playerModel.Reset();
         modelQueue.Enqueue(playerModel);
     }
@@ -98,7 +100,13 @@ public sealed partial class PlayerModelManager : Manager
         turn++;
         effort += (App.TickTime + App.PictureTime - effort) * share;
         int pause = effort > much ? 2 : 1, round = Math.Max(2, shown.Count * pause);
-        for (int i = 0; i < shown.Count; i++) shown[i].renderCamera!.Enabled = turn % round == i * pause;
+        for (int i = 0; i < shown.Count; i++)
+        {
+            shown[i].renderCamera!.Enabled = turn % round == i * pause;
+            // The window may have become larger.
+            shown[i].renderTexture!.Resize(PictureSide, PictureSide);
+            UpdateGlow(shown[i]);
+        }
     }
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
@@ -168,11 +176,7 @@ public sealed partial class PlayerModelManager : Manager
             rig.Bind(head);
             animator.Rig = rig;
         }
-        if (head.Find<Model>() is { } face)
-        {
-            face.Material.Color = model.skinColor;
-            face.Material.Set("hair", PlayerKit.Hair(data));
-        }
+        if (head.Find<Model>() is { } face) PlayerKit.Paint(face, data, model.skinColor);
         (model.headModel, model.headAnimator) = (head, animator);
     }
 
@@ -251,7 +255,7 @@ public sealed partial class PlayerModelManager : Manager
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)
     {
         playerModel.lvUpEffect = playerModel.lvUpEffect.Alive() ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
-        foreach (Particles one in playerModel.lvUpEffect?.All<Particles>() ?? []) one.Play();
+        Restart(playerModel.lvUpEffect);
     }
 
     /// 0 to 4: the better a newcomer, the more there is to see.
@@ -261,9 +265,22 @@ public sealed partial class PlayerModelManager : Manager
         HideCardEffects(playerModel);
         ref Node? effect = ref playerModel.cardEffects[effectType];
         effect = effect.Alive() ?? Assets.Make("Effect/Effect_UI_Card_P" + effectType, playerModel.humanoidInfo!.Node);
+        Restart(effect);
+    }
+
+    /// What is marked so has the club's colour.
+    static void Restart(Node? effect)
+    {
         if (effect == null) return;
         effect.Active = false;
+        foreach (Node one in effect.All<Node>())
+        {
+            if (one.Tag != "club") continue;
+            if (one.Find<Particles>() is { } sparks) (sparks.Color, sparks.EndColor) = (Focus.Mark, Focus.Mark);
+            if (one.Find<Mark>() is { } mark) mark.Color = Focus.Mark;
+        }
         effect.Active = true;
+        if (effect.Motions != null) effect.Play();
     }
 
     static void HideCardEffects(PlayerModelInfo playerModel)

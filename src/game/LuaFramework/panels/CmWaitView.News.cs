@@ -33,7 +33,7 @@ partial class CmWaitView
                 confirmStyle.Index = 1;
                 break;
             case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
-                OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips6"), seconds, null, null, null);
+                OpenWindowWithCountTime(Word("Tips"), Word("ConnectTips6"), seconds, null, null, null);
                 confirmStyle.Index = 2;
                 break;
             case NotiConst.NORMAL_CONNECTION:
@@ -87,7 +87,7 @@ partial class CmWaitView
         {
             CloseWait();
             Util.CallMethod("Game", "PauseMatchLoading");
-            OpenTips(Word("NetworkE"), Word("NetworkE"), Word("ReConnect"), Reconnect);
+            OpenTips(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect);
         }
     }
 

@@ -131,21 +131,28 @@ public sealed partial class CmWaitView : View
         SetBlockState(Block.Invisible);
     }
 
-    /// Goes by itself, and blocks nothing.
+    /// Goes by itself when it has been read, and blocks nothing. Its plate is as large as the words.
     public void ShowLightTips(string text)
     {
-        const float length = 2.7f;
+        const float stands = 2.4f, aLetter = 0.04f, widest = 600, low = 44, beside = 16, above = 10;
+        const int glance = 40;
         SetBlockState(Block.Open);
         Shown = Page.LightTip;
-        lightTipsLabel.Title = text;
+        Text words = lightTipsLabel.Node.Need<Text>("title");
+        (words.Value, words.Size) = (text, new(widest, low));
+        words.FitHeight();
+        Vector2 room = words.Extent;
+        lightTipsLabel.Size = new(MathF.Ceiling(room.X) + 2 * beside, MathF.Max(low, room.Y + 2 * above));
+        words.Size = lightTipsLabel.Size - new Vector2(2 * beside, 0);
+        lightTipsLabel.Node.Stop("out");
         lightTipsLabel.Node.Play("in");
-        After(length, EndLightTips);
+        After(stands + Math.Max(0, text.Length - glance) * aLetter, EndLightTips);
     }
 
-    void EndLightTips()
+    void EndLightTips() => lightTipsLabel.Node.Play("out").Ended = () =>
     {
         if (Shown == Page.LightTip) Shown = Page.Nothing;
-    }
+    };
 
     public void OpenTips(string title, string content, string? buttonText = null, Action? clicked = null)
     {

@@ -31,6 +31,12 @@ public static class MatchEffectSpawner
                 player.Skills.CollectTechIds(techs);
                 skills.Add(player.GetPlayerData().SkillID);
             }
+        for (int side = 0; side < 2; side++)
+        {
+            TeamData team = match.GetTeam(side)!.GetTeamData();
+            EnsureEffectPool(team.GetClubTitleEffect(), 2);
+            EnsureEffectPool(team.Wings, few);
+        }
         // A player may bring a skill that the tables no longer have.
         foreach (int id in skills.Distinct())
             if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID, skill.ShowUI);

@@ -79,7 +79,10 @@ partial class LoginPanelView
     void ShowText(string title, string text)
     {
         Need<Text>("n55/title").Value = LTLocalization.GetText(title);
-        Need<Text>("n55/text/n6").Value = text;
+        Text words = Need<Text>("n55/text/n6");
+        words.Value = text;
+        words.FitHeight();
+        Need<Widget>("n55/text").Scroll = default;
         root.Pages("tips").Index = 1;
     }
 

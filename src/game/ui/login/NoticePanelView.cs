@@ -93,6 +93,7 @@ public sealed class NoticePanelView : View
         contentPane.Pages("c1").Index = notice.title == "" ? 1 : 0;
         titleField.Value = notice.title;
         contentField.Value = notice.content;
+        contentField.FitHeight();
         contentPane.Scroll = default;
     }
 

@@ -18,6 +18,8 @@ public sealed partial class MatchPanelView
     Node? guideDesc;
     (string Key, string Word)? guideKey;
     Vector3? guideTarget;
+    /// What the ring on the grass marks.
+    internal Vector3? GuideTarget => guideTarget;
     Ring? guideRing;
     int guideCDNum, guideBtnType;
 

@@ -42,9 +42,11 @@ public sealed partial class MatchPanelView
     }
 
     /// What stands over his head now: what a lesson asks for, a tip, or the skill that he has not used yet.
-    (string Key, string Word)? GetTip()
+    internal (string Key, string Word)? GetTip()
     {
         if (guideKey is { } asked) return asked;
+        // One thing at a time.
+        if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
         return ReadySkill() is { } skill && LearnsSkills ? (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
     }

@@ -19,9 +19,8 @@ public partial class HumanoidBase
         motion.measuredVelocity = (position - previousPosition) * 100;
         // The first step of a clip takes its full 10 ms at every pace.
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
-        motion.animVelocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
+        motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
-        motion.velocity = motion.animVelocity;
         motion.speed = SFix.FromInt(motion.velocity.Magnitude()) / 10000;
         motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
 

@@ -15,7 +15,6 @@ public sealed class HumanoidMotionState
     /// From the last two positions.
     public FixVector3 measuredVelocity;
     /// The same without what corrections and pushes add.
-    public FixVector3 animVelocity;
     public FixVector3 velocity;
     public FixVector3 contactCorrectionVelocity;
     public FixVector3 driftCorrectionVelocity;
