@@ -91,10 +91,37 @@ public sealed class MatchOfficialView : BodyView
         return view;
     }
 
+    /// A little larger than life: the last row has to see it.
+    static readonly Mesh card = new()
+    {
+        Points = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
+        Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
+        Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
+    };
+    static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1);
+    Model? inHand;
+
     internal void Show(float now, bool visible)
     {
         Rig.Node.Active = visible;
-        if (visible) Pose(now);
+        if (visible && Pose(now)) HoldCard();
+    }
+
+    /// Between his pocket and his pocket.
+    void HoldCard()
+    {
+        const float taken = 300, putAway = 1500, beyondWrist = 0.4f;
+        HumanoidAnimPlayback playback = Body.ViewPlayback;
+        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip && playback.time is > taken and < putAway;
+        if (holds && inHand == null)
+        {
+            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.right_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+            inHand.Mesh = card;
+            inHand.Material = new() { Shader = "Plain", TwoSided = true };
+        }
+        if (inHand == null) return;
+        inHand.Node.Active = holds;
+        if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
     }
 }
 

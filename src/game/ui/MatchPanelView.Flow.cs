@@ -179,11 +179,9 @@ public sealed partial class MatchPanelView
         isOver = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
-        launch.Queue(match =>
-        {
-            match.GameOver(reason);
-            GameSettings.Instance.TellResult(match);
-        });
+        // The match stands between two ticks, and the scripts ask at once for its figures.
+        match.GameOver(reason);
+        GameSettings.Instance.TellResult(match);
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();
