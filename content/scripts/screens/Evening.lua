@@ -1,5 +1,5 @@
 -- An evening beside the pitch: who stands there, what they say, and the match that it leads into.
-local Evening = { view = "Camera3" }
+local Evening = { view = "Evening" }
 
 -- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
 local evenings = {
