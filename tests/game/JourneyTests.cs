@@ -75,8 +75,8 @@ public sealed class JourneyTests : IDisposable
             }
     }
 
-    [Fact]
-    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    /// From an empty folder to the first time at home.
+    async Task FoundClub()
     {
         server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
         AppConst.WebPort = server!.Port;
@@ -91,6 +91,12 @@ public sealed class JourneyTests : IDisposable
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
+    }
+
+    [Fact]
+    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    {
+        await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
         // The music of the menus once ran through the match, and the menus after it were silent.
@@ -116,17 +122,7 @@ public sealed class JourneyTests : IDisposable
     [Fact]
     public async Task An_evening_and_a_drill_lead_into_their_matches_and_back()
     {
-        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
-        AppConst.WebPort = server!.Port;
-        App.Start(false);
-        StartCommand.Begin();
-        Enter("Found");
-        Enter("Evening");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
-        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
-        Enter("Result");
-        Enter("Home");
+        await FoundClub();
 
         Util.CallMethod("Game", "TellStory", 2);
         Until(() => Screen == "Evening", "The second evening does not begin.");

@@ -164,9 +164,17 @@ function Matches.Ready()
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
+        -- Who tries something out for the first time is shown all kicks.
+        if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
     end)
-    Screen.Uncover("MatchLoading")
 end
+
+-- A lesson that belongs to no scene of the menus is over, or was left out.
+Event.On("Learnt", function(name)
+    LuaHelper.GetGuideManager():DestroyGuide()
+    Club.now.seen[name] = true
+    Club.Save()
+end)
 
 local function Sentence(kind, news)
     if kind == "league" then

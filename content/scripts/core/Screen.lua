@@ -152,8 +152,9 @@ local function Open(name, ...)
     local script, things = _G[name], { ... }
     Find("Menu", Screen.Menu, function(made)
         menu = made
-        menu.Visible = true
         Find(name, script, function(ui)
+            -- Not earlier: nothing in it is filled yet.
+            menu.Visible = true
             Leave()
             Enter(name, script, ui, unpack(things))
         end)

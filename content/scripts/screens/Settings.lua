@@ -11,8 +11,8 @@ local choices = {
         return {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
                 get = function() return math.max(1, math.min(4, set.CameraMoveType)) end, set = function(i) set:SetCameraMoveType(i) end },
-            { text = "SetOpponents", before = true, values = { "Level1", "Level2", "Level3", "Level4" }, about = "SetOpponentsAbout",
-                get = function() return math.max(1, math.min(4, set.MatchDifficulty)) end, set = function(i) set:SetMatchDifficulty(i) end },
+            { text = "SetOpponents", before = true, values = { "Level0", "Level1", "Level2", "Level3", "Level4" }, about = "SetOpponentsAbout",
+                get = function() return math.min(4, set.MatchDifficulty) + 1 end, set = function(i) set:SetMatchDifficulty(i - 1) end },
             Switch("SetRadar", function() return set.RadarMode end, function(on) set:SetRadarMode(on) end),
             Switch("SetMarks", function() return set.CursorMode end, function(on) set:SetCursorMode(on) end),
             Switch("SetLines", function() return set.TacticLineShowMode end, function(on) set:SetTacticLineShow(on) end),

@@ -55,7 +55,7 @@ public sealed partial class MatchPanelView
         list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
         Widget rest = list.Need<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
-        if (IsLesson) OfferLesson(list, launch.Lesson!);
+        if (IsLesson) OfferLesson(list);
         PutRows(list);
     }
 
@@ -108,12 +108,18 @@ public sealed partial class MatchPanelView
         }
     }
 
-    void OfferLesson(Node list, MatchRecorder lesson)
+    void OfferLesson(Node list)
     {
+        MatchRecorder? lesson = launch.Lesson;
         Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
-        next.Visible = skip.Visible = true;
-        next.Clicked = () => { Continue(); lesson.SkipScene(); };
-        skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
+        (next.Visible, skip.Visible) = (lesson != null, true);
+        next.Clicked = () => { Continue(); lesson?.SkipScene(); };
+        skip.Clicked = () =>
+        {
+            Continue();
+            lesson?.SkipLesson();
+            TutorialTimeline.Instance.Alive()?.Skip();
+        };
     }
 
     /// It never says "Paused" while play goes on.
@@ -173,7 +179,9 @@ public sealed partial class MatchPanelView
         isOver = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
-        launch.Queue(match => match.GameOver(reason));
+        // The match stands between two ticks, and the scripts ask at once for its figures.
+        match.GameOver(reason);
+        GameSettings.Instance.TellResult(match);
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();

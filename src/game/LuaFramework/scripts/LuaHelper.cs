@@ -66,6 +66,12 @@ public static class LuaHelper
         func?.Invoke(text);
     }
 
+    /// The second track of a timeline is about this one from now on.
+    public static void ChangePlayerShowHead(Director director, Node head)
+    {
+        if (director.Timeline?.Tracks is [_, { } second, ..]) director.Bind(second, head);
+    }
+
     /// Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".
     public static void DrawRadarChart(Widget parent, float size, float[] values, Color startColor, Color endColor)
     {
