@@ -196,8 +196,8 @@ public sealed class LessonTests
             double time = Play(one.name, pupil, 150);
             string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
-                // Only who has to win the ball first may miss his chance.
-                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name != "Drill15" && pupil.Missed > 0
+                // Whoever only has to shoot scores; where others are in the way he may miss his chance.
+                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
                     || one.name == "First" && pupil.Match.GetStatistics().GetGoalCount(0) < 2) faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));

@@ -63,6 +63,8 @@ public sealed partial class MatchPanelView
         {
             captions.Clear();
             HideAdvantage();
+            playerEventQueue.Clear();
+            if (match != null) PutScore();
         });
         On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
         On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
