@@ -64,6 +64,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
     {
         (key, meantKick, keyUntil) = (which, true, now + (ulong)ms);
         nextTap = now + 900;
+        // He goes on looking where he plays it until the ball has left.
+        nextThought = Math.Max(nextThought, now + 300);
         Tapped = Button;
     }
 
@@ -107,12 +109,28 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         if (near > 4 * Metre && now - ballSince < 2500 || now - ballSince < 400) return;
         MatchPlayer? mate = Team.GetPlayers()
             .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
-                && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre)
+                && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre
+                && !IsBetween(position, one.GetPosition()))
             .MaxBy(one => one.GetDistanceToNearestOpponent() + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
         if (mate == null) return;
         stick = Eight((mate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
         int luck = random.Next(10);
         Tap(luck < 6 ? Key.Pass : luck < 8 ? Key.Through : Key.High, now);
+    }
+
+    /// An opponent stands in the way of a pass.
+    bool IsBetween(FixVector3 from, FixVector3 to)
+    {
+        FixVector3 way = (to - from).NormalizedOr(FixVector3.UnitX);
+        long length = FixVector3.Distance(from, to);
+        foreach (MatchPlayer one in Team.GetOpponent().GetPlayers())
+        {
+            if (!one.IsOnPitch()) continue;
+            FixVector3 there = one.GetPosition() - from;
+            long along = FixVector3.Dot(there, way), aside = (there - way * along / 10000).Magnitude();
+            if (along > 0 && along < length && aside < Metre + along / 6) return true;
+        }
+        return false;
     }
 
     static bool IsAhead(FixVector3 away, FixVector3 way) =>

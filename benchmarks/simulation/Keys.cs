@@ -9,7 +9,7 @@ namespace Benchmarks;
 /// as the clock's.
 static class Keys
 {
-    const int Matches = 24, Penalties = 64;
+    static readonly int Matches = int.Parse(Environment.GetEnvironmentVariable("N") ?? "24"); const int Penalties = 64;
     const ulong Patience = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
@@ -21,12 +21,13 @@ static class Keys
     public static void Measure()
     {
         GameContent content = GameContent.Instance;
-        foreach (int level in new[] { 40, 80 })
+        foreach (int level in Environment.GetEnvironmentVariable("L") is { } l ? new[] { int.Parse(l) } : new[] { 40, 80 })
         {
             var watches = new ConcurrentBag<Watch>();
             Each(Matches, seed => watches.Add(Play(content, seed, level)));
             Print(level, [.. watches]);
         }
+        if (Environment.GetEnvironmentVariable("L") != null) return;
         int scored = 0;
         Each(Penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
         Console.WriteLine($"penalties into a corner {100.0 * scored / Penalties,6:f0} % scored");
@@ -83,6 +84,12 @@ static class Keys
                 + $"{Share(all, k => k.Lost && k.Left > 0):f0} % lost afterwards");
         }
         Tap[] taps = [.. watches.SelectMany(w => w.Kicks).Where(k => k.AtFeet)];
+        foreach (var (button, name) in kicks)
+        {
+            Tap[] all = [.. taps.Where(k => k.Button == button)];
+            Line("", $"{name}: {all.Length}, " + string.Join(", ", all.GroupBy(k => k.End).OrderByDescending(g => g.Count())
+                .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
+        }
         Line("taps in vain", $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
             + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
         Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
@@ -94,6 +101,16 @@ static class Keys
         double Middle(Func<Watch, IEnumerable<double>> values) => Median([.. watches.SelectMany(values)]);
     }
 
+    static string Words(Fate end) => end switch
+    {
+        Fate.Kept => "kept",
+        Fate.Refused => "never kicked",
+        Fate.Robbed => "robbed before the kick",
+        Fate.Intercepted => "intercepted",
+        Fate.LostByReceiver => "lost by whoever got it",
+        _ => "out of play",
+    };
+
     static double Share(Tap[] taps, Func<Tap, bool> which) => 100.0 * taps.Count(which) / Math.Max(1, taps.Length);
 
     static double Median(double[] values)
@@ -102,8 +119,21 @@ static class Keys
         return values.Length == 0 ? 0 : values[values.Length / 2];
     }
 
+    /// What became of a tap within 2 s.
+    enum Fate { Kept, Refused, Robbed, Intercepted, LostByReceiver, Out }
+
     sealed class Tap
     {
+        /// A team-mate has had the ball since.
+        public bool Received;
+        public bool Stopped;
+        /// Of his side until then.
+        public int Shots;
+
+        public Fate End => Left == 0 ? Lost ? Fate.Robbed : Fate.Refused
+            : Lost ? Received ? Fate.LostByReceiver : Fate.Intercepted
+            : Stopped ? Fate.Out : Fate.Kept;
+
         public ButtonFunction Button;
         public MatchPlayer Player = null!;
         public ulong Time;
@@ -144,7 +174,7 @@ static class Keys
             if (player.Tapped is { } button && Team.GetActiveSlotPlayer() is { } who && match.IsClockRunning())
             {
                 bool atFeet = who.Reach.CanPlayBall && match.GetPossessionTeamIndex() == Team.GetIndex();
-                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet });
+                Kicks.Add(new() { Button = button, Player = who, Time = now - (ulong)passed, AtFeet = atFeet, Shots = Shots });
             }
             foreach (Tap tap in Kicks.Skip(Math.Max(0, Kicks.Count - 3))) Follow(tap, now);
             WatchTurn(now);
@@ -187,7 +217,16 @@ static class Keys
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
                 tap.Left = (long)(clip.clockMark - tap.Time);
-            if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex()) tap.Lost = true;
+            if (tap.Lost || tap.Stopped) return;
+            if (!match.IsClockRunning()) tap.Stopped = true;
+            if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player && Team.GetBallHolderTime() > tap.Time + (ulong)tap.Left)
+                tap.Received = true;
+            if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex())
+            {
+                // Whoever got it has shot: that is what it was for.
+                if (tap.Received && tap.Shots < Shots) tap.Stopped = true;
+                else tap.Lost = true;
+            }
         }
 
         /// From a stick that points at least 45 degrees elsewhere until he moves 1 m/s more that way.

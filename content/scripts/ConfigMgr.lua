@@ -11,9 +11,18 @@ function ConfigMgr.GetValueForCS(id, field, name)
     return row and row[field]
 end
 
--- The files of the story have these names.
+-- Those of the story who play.
+local function Players()
+    local players = {}
+    for _, person in ipairs(RPNPC) do
+        if person.PlayerID ~= 0 then players[person.PlayerID] = { BaseStat = Man.Strength(person.man), Role = { person.man.role } } end
+    end
+    return players
+end
+
+-- Everybody comes from here.
 function ConfigMgr.Table(name)
-    return name == "RPNPC" and RPNPC or name == "PlayerDiy" and PlayerDiy or name == "PlayerBasic" and PlayerBasic or name == "Nation" and Nation or {}
+    return name == "RPNPC" and RPNPC or name == "PlayerDiy" and Players() or name == "Nation" and { { NationName = Words.Of("OurOwn") } } or {}
 end
 
 return ConfigMgr

@@ -72,12 +72,16 @@ function Game.OneKeyReturn() return Screen.Back() and 1 or -1 end
 -- On the pitch the crowd sings.
 function Game.InitMatchTeamData()
     LuaHelper.GetSoundManager():CloseBacksound()
+    Screen.Cover("MatchLoading")
     Matches.Teams()
 end
 
 function Game.EnterSceneBattle() end
 
-function Game.LeaveSceneBattle() Screen.Close() end
+function Game.LeaveSceneBattle()
+    LuaHelper.GetGuideManager():DestroyGuide()
+    Screen.Close()
+end
 
 function Game.ShowMatchEndPanel() Matches.Ended() end
 function Game.CalcTeamExpChange() end

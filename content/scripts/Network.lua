@@ -223,6 +223,7 @@ end
 
 -- At the last mark everything stands: off we go. A friend has to be waited for.
 function Network.CSMatchLoading(_, mark)
+    MatchLoading.mark = mark
     if mark == 100 and not MatchModule.IsOnline() then Matches.Ready() end
 end
 

@@ -34,6 +34,8 @@ public static class App
     public static bool HasWindow { get; private set; }
     /// The one that ticks.
     public static bool IsMainThread => Environment.CurrentManagedThreadId == mainThread;
+    /// All that were drawn so far: a late tick has none.
+    public static long Pictures { get; private set; }
     public static float PicturesPerSecond { get; private set; }
     /// How long the last picture took to draw, and the last tick without it, in seconds.
     public static double PictureTime { get; private set; }
@@ -165,6 +167,7 @@ public static class App
         }
         Window.Show();
         PictureTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
+        Pictures++;
         pictures++;
         long second = start / Stopwatch.Frequency;
         if (second == pictureSecond) return;

@@ -197,9 +197,25 @@ partial class GameSettings
     public StoryMatchConfig? MatchBG => options.MatchBG;
     public IReadOnlyList<IReadOnlyList<int>>? TeamBuffID => options.TeamBuffID;
     public IReadOnlyDictionary<int, SFix[]>? TacticRoutineGroupAddParam => options.TacticRoutineGroupAddParam;
-    /// Called when the match is over.
-    public Action<int>? Callback { get; private set; }
-    public void SetCallback(Action<int>? callback) => Callback = callback;
+    /// A script that wants to hear how the match ends.
+    public ScriptFunction? Callback { get; private set; }
+    public void SetCallback(ScriptFunction? callback) => Callback = callback;
+
+    internal void CallBack(params object[] values)
+    {
+        try { Callback?.Invoke(values); }
+        catch (ScriptException fault) { Log.Error(fault.Message); }
+    }
+
+    /// The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three tasks: 1 is done.
+    internal void TellResult(MatchSimulation match)
+    {
+        if (Callback == null) return;
+        IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
+        bool Done(int task) => task < tasks.Count && tasks[task].done;
+        MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
+        CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0, end.Task3 ? 1 : 0);
+    }
 
     public bool IsOnlineSync => options.IsOnlineSync;
     public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };

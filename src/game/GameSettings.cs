@@ -47,6 +47,10 @@ public sealed partial class GameSettings
     public bool TacticLineShowMode { get; private set; }
     /// Writing over the pitch that can be read from the sofa.
     public bool LargeWriting { get; private set; }
+    /// 0 none, 1 hard ones, 2 soft ones.
+    public int ShadowMode { get; private set; }
+    /// In matches, too: costs a good graphics card nothing and a machine without one a lot.
+    public bool SmoothEdges { get; private set; }
 
     /// By JoystickRadiusType.
     public static float[] JoyStickInputRadius { get; set; } = [0.5f, 0.3f, 0.16f];
@@ -77,6 +81,7 @@ public sealed partial class GameSettings
         SetMatchDifficulty(2);
         SetDamageNumShow(false);
         SetTacticLineShow(true);
+        SetShadowMode(2);
         SetTutorialCounts([1, 1, 1, 1, 1, 1, 3, 3, 3, 3, 1, 3, 3, 1, 3]);
         RequestDefaultGraphics();
         Set("matchSetInited01", 1);
@@ -101,6 +106,8 @@ public sealed partial class GameSettings
         DamageNumShowMode = Get(damageNumKey) == 1;
         TacticLineShowMode = Get(tacticLineKey) == 1;
         LargeWriting = Get("LargeWriting") == 1;
+        SetShadowMode(Has("ShadowMode") ? Get("ShadowMode") : 2);
+        SmoothEdges = Get("SmoothEdges") == 1;
     }
 
     public void SetCameraMoveType(int type)
@@ -119,6 +126,14 @@ public sealed partial class GameSettings
     public void SetDamageNumShow(bool on) => Set(damageNumKey, DamageNumShowMode = on);
     public void SetTacticLineShow(bool on) => Set(tacticLineKey, TacticLineShowMode = on);
     public void SetLargeWriting(bool on) => Set("LargeWriting", LargeWriting = on);
+    public void SetSmoothEdges(bool on) => Set("SmoothEdges", SmoothEdges = on);
+
+    public void SetShadowMode(int level)
+    {
+        Set("ShadowMode", ShadowMode = Math.Clamp(level, 0, 2));
+        SetShadows(ShadowMode);
+    }
+
     public void SetMatchDifficulty(int level) => Set("MatchDifficulty", MatchDifficulty = Math.Max(0, level));
 
     public void SetBgMusic(bool on)

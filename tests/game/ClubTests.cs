@@ -1,6 +1,9 @@
+using System.Globalization;
+using System.Numerics;
 using Engine;
 using LuaFramework;
 using Simulation;
+using Xunit.Abstractions;
 
 namespace Game.Tests;
 
@@ -8,8 +11,13 @@ namespace Game.Tests;
 public sealed class ClubTests : IDisposable
 {
     readonly List<string> faults = [];
+    readonly ITestOutputHelper output;
 
-    public ClubTests() => Log.Written += Note;
+    public ClubTests(ITestOutputHelper output)
+    {
+        this.output = output;
+        Log.Written += Note;
+    }
 
     void Note(LogEntry entry)
     {
@@ -56,6 +64,20 @@ public sealed class ClubTests : IDisposable
         Assert.InRange((double)end[2]!, 76, 90);
     }
 
+    /// For those who tune the rules: CAREERS=3 prints three of them.
+    [Fact]
+    public void The_course_of_a_career_can_be_read()
+    {
+        App.Start(false);
+        using ScriptEngine scripts = Scripts(Tests);
+        for (int career = 1; career <= int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture); career++)
+        {
+            string course = (string)scripts.CallFunction("Careers.Course", career, 10)![0]!;
+            Assert.Equal(10, course.Split('\n').Length);
+            output.WriteLine($"{course}\n");
+        }
+    }
+
     sealed class Moves : IMatchView
     {
         public readonly List<(int Side, string Name)> Seen = [];
@@ -69,12 +91,7 @@ public sealed class ClubTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void Moves_that_were_chosen_come_off_in_matches()
     {
-        App.Start(false);
-        Assets.AddFolder(GameContent.FindFolder());
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
-        ScreenCommand.Open([]);
-        LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+        LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Home");
         scripts.CallFunction("Sample.Choose", 1001, 1002, 1003);
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
@@ -95,6 +112,57 @@ public sealed class ClubTests : IDisposable
         Assert.DoesNotContain(view.Seen, seen => seen.Side == 1);
     }
 
+    /// With the menus' scripts, but no window and no server.
+    static LuaManager OpenMenus()
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+        GameSettings.Instance.Init();
+        LTLocalization.Init();
+        ScreenCommand.Open([]);
+        return AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+    }
+
+    static void Wait(int ticks)
+    {
+        for (int i = 0; i < ticks; i++) App.Tick();
+    }
+
+    [Fact]
+    public void A_shirt_changes_places_with_whom_it_is_dragged_to()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Squad LineUp");
+        Wait(70);
+        (int kovarin, int adeyra) = (Place(9), Place(10));
+        Drag(Middle("Kovarin"), Middle("Adeyra"));
+        Assert.Equal((adeyra, kovarin), (Place(9), Place(10)));
+        // Beside a man is near enough; on the list of formations there is nobody.
+        Drag(Middle("Varrow"), Middle("Kovarin") + new Vector2(40, 0));
+        Assert.Equal((0, adeyra), (Place(9), Place(14)));
+        Drag(Middle("Adeyra"), new(120, 250));
+        Assert.Equal(kovarin, Place(10));
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        int Place(int man) => Convert.ToInt32(scripts.CallFunction("LineUp.Place", man) is [{ } place, ..] ? place : 0);
+
+        static Vector2 Middle(string man)
+        {
+            Widget shirt = App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == man && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Need<Widget>();
+            return shirt.ToScreen(shirt.Size / 2);
+        }
+
+        static void Drag(Vector2 from, Vector2 to)
+        {
+            foreach (var (part, held) in new[] { (0f, false), (0, true), (0.2f, true), (0.6f, true), (1, true), (1, false) })
+            {
+                Engine.Touch.Move(Input.Pointers[0], Vector2.Lerp(from, to, part), held);
+                App.Tick();
+            }
+            Wait(30);
+        }
+    }
+
     public static TheoryData<string> Screens => ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
         "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
 
@@ -102,17 +170,12 @@ public sealed class ClubTests : IDisposable
     [MemberData(nameof(Screens))]
     public void Every_screen_opens_with_every_odd_club(string screen)
     {
-        App.Start(false);
-        Assets.AddFolder(GameContent.FindFolder());
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
-        ScreenCommand.Open([]);
-        LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+        LuaManager scripts = OpenMenus();
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
         {
             scripts.CallFunction("Sample.Show", club, screen);
             // Whatever moves has ended by then.
-            for (int i = 0; i < 70; i++) App.Tick();
+            Wait(70);
             Assert.True(faults.Count == 0, $"{screen}, {club}: {string.Join('\n', faults)}");
         }
     }

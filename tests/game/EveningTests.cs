@@ -26,6 +26,9 @@ public sealed class EveningTests : IDisposable
         }
     }
 
+    [Fact, Trait("Speed", "slow")]
+    public void A_drill_and_the_match_of_an_evening_count_in_the_club() => Play("keys", FreePort(), ["--lessons"]);
+
     string[] PlayBoth(int port, params string[] more)
     {
         Task<string>[] both = [.. hands.Select(one => Task.Run(() => Play(one, port, more)))];

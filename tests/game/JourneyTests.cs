@@ -75,8 +75,8 @@ public sealed class JourneyTests : IDisposable
             }
     }
 
-    [Fact]
-    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    /// From an empty folder to the first time at home.
+    async Task FoundClub()
     {
         server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
         AppConst.WebPort = server!.Port;
@@ -88,20 +88,35 @@ public sealed class JourneyTests : IDisposable
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
         // Past the next scene and the end of the lesson.
-        Press("Escape", "Down", "Down", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
+    }
+
+    [Fact]
+    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    {
+        await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
         // The music of the menus once ran through the match, and the menus after it were silent.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
         // Given up: the whole of it has its own tests.
-        Press("Escape", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+
+        // Two once heard Escape: it led back and asked at once whether he leaves.
+        string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+        Press("E", "Escape");
+        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
+        Press("Escape", "E");
+        Assert.Equal(("Home", "confirm"), (Screen, Asks()));
+        Press("Escape");
+        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
 
         // The line breaks and comes back without leading him anywhere else. The button for it once did nothing.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
@@ -116,17 +131,7 @@ public sealed class JourneyTests : IDisposable
     [Fact]
     public async Task An_evening_and_a_drill_lead_into_their_matches_and_back()
     {
-        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
-        AppConst.WebPort = server!.Port;
-        App.Start(false);
-        StartCommand.Begin();
-        Enter("Found");
-        Enter("Evening");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The first match does not begin.");
-        Press("Escape", "Down", "Down", "Down", "Enter");
-        Enter("Result");
-        Enter("Home");
+        await FoundClub();
 
         Util.CallMethod("Game", "TellStory", 2);
         Until(() => Screen == "Evening", "The second evening does not begin.");
@@ -136,7 +141,7 @@ public sealed class JourneyTests : IDisposable
         Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
         Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
         Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-        Press("Escape", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Enter");
         Enter("Result");
         Enter("Evening");
         Enter("Home");
@@ -148,7 +153,7 @@ public sealed class JourneyTests : IDisposable
         Until(() => Launch.Instance is { IsPlaying: true, Lesson.Enable: true }, "The drill does not begin.");
         for (int i = 0; i < 20 && Launch.Instance!.Lesson!.Scene == ""; i++) Press("Enter");
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
-        Press("Escape", "Down", "Down", "Down", "Enter");
+        Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }

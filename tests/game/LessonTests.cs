@@ -21,7 +21,7 @@ public sealed class LessonTests
         public int Buttons { get; protected set; }
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
-        public int Choices, Finished;
+        public int Choices, Finished, Missed;
         public bool Left;
 
         public int Ready => 1;
@@ -67,6 +67,7 @@ public sealed class LessonTests
         void ILessonPanel.ShowGuideFinish(bool success, string performance)
         {
             Finished++;
+            if (!success) Missed++;
             OnClickTrainingReward!();
         }
 
@@ -115,7 +116,7 @@ public sealed class LessonTests
                 case { } pass:
                     MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers().Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
                         .MinBy(man => FixVector3.Distance(man.GetPosition(), at));
-                    if (mate != null) Go(mate.GetPosition() - at);
+                    if ((Target ?? mate?.GetPosition()) is { } there) Go(there - at);
                     Tap(pass);
                     break;
                 case null:
@@ -192,10 +193,10 @@ public sealed class LessonTests
         {
             Obedient pupil = new(one.seed);
             double time = Play(one.name, pupil, 150);
-            string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}";
+            string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
-                // A goal needs some luck.
-                if (time >= 150 || pupil.Lesson.GivenUp.Exists(scene => !scene.StartsWith("score", StringComparison.Ordinal))) faults.Add(what);
+                // Only who has to win the ball first may miss his chance.
+                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name != "Drill15" && pupil.Missed > 0) faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }

@@ -62,6 +62,8 @@ end
 -- Whether something waits at a tab.
 function Club.Waits(tab)
     if tab == "Cup" then return Matches.CupOpen() end
+    if tab == "League" then return Club.now.scout ~= nil end
+    if tab == "Story" then return Story.Waiting() > 0 end
     return tab == "Academy" and Club.now.sessions > 0
 end
 

@@ -170,21 +170,14 @@ function LineUp.Player(man)
     return ClubLineUp.Player(man)
 end
 
--- What each style changes; everything else is neutral. By places among the tactic values, from 0 on.
-local styles = { { [1] = 35, [6] = 40 }, { [1] = 70, [8] = 80 }, { [3] = 20, [7] = 65 }, { [3] = 80, [6] = 75 } }
-
-local function Style(number)
-    local values = {}
-    for i = 1, 16 do values[i] = styles[number][i - 1] or 50 end
-    return values
-end
-
--- The move that its own coach makes stronger: all four men whom it wants have to play.
+-- The move that its own coach makes stronger: all four men whom it wants have to play. Then, whether it is perfect: one of the
+-- eleven has the skill for it.
 local function Trained(eleven)
     for _, move in ipairs(eleven.moves) do
-        if Moves[move].coach == eleven.coach and Matches.Fit(move) == #Moves[move].roles then return move end
+        local _, count, skilled = Matches.Fit(move)
+        if Moves[move].coach == eleven.coach and count == #Moves[move].roles then return move, skilled end
     end
-    return 0
+    return 0, false
 end
 
 -- What it has won, once each: champions are known on the pitch.
@@ -201,10 +194,36 @@ end
 function LineUp.Own(league)
     LineUp.Mend(league)
     local now, eleven = Club.now, Club.now.eleven
+    local trained, perfect = Trained(eleven)
     return {
-        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = Style(eleven.style),
+        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = eleven.style,
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
-        moves = eleven.moves, coach = eleven.coach, trained = Trained(eleven), titles = Titles(),
+        moves = eleven.moves, coach = eleven.coach, trained = trained, perfect = perfect, titles = Titles(),
+    }
+end
+
+-- Those who sit on the bench, with boys from the academy to make eleven of them: somebody to try a line-up against.
+function LineUp.Reserves()
+    local now, men, taken, worn = Club.now, LineUp.Bench(), {}, {}
+    local draw = Draw.New(now.season.seed, Season.Round(), 11)
+    for _, man in ipairs(now.men) do taken[man.name], worn[man.no] = true, true end
+    local slots, line = Formations["4-4-2"], {}
+    for _, man in ipairs(men) do line[Man.Line(man)] = (line[Man.Line(man)] or 0) + 1 end
+    for _, slot in ipairs(slots) do
+        if #men < #slots and (line[slot.line] or 0) > 0 then line[slot.line] = line[slot.line] - 1
+        elseif #men < #slots then
+            local boy = Man.New(draw, slot.role, 17, math.floor(LineUp.Strength()) - 8, taken)
+            boy.no = 30
+            while worn[boy.no] do boy.no = boy.no + 1 end
+            boy.id, boy.from, worn[boy.no] = now.last + #men + 1, now.slot, true
+            table.insert(men, boy)
+        end
+    end
+    men = LineUp.Choose(men, slots)
+    local first, worns = men[#men].id, now.shirts
+    return {
+        name = Words.Of("Reserves"), club = now.slot, crest = now.crest, shirts = { worns[2], worns[1], worns[3] }, men = men, slots = slots, style = 1,
+        captain = men[1].id, penalty = first, free = first, left = first, right = first, moves = {},
     }
 end
 
@@ -231,7 +250,7 @@ function LineUp.Other(id, strength)
     end
     local corner = Best(function(man) return man.a[1] end)
     return {
-        name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts, men = eleven, slots = slots, style = Style(id % 4 + 1),
+        name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts, men = eleven, slots = slots, style = id % #Styles + 1,
         captain = Best(function(man) return man.a[7] end), penalty = Best(function(man) return man.a[2] end),
         free = Best(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
         -- In the first league everybody has practised something.

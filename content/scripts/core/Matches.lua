@@ -137,6 +137,7 @@ function Matches.Teams()
         return
     end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
+    elseif kind == "practice" then other = LineUp.Reserves()
     else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { LineUp.Own(kind == "league"), other }
     -- Lessons are written for one shape.
@@ -163,9 +164,17 @@ function Matches.Ready()
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
+        -- Who tries something out for the first time is shown all kicks.
+        if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
     end)
-    Screen.Uncover("MatchLoading")
 end
+
+-- A lesson that belongs to no scene of the menus is over, or was left out.
+Event.On("Learnt", function(name)
+    LuaHelper.GetGuideManager():DestroyGuide()
+    Club.now.seen[name] = true
+    Club.Save()
+end)
 
 local function Sentence(kind, news)
     if kind == "league" then
@@ -203,6 +212,7 @@ function Matches.Ended(given, reason)
     end
     Club.Save()
     local best = Club.Man(own.best)
+    Home.best = own.best
     local team = Matches.sides[2]
     Screen.Open("Result", {
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
@@ -235,18 +245,28 @@ function Matches.Moves()
     return known
 end
 
--- How many of the four roles that a move wants are in the eleven.
+-- Which of the roles that a move wants the eleven fills, and how many; then whether one of them has the skill for it.
 function Matches.Fit(move)
-    local count, taken = 0, {}
-    for _, role in ipairs(Moves[move].roles) do
-        for _, man in ipairs(LineUp.Men()) do
-            if not taken[man] and Man.Fits(man, role) > 90 then
-                count, taken[man] = count + 1, true
-                break
+    local wanted, men, does, filled, count, skilled = Moves[move], LineUp.Men(), {}, {}, 0, false
+    -- Who could do two of them makes way for whom can do only one.
+    local function Find(role, tried)
+        for i, man in ipairs(men) do
+            if not tried[i] and Man.Fits(man, wanted.roles[role]) > 90 then
+                tried[i] = true
+                if not does[i] or Find(does[i], tried) then
+                    does[i] = role
+                    return true
+                end
             end
         end
+        return false
     end
-    return count
+    for role = 1, #wanted.roles do
+        filled[role] = Find(role, {})
+        if filled[role] then count = count + 1 end
+    end
+    for i in pairs(does) do skilled = skilled or men[i].skill == wanted.skill end
+    return filled, count, skilled
 end
 
 return Matches

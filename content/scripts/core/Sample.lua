@@ -88,7 +88,16 @@ function Sample.Show(club, screen)
         return Matches.Ready()
     end
     if name == "Result" then thing = Report() end
+    -- Without the film that comes before him.
+    if name == "Card" then Card.known = Club.now.scout and Club.now.scout.name end
     Screen.Open(name, tonumber(thing) or thing ~= "" and thing or nil)
+end
+
+-- One picture of each, some with another club.
+function Sample.Screens()
+    return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments", "Academy", "Online", "Story",
+        "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading",
+        "MacthReady", "Evening 1", "Home Won", "Home Lost", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 function Sample.Choose(...) Club.now.eleven.moves = { ... } end

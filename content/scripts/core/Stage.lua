@@ -22,6 +22,7 @@ function Stage.Show(image, man, pose, shirt)
     model.rollGO.Position = Vector3(0, top - tall * model.humanoidInfo.Node.Scale.Y, far)
     if pose then manager:PlayAnimatorSetTrigger(model, pose) end
     manager:ShowIn(model, image)
+    image.Visible = true
     return model
 end
 
@@ -33,7 +34,7 @@ function Stage.Meet(image, man, promise)
     manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
     show.rollGO.Position = Vector3(0, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far)
     manager:ShowPlayerCardEffect(show, promise)
-    image.Texture = show.image
+    image.Texture, image.Visible = show.image, true
 end
 
 -- The same man in another shirt.
@@ -46,7 +47,8 @@ function Stage.Clear(image)
     local model = models[image]
     if not model then return end
     models[image] = nil
-    image.Texture = nil
+    -- Its panel may still be fading out, and an empty picture is white.
+    image.Texture, image.Visible = nil, false
     LuaHelper.GetPlayerModelManager():RecylePlayerModel(model)
 end
 

@@ -44,10 +44,22 @@ function Academy:Draw(fresh)
     end
     list.Chosen = function() self:Drill(abilities[list.Selected + 1]) end
     list.Count = #abilities
+    self:Ground()
     if fresh then
         list:RowAt(0).Focused = true
         self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
     end
+end
+
+-- It grows by itself with the eleven, and helps everybody a little.
+function Academy:Ground()
+    local strength, phase = LineUp.Strength(), 1
+    for i, level in ipairs(Grounds) do
+        if strength >= level * 2 then phase = i end
+    end
+    local following = Grounds[phase + 1]
+    self.ui:Find(Text, "ground/name").Value = Words.Of("Ground" .. phase)
+    self.ui:Find(Text, "ground/next").Value = following and Words.Of("GroundNext", following * 2, math.floor(strength)) or Words.Of("GroundLast")
 end
 
 -- The drills for each ability, by their rows of "MatchDefine". Keepers train by themselves.
@@ -123,6 +135,10 @@ function Academy:Hints()
         end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },
+        { key = "G", pad = "LT", text = "HintGuides", call = function()
+            Club.now.seen = {}
+            Screen.Open("Home")
+        end },
     }
 end
 

@@ -14,6 +14,16 @@ local function Best(man)
     return all
 end
 
+-- Whom he would have to beat: the best of ours in his role, or else in his line.
+local function Rival(man)
+    local best, worth
+    for _, one in ipairs(Club.now.men) do
+        local now = Man.Strength(one) * Man.Fits(one, man.role)
+        if (man.role == 1) == (one.role == 1) and (not best or now > worth) then best, worth = one, now end
+    end
+    return best
+end
+
 function Card:Show(ui)
     local man = Club.now.scout
     self.ui = ui
@@ -22,6 +32,8 @@ function Card:Show(ui)
     -- Long names must fit, too.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), man.age) .. "\n" .. Words.Of("ComesFrom", Club.Town(man.from))
+    local rival = Rival(man)
+    ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, Man.Strength(rival))
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])
@@ -30,16 +42,37 @@ function Card:Show(ui)
     for i, step in ipairs(steps) do
         if man.top >= step then show = i end
     end
-    Stage.Meet(ui:Find(Image, "man"), man, show)
-    ui:Find(Widget, "take").Clicked = function() self:Take() end
-    ui:Find(Widget, "leave").Clicked = function() self:Leave() end
-    ui:Find(Widget, "take").Focused = true
+    local take, leave = ui:Find(Widget, "take"), ui:Find(Widget, "leave")
+    take.Clicked, leave.Clicked = function() self:Take() end, function() self:Leave() end
+    -- The film comes once for each man. The key that ends it decides nothing.
+    local known = self.known == man.name
+    self.known, take.Touchable, leave.Touchable = man.name, known, known
+    local function Meet()
+        Stage.Meet(ui:Find(Image, "man"), man, show)
+        take.Focused = true
+    end
+    if known then return Meet() end
+    self.film = Screen.Make("Video/Film", ui.Node):Find(DrawCardVideo)
+    self.film.finishCallback = function()
+        if Screen.Now() ~= self then return end
+        Meet()
+        ui.Node:Play("in")
+        ui:After(0.3, function() take.Touchable, leave.Touchable = true, true end)
+    end
+    self.film:Play("Scout", false)
+end
+
+-- Nobody has to watch it to the end.
+function Card:Update()
+    if alive(self.film) and (Input.Pressed("key:Enter") or Input.Pressed("key:Escape") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")) then self.film:NextItem() end
 end
 
 function Card:Take()
     local taken, why = Club.TakeScouted()
     if not taken then
+        -- Once somebody has gone he is asked again.
         Screen.Tell(why)
+        SquadMen.makesRoom = true
         return Screen.Open("Squad", "Men")
     end
     Club.Save()
@@ -53,6 +86,7 @@ function Card:Leave()
 end
 
 function Card:Hide()
+    if alive(self.film) then self.film:Close() end
     self.ui:Find(Image, "man").Texture = nil
     LuaHelper.GetPlayerModelManager():ResetOpenCardPlayerModel()
 end

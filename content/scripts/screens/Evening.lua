@@ -8,6 +8,8 @@ local evenings = {
     { story = "FullHouse", people = { "Halvard", "Boy" }, after = { won = "Lights", lost = "Lights" } },
 }
 local places = { "front", "left", "right" }
+-- Seconds of the first evening until the camera stands still.
+local arrived = 5
 -- The boy's number in his club: tasks and talks find him by it.
 local boy = 1000
 
@@ -20,7 +22,7 @@ end
 -- What the talks may call.
 local function Told(evening)
     local script = {}
-    for _, name in ipairs { "Choose", "Chosen", "Captain", "Place", "CheckClose" } do
+    for _, name in ipairs { "UpdateStoryByID", "Chosen", "Captain", "Place", "CheckClose" } do
         script[name] = function(_, ...) return evening[name](evening, ...) end
     end
     return script
@@ -60,11 +62,19 @@ function Evening:Show(ui, number, talk)
     if told then stage:StartConversation(talk or evening.story) else self:CheckClose() end
 end
 
--- Who was chosen on the first evening plays for the club from now on.
+-- One of the two was chosen on his card; the talk goes on with him.
+function Evening:UpdateStoryByID(entry, person)
+    self:Choose(RPNPC[person].ShowName)
+    -- The camera has come down by then.
+    self.stage:TimeTravel(arrived, entry)
+end
+
+-- Who was chosen on the first evening plays for the club from now on. Whoever sees it again changes nothing.
 function Evening:Choose(name)
     local now = Club.now
+    if Club.Man(boy) then return end
     now.story.chosen.name = name
-    if Club.Man(boy) or #now.men >= Club.Most then return end
+    if #now.men >= Club.Most then return end
     local from = Person(name)
     local man = { name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head, skill = 0, tech = {}, a = { unpack(from.a) },
         top = from.top, cards = 0, out = 0, played = 0, goals = 0 }

@@ -45,17 +45,18 @@ local function Last(row)
     return #all == 0 and "–" or table.concat(all, " ")
 end
 
+-- In front the best of the last match (who has scored most, before there was one), then the captain and the newest.
 function Home:Men()
-    local men, now = {}, Club.now
-    local captain = Club.Man(now.eleven.captain)
-    local newest, best = now.men[#now.men], nil
-    for _, man in ipairs(LineUp.Men()) do
-        if man ~= captain and man ~= newest and (not best or man.goals > best.goals or man.goals == best.goals and Man.Strength(man) > Man.Strength(best)) then best = man end
+    local now, eleven = Club.now, LineUp.Men()
+    table.sort(eleven, function(a, b)
+        if a.goals ~= b.goals then return a.goals > b.goals end
+        return Man.Strength(a) > Man.Strength(b) or Man.Strength(a) == Man.Strength(b) and a.id < b.id
+    end)
+    local wanted, men = { Club.Man(self.best or 0) or eleven[1], Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }, {}
+    for _, man in ipairs(wanted) do
+        if man ~= men[1] and man ~= men[2] and #men < 3 then table.insert(men, man) end
     end
-    men.front = Club.Man(self.best or 0) or best
-    men.left = captain ~= men.front and captain or best
-    men.right = newest ~= men.front and newest or best
-    return men
+    return unpack(men)
 end
 
 function Home:Show(ui)
@@ -91,10 +92,12 @@ function Home:Show(ui)
     Set("figures/fit", missing == 0 and Words.Of("AllFit") or Words.Of("Banned", Words.Number(missing)))
     Set("figures/last", Last(row))
 
-    local men = self:Men()
-    Stage.Show(ui:Find(Image, "men/left"), men.left, "crossed")
-    Stage.Show(ui:Find(Image, "men/right"), men.right)
-    Stage.Show(ui:Find(Image, "men/front"), men.front, "ball")
+    local front, left, right = self:Men()
+    Stage.Show(ui:Find(Image, "men/left"), left, "crossed")
+    Stage.Show(ui:Find(Image, "men/right"), right)
+    Stage.Show(ui:Find(Image, "men/front"), front, "ball")
+    -- News first come to whoever has been shown around.
+    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then LuaHelper.GetPanelManager():OpenNoticeView() end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
 end
 

@@ -1,7 +1,6 @@
 -- Where do we stand?
 local League = { tab = "League" }
 
-local result = { won = 1, drawn = 2, lost = 3 }
 -- Pixels between two steps of a road, and how far it swings out.
 local stride, swing = 12, 0.12
 
@@ -22,7 +21,7 @@ function League:Show(ui, order)
     ui:Find(Text, "answer/place").Value = Words.Place(Season.Place())
     ui:Find(Text, "answer/how").Value = Sentence()
     self:Rows()
-    self:Map()
+    self:Map(order == "Play")
     if order == "Play" then self:Play() end
 end
 
@@ -51,23 +50,33 @@ end
 
 -- At their eleven; on the way to a match nobody wants to look, but to be there.
 function League:Look(id)
-    if not self:Back() then Screen.Open("Eleven", id) end
+    if self:Back() then return end
+    if id == Club.now.slot then Screen.Open("Squad", "LineUp") else Screen.Open("Eleven", id) end
 end
 
+-- All that can be won; what has been is bright and says when.
 function League:Honours()
-    local all, list = Club.now.honours, self.ui:Find(ListView, "honours/list")
-    self.ui:Find(Text, "honours/none").Visible = #all == 0
-    list.Render = function(i, row)
-        local honour = all[#all - i]
-        row.Title = Words.Of("Honour" .. honour[1])
-        row:Find(Text, "season").Value = Words.Of("SeasonNo", honour[2])
+    local list, seasons = self.ui:Find(ListView, "honours/list"), {}
+    for _, honour in ipairs(Club.now.honours) do
+        seasons[honour[1]] = seasons[honour[1]] or {}
+        table.insert(seasons[honour[1]], honour[2])
     end
-    list.Count = #all
+    list.Render = function(i, row)
+        local honour = Honours[i + 1]
+        local won = seasons[honour.id]
+        row.Title = Words.Of(honour.name)
+        row:Find(Text, "title").Color, row:Find(Text, "title").Bold = won and "#fff" or "#aeb8c8", won ~= nil
+        row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = won ~= nil, Club.Colour()
+        row:Find(Text, "how").Value = Words.Of(honour.how)
+        row:Find(Text, "season").Value = not won and "" or #won == 1 and Words.Of("SeasonNo", won[1]) or Words.Of("Times", #won)
+    end
+    list.Count = #Honours
 end
 
 function League:Hints()
     local hints = {}
     if not self.honours then table.insert(hints, { key = "Enter", pad = "A", text = "HintEleven" }) end
+    if Club.now.scout then table.insert(hints, { key = "S", pad = "Y", text = "ScoutReport", call = function() Screen.Open("Card") end }) end
     table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
         self.honours = not self.honours
         self:Rows()
@@ -102,15 +111,15 @@ end
 
 local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
-function League:Map()
+function League:Map(leaves)
     if not alive(self.world) then
         self.world = Screen.Make("RenderTexture/LeagueMap")
         self.picture = Texture(1280, 720)
         self.world:Find(Camera, "camera").Target = self.picture
         self.map = self.world:Find(MapView, "table")
         local towns = self.world:Find(LeagueMap)
-        towns.onClick = function(_, town) self:Look(tonumber(town.Name)) end
-        self.towns = towns
+        towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
+        self.towns, self.drawn, self.flag = towns, nil, nil
     end
     self.world.Active = true
     self.ui:Find(Image, "map").Texture = self.picture
@@ -118,17 +127,42 @@ function League:Map()
         if pointer.Step ~= "Up" then return end
         if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
     end
+    self:Flag()
     local season = Club.now.season
     -- What has been drawn stays until the season has gone on.
     local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
     if self.drawn == drawn then return end
-    local glides = self.drawn and Season.Round() > 0 and Season.Round() - 1
     self.drawn = drawn
     self:Roads()
     self:Signs()
-    local stops = Stops()
-    Put(self.map.player, Town(stops[Season.Round() + 1]))
-    self.map.player.Scale = Vector3(1, 1, 1)
+    local stops, round, marker = Stops(), Season.Round(), self.map.player
+    marker.Scale = Vector3(1, 1, 1)
+    -- The first time after a match it comes along the road that has been played.
+    local comes = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round
+    self.seen = season.no .. "/" .. round
+    Put(marker, Town(stops[comes and round or round + 1]))
+    if comes then self.map:DOPath("played", "2") end
+end
+
+-- A town: the eleven of its club, or the scout who waits there.
+function League:Visit(id)
+    if Club.now.scout and Club.now.scout.from == id then return Screen.Open("Card") end
+    self:Look(id)
+end
+
+-- It waves over the town where a scout has found somebody, until he has reported.
+function League:Flag()
+    local scout, flag = Club.now.scout, alive(self.flag) and self.flag or nil
+    if flag and (not scout or flag.Name ~= tostring(scout.from)) then
+        self.map:HideNpc(flag)
+        self.flag, flag = nil, nil
+    end
+    if not scout or flag then return end
+    flag = Screen.Make("ui/League/Flag", self.world:Find(Node, "table/map/npcs"))
+    flag.Name = tostring(scout.from)
+    Put(flag, Town(scout.from) + Vector2(0, 62))
+    self.flag = flag
+    self.map:Init(self.world:Find(Node, "table/map/ways"))
 end
 
 -- From the panel's picture to that of the map's camera.
@@ -165,6 +199,9 @@ function League:Roads()
             end
         end
     end
+    if Season.Round() == 0 then return end
+    local played = Node("played", ways)
+    for _, point in ipairs(Bow(stops[Season.Round()], stops[Season.Round() + 1])) do Put(Node("point", played), point) end
 end
 
 function League:Signs()

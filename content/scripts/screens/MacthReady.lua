@@ -5,6 +5,7 @@ local seconds = 3
 
 function MacthReady:Show(ui, sides, ready)
     local manager = LuaHelper.GetPlayerModelManager()
+    Screen.Uncover("MatchLoading")
     self.ui, self.models, self.ready = ui, {}, ready
     ui:After(seconds, function() self:Go() end)
     for i, side in ipairs(sides) do

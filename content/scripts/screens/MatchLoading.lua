@@ -4,7 +4,7 @@ local MatchLoading = {}
 local tips = 5
 
 function MatchLoading:Show(ui)
-    self.ui = ui
+    self.ui, self.mark = ui, nil
     ui:Find(Text, "tip").Value = Words.Of("LoadTips" .. math.random(1, tips))
     ui:Find(Slider, "bar").Value = 0
     self:Sides(ui)
@@ -18,6 +18,12 @@ function MatchLoading:Sides(ui)
         ui:Find(Text, "sides/name" .. i).Value = side.name
         ui:Find(Image, "sides/crest" .. i).Source = Club.Crest(side.club)
     end
+end
+
+-- On the way to a match only marks are known, in percent: the bar glides from one to the next.
+function MatchLoading:Update()
+    local bar = self.mark and MatchLoading.Bar()
+    if bar then bar.Value = bar.Value + (self.mark - bar.Value) * 0.08 end
 end
 
 function MatchLoading.Bar()

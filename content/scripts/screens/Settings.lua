@@ -4,15 +4,15 @@ local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Key
 local function Set() return LuaHelper.GetMatchSetting() end
 local function Switch(text, get, set) return { text = text, values = { "Off", "On" }, get = function() return get() and 2 or 1 end, set = function(i) set(i == 2) end } end
 
--- What each page offers: the texts of its values, which one holds now (from 1), and how to change it.
+-- What each page offers: the texts of its values, which one holds now (from 1), and how to change it. `before`: only before a match.
 local choices = {
     Match = function()
         local set = Set()
         return {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
                 get = function() return math.max(1, math.min(4, set.CameraMoveType)) end, set = function(i) set:SetCameraMoveType(i) end },
-            { text = "SetOpponents", values = { "Level1", "Level2", "Level3", "Level4" }, about = "SetOpponentsAbout",
-                get = function() return math.max(1, math.min(4, set.MatchDifficulty)) end, set = function(i) set:SetMatchDifficulty(i) end },
+            { text = "SetOpponents", before = true, values = { "Level0", "Level1", "Level2", "Level3", "Level4" }, about = "SetOpponentsAbout",
+                get = function() return math.min(4, set.MatchDifficulty) + 1 end, set = function(i) set:SetMatchDifficulty(i - 1) end },
             Switch("SetRadar", function() return set.RadarMode end, function(on) set:SetRadarMode(on) end),
             Switch("SetMarks", function() return set.CursorMode end, function(on) set:SetCursorMode(on) end),
             Switch("SetLines", function() return set.TacticLineShowMode end, function(on) set:SetTacticLineShow(on) end),
@@ -25,7 +25,13 @@ local choices = {
         return {
             { text = "SetQuality", values = { "Quality4", "Quality3", "Quality2", "Quality1" }, about = "SetQualityAbout",
                 get = function() return 4 - set.QualitySettings end, set = function(i) set:SetQualitySettings(4 - i) end },
-            { text = "SetRate", values = { "Rate30", "Rate60" }, about = "SetRateAbout",
+            { text = "SetWriting", values = { "Writing1", "Writing2" }, about = "SetWritingAbout",
+                get = function() return set.LargeWriting and 2 or 1 end, set = function(i) set:SetLargeWriting(i == 2) end },
+            { text = "SetShadows", values = { "Shadows1", "Shadows2", "Shadows3" }, about = "SetShadowsAbout",
+                get = function() return set.ShadowMode + 1 end, set = function(i) set:SetShadowMode(i - 1) end },
+            { text = "SetEdges", before = true, values = { "Off", "On" }, about = "SetEdgesAbout",
+                get = function() return set.SmoothEdges and 2 or 1 end, set = function(i) set:SetSmoothEdges(i == 2) end },
+            { text = "SetRate", before = true, values = { "Rate30", "Rate60" }, about = "SetRateAbout",
                 get = function() return set.FrameRate == 30 and 1 or 2 end, set = function(i) set:SetFrameRate(i * 30) end },
         }
     end,
@@ -39,28 +45,62 @@ local choices = {
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
     end,
+    -- Nothing to choose: things to read and to do.
+    About = function()
+        return {
+            { text = "News", about = "NewsAbout", act = function() LuaHelper.GetPanelManager():OpenNoticeView() end },
+            { text = "LoginRules", about = "AboutAbout", act = function() Settings:Read(0, "LoginRules") end },
+            { text = "LoginPrivacy", about = "AboutAbout", act = function() Settings:Read(1, "LoginPrivacy") end },
+            { text = "LookForUpdate", about = "LookForUpdateAbout", act = function()
+                Screen.Tell("UpdateLook", AppConst.GetVersion())
+                LuaHelper.GetMainManager():CheckHotFix()
+            end },
+        }
+    end,
 }
 
+-- On the keyboard, on the pad, and what it does.
 local keys = {
-    { "S", "KeyPass" }, { "A", "KeyHigh" }, { "W", "KeyThrough" }, { "D", "KeyShoot" }, { "E", "KeySprint" }, { "C", "KeyClose" },
-    { "Q", "KeySwitch" }, { "R", "KeyPress" }, { "Space", "KeySkill" }, { "Tab", "KeyAuto" }, { "Esc", "KeyPause" },
+    { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
+    { "Q", "LB", "KeySwitch" }, { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
 }
+
+local pages = Settings.pages
+
+-- From the pause of a match: without tabs, beside the match itself.
+function Settings.InMatch()
+    Settings.inMatch, Settings.tab, Settings.pages, Settings.page = true, nil, { "Match", "Picture", "Sound", "Keys" }, "Match"
+    Screen.Open("Settings")
+end
+
+function Settings.IsInMatch() return Settings.inMatch or false end
 
 function Settings:Show(ui)
     self.ui = ui
     self:Turn()
 end
 
+function Settings:Back()
+    if not self.inMatch then return false end
+    self.inMatch, self.tab, self.pages = nil, "Settings", pages
+    Screen.Close()
+    return true
+end
+
 function Settings:Turn()
     local ui, page = self.ui, self.page
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
+    ui:Find(Widget, "reading").Visible = false
     ui:Find(Text, "about").Value = page == "Keys" and "" or Words.Of("About" .. page)
     MenuStage.Look(page == "Match" and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
     MenuStage.Play(page == "Match" and Club.now and Club.now.shirts[1] or 0)
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
-    self.rows = choices[page]()
+    self.rows = {}
+    for _, choice in ipairs(choices[page]()) do
+        if not (self.inMatch and choice.before) then table.insert(self.rows, choice) end
+    end
     list.Render = function(i, row) self:Row(i, row) end
     list.Changed = function() self:Mark(list) end
     list.Count = #self.rows
@@ -69,9 +109,26 @@ function Settings:Turn()
     self:Mark(list)
 end
 
+-- What the server has to say, beside the list.
+function Settings:Read(which, title)
+    LuaHelper.ReadAgreement(which, function(text)
+        if Screen.Now() ~= self or self.page ~= "About" then return end
+        if text == "" then return Screen.Tell("ConnectTips") end
+        self.ui:Find(Widget, "reading").Visible = true
+        self.ui:Find(Text, "reading/title").Value = Words.Of(title)
+        self.ui:Find(Text, "reading/pane/text").Value = text
+        self.ui:Find(Widget, "reading/pane").Scroll = Vector2(0, 0)
+    end)
+end
+
 function Settings:Row(i, row)
     local choice = self.rows[i + 1]
     row.Title = Words.Of(choice.text)
+    row:Find(Text, "value").Visible = not choice.act
+    if choice.act then
+        row.Turned, row.Clicked = nil, choice.act
+        return
+    end
     row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])
     row.Turned = function(way)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
@@ -87,7 +144,7 @@ function Settings:Hide() MenuStage.Play(0) end
 -- The arrows stand beside the value that left and right would change.
 function Settings:Mark(list)
     for i = 0, list.Count - 1 do
-        local row, on = list:RowAt(i), i == list.Selected
+        local row, on = list:RowAt(i), i == list.Selected and not self.rows[i + 1].act
         local value = row:Find(Text, "value")
         row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = on, on
         value.At = Vector2(on and 186 or 210, 0)
@@ -101,17 +158,19 @@ function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keys[i + 1]
-        local cap, name = row:Find(Image, "key"), row:Find(Text, "key/title")
-        name.Value = key[1]
-        cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
-        name.Size = cap.Size
-        row:Find(Text, "title").Value = Words.Of(key[2])
-        row:Find(Text, "title").At = Vector2(88, 0)
+        for i, part in ipairs { "key", "pad" } do
+            local cap, name = row:Find(Image, part), row:Find(Text, part .. "/title")
+            name.Value = key[i]
+            cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
+            name.Size = cap.Size
+        end
+        row.Title = Words.Of(key[3])
     end
     list.Count = #keys
 end
 
 function Settings:Hints()
+    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
     if not choices[self.page] then return { { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
     return { { key = "← →", pad = "← →", text = "HintChange" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } }
 end

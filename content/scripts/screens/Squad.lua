@@ -7,7 +7,7 @@ function Squad:Show() self:Turn() end
 
 function Squad:Turn()
     local ui = Screen.Panel()
-    self.picked = nil
+    self:Leave()
     for page, part in pairs(parts) do ui:Find(Widget, part).Visible = page == self.page end
     self.view = self.page == "LineUp" and "Pitch" or "Stand"
     MenuStage.Look(self.view)
@@ -19,7 +19,18 @@ function Squad:Page()
     return self.page == "Men" and SquadMen or self.page == "LineUp" and SquadLineUp or SquadShirts
 end
 
+-- Nobody stays picked up.
+function Squad:Leave()
+    SquadMen.picked = nil
+    SquadLineUp:Hide()
+end
+
+function Squad:Update()
+    if Screen.Now() == self and self.page == "LineUp" then SquadLineUp:Update() end
+end
+
 function Squad:Hide()
+    self:Leave()
     for _, picture in ipairs { "men/man", "shirts/man" } do Stage.Clear(Screen.Panel():Find(Image, picture)) end
 end
 

@@ -1,20 +1,28 @@
--- The line-up: shirts on the own pitch, the bench beside it.
+-- The line-up: shirts on the own pitch, the bench beside it. A shirt is picked up with Enter and put down the same way, or dragged.
 local SquadLineUp = {}
 
 -- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line.
 local function Spot(slot) return Vector3(slot.role == 1 and -50 or -43 + (slot.x + 1) * 38, 0, slot.y * 37) end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
-local bench = { x = 1180, y = 160, step = 76, most = 7 }
-local lifted, larger = 26, 1.22
+local bench = { right = 100, y = 160, step = 76, most = 7, column = 84, size = 0.87 }
+-- Where his feet are in the picture of a shirt.
+local feet, standing = Vector2(0.5, 0.74), Vector2(42, 72)
+-- Picked up it is larger and higher, and hangs beside the man whose place it might take.
+local larger, lifted, beside = 1.22, 26, Vector2(46, -30)
+-- Pixels before a press becomes a drag, how near to a man it has to end, and the seconds in which shirts change places.
+local drag, near, glide = 8, 95, 0.25
 
--- A man of any club in his place on the pitch.
-function SquadLineUp.Dress(shirt, man, slot, colour, larger)
-    local at = Spot(slot)
-    local size = Wide(at) * (larger or 1)
+local function Cloth(shirt, colour, man, size, up)
     local cloth = shirt:Find(Image, "cloth")
     cloth.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(colour, man.role == 1, tostring(man.no), man.name)
     cloth.Size = Vector2(60, 60) * size
-    cloth.At = Vector2(42, 72 - cloth.Size.Y / 2)
+    cloth.At = standing - Vector2(0, cloth.Size.Y / 2 + (up or 0))
+end
+
+-- A man of any club in his place on the pitch.
+function SquadLineUp.Dress(shirt, man, slot, colour)
+    local at = Spot(slot)
+    Cloth(shirt, colour, man, Wide(at))
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
 end
 
@@ -27,34 +35,52 @@ function SquadLineUp:Show(ui)
         title.Value, title.Bold, title.Color = form, form == now.eleven.form, form == now.eleven.form and "#fff" or "#dfe5ee"
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
     end
+    forms.Changed = function() self:Say(Words.Of("FormWhy")) end
     forms.Chosen = function()
         LineUp.Reform(LineUp.Forms[forms.Selected + 1])
         self:Changed()
     end
     forms.Count = #LineUp.Forms
     self:Choice(ui:Find(Widget, "style"), function(way)
-        now.eleven.style = (now.eleven.style - 1 + way) % 4 + 1
+        now.eleven.style = (now.eleven.style - 1 + way) % #Styles + 1
+    end, function() return Words.Of(Styles[now.eleven.style].how) .. " " .. Words.Of(Styles[now.eleven.style].gives) end)
+    self:Choice(ui:Find(Widget, "move"), function(way) self:Move(1, way) end, function()
+        local _, count, skilled = Matches.Fit(now.eleven.moves[1])
+        return Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", Words.Of("Skill" .. Moves[now.eleven.moves[1]].skill))
     end)
-    self:Choice(ui:Find(Widget, "move"), function(way)
-        local known = Matches.Moves()
-        local at = 1
-        for i, move in ipairs(known) do
-            if move == now.eleven.moves[1] then at = i end
-        end
-        local move = known[(at - 1 + way) % #known + 1]
-        now.eleven.moves, now.eleven.coach = { move }, Moves[move].coach
-    end)
+    self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     Guide.Begin("LineUp", { false, forms:RowAt(0), ui:Find(Widget, "move") })
 end
 
--- Left and right change it, Enter takes the next.
-function SquadLineUp:Choice(widget, change)
+-- Left and right change it, Enter takes the next. `about`: a sentence about what is chosen now.
+function SquadLineUp:Choice(widget, change, about)
     widget.Turned = function(way)
         change(way)
         self:Changed()
+        self:Say(about())
     end
     widget.Clicked = function() widget.Turned(1) end
+    widget.Entered = function() self:Say(about()) end
+end
+
+function SquadLineUp:Say(text) self.ui:Find(Text, "why").Value = text end
+
+-- Another first or second move. The first one's coach is in charge; a second one is not needed.
+function SquadLineUp:Move(place, way)
+    local eleven, free = Club.now.eleven, place == 2 and { 0 } or {}
+    for _, move in ipairs(Matches.Moves()) do
+        if place == 1 or move ~= eleven.moves[1] then table.insert(free, move) end
+    end
+    local at = 1
+    for i, move in ipairs(free) do
+        if move == (eleven.moves[place] or 0) then at = i end
+    end
+    local chosen, first, second = free[(at - 1 + way) % #free + 1], eleven.moves[1], eleven.moves[2]
+    -- What was second makes way for the first.
+    if place == 1 then first, second = chosen, second ~= chosen and second or second and first
+    else second = chosen > 0 and chosen or nil end
+    eleven.moves, eleven.coach = { first, second }, Moves[first].coach
 end
 
 function SquadLineUp:Changed()
@@ -63,54 +89,125 @@ function SquadLineUp:Changed()
     Screen.Hints()
 end
 
--- The shirts stay and wear what is to be seen: the eleven, then the bench.
-function SquadLineUp:Draw()
-    local ui, now = self.ui, Club.now
-    local holder = ui:Find(Widget, "shirts")
-    local men, slots = LineUp.Men(), LineUp.Slots()
-    local waiting = LineUp.Bench()
-    self.shirts = alive(self.holder) and self.holder == holder and self.shirts or {}
-    self.holder = holder
-    local count = #men + math.min(#waiting, bench.most * 2)
-    for i = 1, math.max(count, #self.shirts) do
-        local shirt = self.shirts[i]
-        if not shirt then
-            shirt = Screen.Make("ui/Squad/Shirt", holder.Node):Find(Widget)
-            self.shirts[i] = shirt
-        end
-        shirt.Visible = i <= count
-        if i <= count then
-            local man, at, size = men[i], nil, 1
-            if man then
-                at, size = MenuStage.At(Spot(slots[i])), Wide(Spot(slots[i]))
-            else
-                man = waiting[i - #men]
-                local column, row = math.floor((i - #men - 1) / bench.most), (i - #men - 1) % bench.most
-                at, size = Vector2(bench.x - column * 84, bench.y + row * bench.step), 0.87
-            end
-            self:Wear(shirt, man, at, size)
-        end
+-- Where everybody is to be seen: the eleven, then the bench.
+function SquadLineUp:Places()
+    local places, slots = {}, LineUp.Slots()
+    for i, man in ipairs(LineUp.Men()) do
+        local spot = Spot(slots[i])
+        table.insert(places, { man = man, slot = slots[i], at = MenuStage.At(spot), size = Wide(spot) })
     end
-    ui:Find(Widget, "style").Title = Words.Of("Style" .. now.eleven.style)
-    local move = now.eleven.moves[1]
-    ui:Find(Widget, "move").Title = Words.Of("Move" .. move)
-    ui:Find(Text, "coachis").Value = Words.Of("CoachMove", Words.Of("Trainer" .. Moves[move].coach))
-    ui:Find(Text, "fits").Value = Words.Of("FitIt", Matches.Fit(move))
+    for i, man in ipairs(LineUp.Bench()) do
+        local column, row = math.floor((i - 1) / bench.most), (i - 1) % bench.most
+        table.insert(places, { man = man, at = Vector2(self.wide - bench.right - column * bench.column, bench.y + row * bench.step), size = bench.size })
+    end
+    -- Those in front are drawn over those behind.
+    table.sort(places, function(a, b) return a.at.Y < b.at.Y or a.at.Y == b.at.Y and a.man.id < b.man.id end)
+    return places
 end
 
-function SquadLineUp:Wear(shirt, man, at, size)
-    local picked, keeper = self.picked == man.id, man.role == 1
-    local cloth, name = shirt:Find(Image, "cloth"), shirt:Find(Text, "name")
-    cloth.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(Club.now.shirts[1], keeper, tostring(man.no), man.name)
-    cloth.Size = Vector2(60, 60) * size * (picked and larger or 1)
-    cloth.At = Vector2(42, 72 - cloth.Size.Y / 2 - (picked and lifted or 0))
-    cloth.Gray = man.out > 0
-    shirt.At, name.Value = at, man.name
-    shirt.Plated = false
-    shirt.Entered = function() self:Point(shirt, man) end
+-- Every man keeps his shirt, so that it can glide to another place.
+function SquadLineUp:Draw()
+    local ui, holder = self.ui, self.ui:Find(Widget, "shirts")
+    if self.holder ~= holder then self.holder, self.shirts = holder, {} end
+    self.wide = ui.Size.X
+    holder.Hit = function() return self.dragged ~= nil end
+    holder.Node.Touched = function() end
+    holder.Dropped = function(id) self:Drop(id) end
+    local seen = {}
+    for i, place in ipairs(self:Places()) do
+        local id = place.man.id
+        seen[id] = true
+        local known = self.shirts[id]
+        if not known then
+            known = { shirt = Screen.Make("ui/Squad/Shirt", holder.Node):Find(Widget) }
+            self.shirts[id] = known
+        end
+        known.man, known.slot, known.home, known.size = place.man, place.slot, place.at, place.size
+        known.shirt.Node.Index = i
+        self:Wear(known)
+        self:Glide(known, place.at, place.size)
+    end
+    for id, known in pairs(self.shirts) do
+        if not seen[id] then
+            known.shirt.Node:Destroy()
+            self.shirts[id] = nil
+        end
+    end
+    self:Ring()
+    self:Zone()
+    self:Moves()
+end
+
+function SquadLineUp:Wear(known)
+    local shirt, man = known.shirt, known.man
+    shirt.Pivot, shirt.Plated, shirt.Touchable = feet, false, self.picked ~= man.id
+    shirt:Find(Text, "name").Value = man.name
+    shirt:Find(Image, "cloth").Gray = man.out > 0
+    shirt.Entered = function() self:Point(known) end
     shirt.Clicked = function() self:Choose(man) end
+    shirt.Node.Touched = function(pointer) self:Press(known, pointer) end
     self:Mark(shirt, shirt.Focused)
-    if picked then shirt.Node.Index = 100 end
+end
+
+-- To another place, in another size. A shirt that was not there yet is there at once.
+function SquadLineUp:Glide(known, at, size)
+    local shirt, from, before, up = known.shirt, known.now, known.wide, 0
+    if self.picked == known.man.id then size, up = size * larger, lifted end
+    Tween.StopAll(shirt)
+    local function Step(part)
+        known.now, known.wide = from and from + (at - from) * part or at, before and before + (size - before) * part or size
+        shirt.At = known.now
+        Cloth(shirt, Club.now.shirts[1], known.man, known.wide, up)
+    end
+    if from and (from ~= at or before ~= size) then Tween.Run(shirt, glide, Step, Ease.OutCubic) else Step(1) end
+end
+
+-- The place of whoever was picked up: who chooses it puts him back.
+function SquadLineUp:Ring()
+    local ring, known = self.ui:Find(Image, "ring"), self.shirts[self.picked or self.dragged or 0]
+    ring.Visible = known ~= nil
+    if not known then return end
+    ring.At, ring.Plated = known.home, false
+    ring.Clicked = function() self:Back() end
+    ring.Entered = function() self:Hover(known.home) end
+end
+
+-- Where the chosen move begins, while somebody is moved.
+function SquadLineUp:Zone()
+    local zone, on = self.ui:Find(Widget, "zone"), (self.picked or self.dragged) ~= nil
+    local colour, corner = Club.Colour(), 0
+    for i = 1, 4 do zone:Find(Image, "n" .. i).Visible = false end
+    for _, part in ipairs(Zones[Club.now.eleven.moves[1]]) do
+        local function At(x, y) return MenuStage.At(Vector3(part[x], 0, part[y])) end
+        local faint, strong = colour * Color(1, 1, 1, 0.12), colour * Color(1, 1, 1, 0.5)
+        LuaHelper.DrawTriangle(zone, At(1, 2), At(1, 4), At(3, 4), faint, faint, strong, corner + 1)
+        LuaHelper.DrawTriangle(zone, At(1, 2), At(3, 4), At(3, 2), faint, strong, strong, corner + 2)
+        for i = 1, 2 do zone:Find(Image, "n" .. corner + i).Visible = true end
+        corner = corner + 2
+    end
+    local from, to = zone.Alpha, on and 1 or 0
+    if from == to then return end
+    Tween.StopAll(zone)
+    Tween.Run(zone, 0.2, function(part) zone.Alpha = from + (to - from) * part end)
+end
+
+function SquadLineUp:Moves()
+    local ui, eleven = self.ui, Club.now.eleven
+    local first, second = eleven.moves[1], eleven.moves[2]
+    ui:Find(Widget, "style").Title = Words.Of(Styles[eleven.style].name)
+    ui:Find(Widget, "move").Title = Words.Of("Move" .. first)
+    ui:Find(Text, "coachis").Value = Words.Of("CoachMove", Words.Of("Trainer" .. Moves[first].coach))
+    local filled, count = Matches.Fit(first)
+    ui:Find(Text, "fits").Value = Words.Of("FitIt", count)
+    for i, role in ipairs(Moves[first].roles) do
+        ui:Find(Image, "wants/dot" .. i).Color = filled[i] and Club.Colour() or "#ffffff30"
+        local name = ui:Find(Text, "wants/role" .. i)
+        name.Value, name.Color = Words.Of("Short" .. Roles[role].name), filled[i] and "#fff" or "#aeb8c8"
+    end
+    local more = #Matches.Moves() > 1
+    ui:Find(Widget, "also").Visible, ui:Find(Text, "alsois").Visible = more, more
+    ui:Find(Widget, "also").Title = Words.Of(second and "Move" .. second or "AlsoNone")
+    ui:Find(Text, "why").At = Vector2(64, more and 611 or 552)
 end
 
 -- The name of the man in focus stands on the plate.
@@ -121,41 +218,114 @@ function SquadLineUp:Mark(shirt, on)
     name.Color, name.Outline = on and "#0b111c" or "#fff", on and "#0b111c00" or "#0b111c"
 end
 
-function SquadLineUp:Point(shirt, man)
-    if alive(self.at) and self.at ~= shirt then self:Mark(self.at, false) end
-    self.at, self.man = shirt, man
-    self:Mark(shirt, true)
+function SquadLineUp:Point(known)
+    if self.pointed and self.pointed ~= known and alive(self.pointed.shirt) then self:Mark(self.pointed.shirt, false) end
+    self.pointed = known
+    self:Mark(known.shirt, true)
+    local man = known.man
+    local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
+    local fits = known.slot and Man.Fits(man, known.slot.role) or 100
+    self:Say(man.out > 0 and about .. ". " .. Words.Of("BannedNext") or fits < 97 and about .. ". " .. Words.Of("OffPlace", fits) or about)
+    if self.picked then self:Hover(known.home + beside) end
+end
+
+-- Who was picked up hangs there.
+function SquadLineUp:Hover(at)
+    local known = self.shirts[self.picked or 0]
+    if not known then return end
+    known.shirt.Node.Index = 100
+    self:Glide(known, at, known.size)
 end
 
 function SquadLineUp:Choose(man)
-    if not self.picked then self.picked = man.id
-    else
-        local done, why = true, nil
-        if self.picked ~= man.id then done, why = LineUp.Swap(self.picked, man.id) end
-        self.picked = nil
-        if done then Club.Save() else Screen.Tell(why) end
+    if not self.picked then
+        self.picked = man.id
+        self:Draw()
+        self.ui:Find(Image, "ring").Focused = true
+        return Screen.Hints()
     end
+    self:Swap(self.picked, man.id)
+end
+
+function SquadLineUp:Swap(first, second)
+    local done, why = LineUp.Swap(first, second)
+    self.picked, self.dragged = nil, nil
+    if done then Club.Save() else Screen.Tell(why) end
     self:Draw()
+    -- He is the one whom the player thinks of.
+    self.shirts[first].shirt.Focused = true
     Screen.Hints()
 end
 
+-- With the mouse
+
+function SquadLineUp:Press(known, pointer)
+    if pointer.Step == "Down" then self.from = pointer.Screen return end
+    if pointer.Step ~= "Drag" or not self.from or self.dragged then return end
+    local way = pointer.Screen - self.from
+    if way.X * way.X + way.Y * way.Y < drag * drag then return end
+    self.from, self.picked, self.dragged = nil, nil, known.man.id
+    self:Draw()
+    Tween.StopAll(known.shirt)
+    Cloth(known.shirt, Club.now.shirts[1], known.man, known.size * larger)
+    LuaHelper.GetCardDragDropManagerInst():StartDrag(known.shirt, known.man.id, pointer.Id)
+end
+
+-- The man whose place is nearest to a shirt that is dragged.
+function SquadLineUp:Nearest(id)
+    local shirt, best, least = self.shirts[id].shirt, nil, near * near
+    local middle = shirt.At + Vector2(0, 24)
+    for other, known in pairs(self.shirts) do
+        local way = known.home - middle
+        local far = way.X * way.X + way.Y * way.Y
+        if other ~= id and far < least then best, least = known, far end
+    end
+    return best
+end
+
+function SquadLineUp:Drop(id)
+    local known, other = self.shirts[id], self:Nearest(id)
+    -- From where it was let go it glides into its place.
+    known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
+    if other then return self:Swap(id, other.man.id) end
+    self.dragged = nil
+    self:Draw()
+end
+
+-- Each tick while this page shows.
+function SquadLineUp:Update()
+    if not alive(self.holder) then return end
+    if self.dragged then
+        if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
+        local other = self:Nearest(self.dragged)
+        if other and not other.shirt.Focused then other.shirt.Focused = true end
+    elseif self.wide ~= self.ui.Size.X then self:Draw() end
+end
+
+function SquadLineUp:Hide()
+    if self.dragged then LuaHelper.GetCardDragDropManagerInst():Cancel() end
+    self.picked, self.dragged = nil, nil
+end
+
 function SquadLineUp:Back()
-    if not self.picked then return false end
+    local known = self.shirts[self.picked or 0]
+    if not known then return false end
     self.picked = nil
     self:Draw()
+    known.shirt.Focused = true
     Screen.Hints()
     return true
 end
 
 function SquadLineUp:Hints()
-    return {
-        { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintPickUp" },
-        { key = "F", pad = "X", text = "HintStrongest", call = function()
-            LineUp.Strongest()
-            self:Changed()
-        end },
-        { key = "P", pad = "Y", text = "HintTryIt", call = function() Matches.Begin("practice") end },
-    }
+    local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintPickUp" } }
+    if self.picked then table.insert(hints, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }) return hints end
+    table.insert(hints, { key = "F", pad = "X", text = "HintStrongest", call = function()
+        LineUp.Strongest()
+        self:Changed()
+    end })
+    table.insert(hints, { key = "P", pad = "Y", text = "HintTryIt", call = function() Matches.Begin("practice") end })
+    return hints
 end
 
 return SquadLineUp

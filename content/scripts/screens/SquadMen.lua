@@ -104,6 +104,9 @@ function SquadMen:LetGo(man)
     Screen.Ask(Words.Of("LetGoAsk", man.name), Words.Of("LetGoSure"), function()
         Club.LetGo(man)
         Club.Save()
+        local room = self.makesRoom and Club.now.scout
+        self.makesRoom = false
+        if room then return Screen.Open("Card") end
         self:Show(self.ui)
     end)
 end

@@ -66,7 +66,7 @@ static class Badges
 
     /// Not colours but what there is: red how much of the skin's light is left, green how much hair covers it,
     /// blue up to a half lips, above it the white of an eye.
-    public static void Face(string name, bool beard, int kind, string folder, int size) =>
+    public static void Face(string name, string look, int kind, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size / 256f);
@@ -83,18 +83,22 @@ static class Badges
                 if (pair) canvas.DrawOval(-x, y, w, h, paint);
                 paint.Dispose();
             }
+            bool woman = look == "woman";
             // Stubble or a beard, from the ears around the mouth.
-            byte thick = beard ? (byte)225 : (byte)(10 + kind * 9 % 22);
-            using (SKPath jaw = new())
+            byte thick = look == "beard" ? (byte)225 : (byte)(10 + kind * 9 % 22);
+            if (!woman)
             {
+                using SKPath jaw = new();
                 jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.062f, 1.65f); jaw.QuadTo(-0.05f, 1.612f, -0.03f, 1.614f); jaw.QuadTo(0, 1.622f, 0.03f, 1.614f);
                 jaw.QuadTo(0.05f, 1.612f, 0.062f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f); jaw.LineTo(-0.11f, 1.55f); jaw.Close();
                 using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
                 canvas.DrawPath(jaw, hair);
             }
             Egg(0, 1.599f, 0.02f, 0.006f, Soft(255, 0, 0, 255, 0.002f), false);
-            Egg(0, 1.6015f, 0.0215f, 0.0042f, Soft(220, 0, 118, 255, 0.0008f), false);
-            Egg(0, 1.5955f, 0.0185f, 0.0048f, Soft(240, 0, 118, 255, 0.0008f), false);
+            // The lips: hers are fuller, her brows thinner and higher, her lashes longer.
+            float full = woman ? 1.25f : 1;
+            Egg(0, 1.6015f, 0.0215f, 0.0042f * full, Soft((byte)(woman ? 190 : 220), 0, 118, 255, 0.0008f), false);
+            Egg(0, 1.5955f, 0.0185f, 0.0048f * full, Soft((byte)(woman ? 205 : 240), 0, 118, 255, 0.0008f), false);
             using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f)) { mouth.StrokeWidth = 0.0022f; canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, mouth); }
             Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(185, 0, 0, 200, 0.004f));
             Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));
@@ -102,14 +106,15 @@ static class Badges
             foreach (int side in (int[])[-1, 1])
             {
                 using SKPath lid = new();
-                lid.MoveTo(side * 0.0175f, 1.6605f); lid.QuadTo(side * 0.03f, 1.6705f, side * 0.0445f, 1.6605f);
+                lid.MoveTo(side * 0.0175f, 1.6605f); lid.QuadTo(side * 0.03f, 1.6705f, side * (woman ? 0.047f : 0.0445f), woman ? 1.6625f : 1.6605f);
                 using SKPaint lash = Soft(60, 120, 0, 255, 0.0003f);
-                (lash.Style, lash.StrokeWidth) = (SKPaintStyle.Stroke, 0.0028f);
+                (lash.Style, lash.StrokeWidth) = (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0028f);
                 canvas.DrawPath(lid, lash);
                 using SKPath brow = new();
-                brow.MoveTo(side * 0.014f, 1.6765f); brow.QuadTo(side * 0.034f, 1.686f, side * 0.051f, 1.675f);
+                float higher = woman ? 0.003f : 0;
+                brow.MoveTo(side * 0.014f, 1.6765f + higher); brow.QuadTo(side * 0.034f, 1.686f + higher, side * 0.051f, 1.675f + higher);
                 using SKPaint hair = Soft(255, 235, 0, 235, 0.0008f);
-                (hair.Style, hair.StrokeWidth, hair.StrokeCap) = (SKPaintStyle.Stroke, 0.0062f, SKStrokeCap.Round);
+                (hair.Style, hair.StrokeWidth, hair.StrokeCap) = (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0062f, SKStrokeCap.Round);
                 canvas.DrawPath(brow, hair);
                 canvas.DrawOval(side * 0.0085f, 1.6255f, 0.0042f, 0.0028f, Soft(110, 0, 0, 220, 0.0008f));
             }

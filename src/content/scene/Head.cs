@@ -10,6 +10,7 @@ namespace Content;
 sealed class Head
 {
     public readonly string Name;
+    readonly bool grey;
     readonly Skeleton rig;
     readonly Solid face, hair, both;
 
@@ -23,6 +24,7 @@ sealed class Head
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
         float wide = N(1), jaw = N(2), nose = N(3), brow = N(4);
         string style = line[5];
+        grey = line.Length > 7 && line[7] == "grey";
         Solid Pair(Solid left) => Both(left, 0.006f);
         Solid skull = Join(0.035f,
             Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
@@ -66,6 +68,9 @@ sealed class Head
             "afro" => Above(Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))), 1.615f, 1.735f),
             "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f), Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
+            // Combed back and tied behind the head.
+            "tail" => Join(0.012f, Cap(0.007f, 0.012f, 1.585f, 1.738f), Limb(new(0, 1.712f, 0.1f), 0.016f, new(0, 1.7f, 0.137f), 0.024f),
+                Limb(new(0, 1.7f, 0.137f), 0.024f, new(0, 1.585f, 0.15f), 0.013f)),
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
@@ -102,7 +107,7 @@ sealed class Head
         {
             Directory.CreateDirectory(place);
             File.WriteAllText(Path.Combine(place, Name + ".txt"),
-                $"head  Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head material.texture=PlayerModel/Head/{face}/{Name}\n");
+                $"head  {(grey ? "tag=grey  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head material.texture=PlayerModel/Head/{face}/{Name}\n");
         }
     }
 

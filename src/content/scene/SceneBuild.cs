@@ -29,7 +29,7 @@ static class SceneBuild
         {
             int kind = count++;
             foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                work.Add(() => Badges.Face(line[0], line[6] == "beard", kind, Path.Combine(models, "Head", folder), size));
+                work.Add(() => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", folder), size));
         }
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);

@@ -1,26 +1,62 @@
+using System.Drawing;
 using System.Globalization;
 using System.Text;
 using Simulation;
 
 namespace Content;
 
-/// Roles, formations, squads and the ends of matches once more as scripts, so that the menus read what the match reads.
+/// Roles, formations, squads and what else the menus show of the tables, once more as scripts: so they read what the match reads.
 static class ScriptData
 {
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations, IReadOnlyDictionary<string, string> squads, string folder)
     {
         Directory.CreateDirectory(folder);
-        File.WriteAllText(Path.Combine(folder, "Roles.lua"), Script(table.PlayerRole.OrderBy(row => row.ID).Select(Role)));
-        File.WriteAllText(Path.Combine(folder, "Stages.lua"), Script(table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage)));
-        File.WriteAllText(Path.Combine(folder, "Formations.lua"), Script(formations.Select(file => Formation(table, file.Key, file.Value))));
-        File.WriteAllText(Path.Combine(folder, "Squads.lua"), Script(squads.Values.Select(text => SquadOf(table, Squad.Parse(text)))));
+        Save("Roles", table.PlayerRole.OrderBy(row => row.ID).Select(Role));
+        Save("Stages", table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage));
+        Save("Formations", formations.Select(file => Formation(table, file.Key, file.Value)));
+        Save("Squads", squads.Values.Select(text => SquadOf(table, Squad.Parse(text))));
+        Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
+        Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
+        Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel).Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
+        Save("Zones", table.TeamTacticRoutineGroup.OrderBy(row => row.ID).Select(row => Zone(table, row)));
+
+        void Save(string name, IEnumerable<string> entries) =>
+            File.WriteAllText(Path.Combine(folder, name + ".lua"), "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n")) + "}\n");
+    }
+
+    static string Style(Config.Table table, Config.TeamTacticDefine row) =>
+        $"[{row.ID}] = {{ name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{table.GetTeamStrategyByID(row.StrategyID)!.Text}\" }}";
+
+    static string Honour(Config.ClubHonourDefine row) => $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
+
+    /// Where a move begins: rectangles in metres from the centre spot, x towards the attacked goal, as few as possible.
+    static string Zone(Config.Table table, Config.TeamTacticRoutineGroupDefine row)
+    {
+        Config.MatchDefineDefine pitch = table.GetMatchDefineByID(1)!;
+        Config.TeamTacticRoutineDefine move = table.GetTeamTacticRoutineByID(row.RoutineID[0])!;
+        List<Rectangle> parts = [.. table.GetPlayfieldAreaDefineByID(move.Step[4])!.Area.Select(id => table.GetPlayfieldAreaByID(id)!)
+            .Select(tile => new Rectangle(tile.StartX, tile.StartY, tile.Width, tile.Height))];
+        // Neighbours of one height, then those of one width.
+        Join((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
+        Join((a, b) => a.Left == b.Left && a.Width == b.Width && a.Bottom == b.Top);
+        return $"[{row.ID}] = {{ " + string.Concat(parts.Select(part => string.Create(CultureInfo.InvariantCulture,
+            $"{{ {pitch.FieldWidth / 2f - part.Bottom}, {pitch.FieldHeight / 2f - part.Right}, {pitch.FieldWidth / 2f - part.Top}, {pitch.FieldHeight / 2f - part.Left} }}, "))) + "}";
+
+        void Join(Func<Rectangle, Rectangle, bool> meet)
+        {
+            for (int i = 0; i < parts.Count; i++)
+                for (int k = 0; k < parts.Count; k++)
+                    if (i != k && meet(parts[i], parts[k]))
+                    {
+                        parts[i] = Rectangle.Union(parts[i], parts[k]);
+                        parts.RemoveAt(k);
+                        (i, k) = (-1, parts.Count);
+                    }
+        }
     }
 
     static string Stage(Config.QualifyMatchStageDefine row) =>
         $"[{row.ID}] = {{ start = {List(row.StartTime)}, score = {List(row.InitScore)}, tasks = {List([row.Task_1, row.Task_2, row.Task_3])} }}";
-
-    static string Script(IEnumerable<string> entries) =>
-        "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n")) + "}\n";
 
     static string Role(Config.PlayerRoleDefine row) =>
         $"[{row.ID}] = {{ name = \"{row.RoleAbbr}\", line = {row.RoleDefine}, fits = {List(row.RoleAdapt)} }}";

@@ -40,6 +40,11 @@ static class TableCheck
         ("TeamBuff", "ChangeTeamTacticRoutineGroupID", "TeamTacticRoutineGroup"),
         ("TeamTacticRoutineGroup", "RoutineID", "TeamTacticRoutine"),
         ("TeamTacticRoutine", "StrategyID", "TeamStrategySkill"),
+        ("TeamTactic", "StrategyID", "TeamStrategy"),
+        ("TeamStrategy", "BuffID", "TeamStrategyBuff"),
+        ("TeamStrategyBuff", "BuffPropID", "PropertyList"),
+        ("CoachTacticRoutine", "PerfectBuff", "TeamBuff"),
+        ("PlayerTrainingPhase", "PropType", "PropertyList"),
     ];
 
     public static void Check(Config.Table table, Faults faults)
@@ -69,6 +74,9 @@ static class TableCheck
         foreach (Config.PlayerRoleDefine role in table.PlayerRole)
             faults.Expect(role.TacticValue.Count >= (int)TeamTacticParam.Count,
                 $"tables/PlayerRole.txt: row {role.ID} needs {(int)TeamTacticParam.Count} numbers in TacticValue");
+        foreach (Config.TeamTacticDefine style in table.TeamTactic)
+            faults.Expect(style.AIConfig.Count == (int)TeamTacticParam.Count,
+                $"tables/TeamTactic.txt: row {style.ID} needs {(int)TeamTacticParam.Count} numbers in AIConfig");
         foreach (Config.TeamTacticRoutineDefine routine in table.TeamTacticRoutine)
             faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");

@@ -35,6 +35,8 @@ public sealed class Dialogue : Component
     public Action? Continue { get; set; }
     public Action? Ended { get; set; }
     public bool CanContinue { get; set; } = true;
+    /// Something lies over it that wants an answer first: neither a key nor skipping leads past it.
+    public Func<bool>? Covered { get; set; }
 
     public bool IsActive => talk != null;
     public bool IsTyping => entry != null && typed < Words.Length;
@@ -98,10 +100,12 @@ public sealed class Dialogue : Component
         Play(next.Does);
     }
 
+    bool IsCovered => Covered?.Invoke() == true;
+
     /// What a key or click does: the sentence stands there at once, then the next one comes.
     public void Next()
     {
-        if (entry == null || !CanContinue || asked) return;
+        if (entry == null || !CanContinue || asked || IsCovered) return;
         if (IsTyping) typed = float.MaxValue;
         else if (Continue is { } instead) instead();
         else GoOn();
@@ -132,14 +136,14 @@ public sealed class Dialogue : Component
     public void Skip()
     {
         if (talk == null || asked) return;
-        for (int steps = 0; entry is { Answers.Length: 0 } && talk != null && steps <= talk.Count; steps++)
+        for (int steps = 0; entry is { Answers.Length: 0 } && talk != null && !IsCovered && steps <= talk.Count; steps++)
         {
             Flush();
             GoOn();
         }
         typed = float.MaxValue;
         // A talk that leads back into itself.
-        if (entry is { Answers.Length: 0 }) End();
+        if (entry is { Answers.Length: 0 } && !IsCovered) End();
     }
 
     protected override void OnUpdate()

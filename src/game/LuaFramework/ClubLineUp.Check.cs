@@ -15,8 +15,8 @@ partial class ClubLineUp
         if (side.Get<ScriptTable>("men") is not { Count: TeamData.SlotCount } men || side.Get<ScriptTable>("slots") is not { Count: TeamData.SlotCount } slots) return false;
         bool sound = IsName(side) && Has(side, "crest", 1, 99) && new[] { "captain", "penalty", "free", "left", "right" }.All(task => Has(side, task, 1, perSide - 1))
             && List(side, "shirts", 3, 3, 1, 99) && Numbers(side.Get<ScriptTable>("shirts")).All(shirt => Tables.GetTeamShirtByID(shirt) != null)
-            && List(side, "style", 16, 16, 0, 100) && KnowsMoves(side)
-            && (side["titles"] == null || List(side, "titles", 0, 9, 1, int.MaxValue));
+            && Has(side, "style", 1, int.MaxValue) && Tables.GetTeamTacticByID(side.Get<int>("style")) != null && KnowsMoves(side)
+            && (side["titles"] == null || List(side, "titles", 0, 9, 1, int.MaxValue) && Numbers(side.Get<ScriptTable>("titles")).All(one => Tables.GetClubHonourByID(one) != null));
         HashSet<int> known = [];
         int keepers = 0;
         for (int i = 1; sound && i <= TeamData.SlotCount; i++)
@@ -33,8 +33,8 @@ partial class ClubLineUp
         const int most = 2;
         if (side["moves"] != null && !List(side, "moves", 0, most, 1, short.MaxValue)) return false;
         int[] moves = [.. Numbers(side.Get<ScriptTable>("moves"))];
-        return moves.All(move => Tables.GetTeamTacticRoutineGroupByID(move) != null) && (side["coach"] == null || Has(side, "coach", 0, 99))
-            && (side["trained"] == null || Has(side, "trained", 0, short.MaxValue) && (side.Get<int>("trained") == 0 || moves.Contains(side.Get<int>("trained"))));
+        return moves.All(move => Tables.GetTeamBuffByID(move) is { ChangeTeamTacticRoutineGroupID.Count: 0 }) && (side["coach"] == null || Has(side, "coach", 0, 99))
+            && side["perfect"] is null or bool && (side["trained"] == null || Has(side, "trained", 0, short.MaxValue) && (side.Get<int>("trained") == 0 || moves.Contains(side.Get<int>("trained"))));
     }
 
     static bool IsMan(ScriptTable man) =>

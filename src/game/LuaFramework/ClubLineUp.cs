@@ -6,8 +6,8 @@ namespace LuaFramework;
 /// Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
 ///
 /// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
-/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style {sixteen numbers, 50 is neutral}; maybe moves {..},
-/// coach, trained (the move that he makes stronger), titles {..}.
+/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of TeamTactic); maybe moves {..}, coach,
+/// trained (the move that he makes stronger), perfect (one of the men has the skill for it, too), titles {rows of ClubHonour}.
 public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
@@ -53,14 +53,15 @@ public static partial class ClubLineUp
         team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
         // Who runs with the ball keeps to his wing.
         team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
-        int param = 0;
-        foreach (int value in Numbers(side.Get<ScriptTable>("style")))
-            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param++).ToString(), (value / 100.0).ToString(CultureInfo.InvariantCulture));
+        Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
+        for (int param = 0; param < style.AIConfig.Count; param++)
+            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param).ToString(), (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
         int move = 0;
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
-        Train(team, side.Get<int>("coach"), side.Get<int>("trained"));
+        Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));
         team.ActivateClubTitle.AddRange(Numbers(side.Get<ScriptTable>("titles")));
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
+        int club = side.Get<int>("club");
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
         if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
         for (int i = 0; i < TeamData.SlotCount; i++)
@@ -70,19 +71,46 @@ public static partial class ClubLineUp
             team.SetFormationEntry(i, entry);
             // The one of the story is known to tasks and talks by his own number.
             int id = man.Get<int>("id");
-            team.playerData.Add(Make(man, entry, i, index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id));
+            PlayerData player = Make(man, entry, i, index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id);
+            // He runs further for his own town.
+            if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null) player.ActiveAddSupportClubValue(club);
+            team.playerData.Add(player);
         }
+        Help(team, style);
         return team;
     }
 
-    static void Train(TeamData team, int coach, int move)
+    /// What the style is good for and what the training ground has grown to makes every man a little better.
+    static void Help(TeamData team, Config.TeamTacticDefine style)
+    {
+        int level = team.playerData.Sum(player => player.Level) / TeamData.SlotCount;
+        List<int> what = [], much = [];
+        foreach (int gain in Tables.GetTeamStrategyByID(style.StrategyID)!.BuffID)
+        {
+            Config.TeamStrategyBuffDefine row = Tables.GetTeamStrategyBuffByID(gain)!;
+            what.AddRange(row.BuffPropID);
+            much.AddRange(row.BuffPropVal);
+        }
+        if (Tables.PlayerTrainingPhase.LastOrDefault(phase => phase.AverageLevel <= level) is { } ground)
+        {
+            what.AddRange(ground.PropType);
+            much.AddRange(ground.PropValue);
+        }
+        for (int slot = 0; slot < TeamData.SlotCount; slot++)
+        {
+            FormationEntry entry = team.GetFormationEntry(slot);
+            (entry.addPropID, entry.addPropValue) = ([.. what], [.. much]);
+        }
+    }
+
+    static void Train(TeamData team, int coach, int move, bool perfect)
     {
         const int stronger = 30;
         if (coach == 0) return;
         team.coachData.Add(new() { DatabaseID = coach });
         team.onlineCoach[0] = coach;
         if (move == 0) return;
-        CoachTacticRoutineInfo trained = new() { isActived = true };
+        CoachTacticRoutineInfo trained = new() { isActived = true, IsPerfectActived = perfect };
         Array.Fill(trained.AddPerkValue, stronger);
         team.CoachTacticRoutine.Add(move, trained);
     }
@@ -94,9 +122,12 @@ public static partial class ClubLineUp
     {
         // Chosen again it would forget what a story has said about it.
         if (GameSettings.Instance.MatchDefineID != define) GameSettings.Instance.SetMatchDefine(define);
-        GameSettings.Instance.InitTeamBuffID([.. home.CoachTacticRoutine.Keys], [.. away.CoachTacticRoutine.Keys]);
+        GameSettings.Instance.InitTeamBuffID(Trained(home), Trained(away));
         AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")?.Take(home, away, 0);
     }
+
+    /// A perfect move brings a row of its own.
+    static int[] Trained(TeamData team) => [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
     /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals, cards and marks.
     public static Dictionary<string, object>? Report(int side)

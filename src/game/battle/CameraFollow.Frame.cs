@@ -207,7 +207,8 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        if (ball.X * match.GetTeam(0)!.GetAttackDirection() < 55) goalRotation = Look(goalPosition, ball, 2.5f);
+        // What comes in it lets fly past.
+        if (ball.X * sideSign < (float)match.Defines.pitchHalfW) goalRotation = Maths.Look(ball - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
     }
 

@@ -127,9 +127,10 @@ public sealed partial class CameraFollow
             case CameraMoveType.goalview:
                 if (FocusPlayer(match) is not { } shooter) return false;
                 sideSign = EventDirection(match);
-                goalPosition = new(57 * sideSign, 1.8f, shooter.Z > 0 ? -2.6f : 2.6f);
-                goalRotation = Look(goalPosition, ball, 2.5f);
-                Take(15);
+                // In the net, on the other side than he.
+                goalPosition = new(((float)match.Defines.pitchHalfW + 1.7f) * sideSign, 1.7f, shooter.Z > 0 ? -2.6f : 2.6f);
+                goalRotation = Maths.Look(ball - goalPosition);
+                Take(48);
                 break;
             case CameraMoveType.Cornerview:
                 Vector3 corner = match.GetBall().PredictL(0).ToSceneVector();

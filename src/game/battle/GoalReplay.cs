@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// Keeps the last ten seconds of pictures and shows a goal again: from the last pass on, slowly from the shot on, then the
-/// shot once more from behind the goal. It plays by itself; a panel may pause it, move it and end it.
+/// shot once more from behind the goal or out of the net. It plays by itself; a panel may pause it, move it and end it.
 public sealed class GoalReplay
 {
     const int seconds = 10;
@@ -21,16 +21,18 @@ public sealed class GoalReplay
     /// What happened to players' effects since the last picture, by player.
     readonly Dictionary<string, PlayerTagItem> waitingTags = [];
     readonly PooledList<PlayerTagItem> pool = new();
+    readonly Func<PlayerTagItem> lend;
     /// The last picture whose effects were begun or ended.
     int effectsUntil = -1;
     CameraMoveType view;
-    bool viewShown, secondTime;
+    bool viewShown;
     ulong passTime, firstPass, shotTime, goalTime;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
         this.scene = scene;
         this.runner = runner;
+        lend = pool.Acquire;
         int capacity = seconds * App.Rate;
         netSamples = new(capacity);
         List<Node> bones = [];
@@ -47,6 +49,8 @@ public sealed class GoalReplay
     /// It is on the screen.
     public bool IsShowing { get; private set; }
     public bool IsPaused { get; set; }
+    /// The shot alone, once more.
+    public bool IsSecondTime { get; private set; }
     /// The picture shown; between First and Last.
     public float Position { get; set; }
     public int First { get; private set; }
@@ -111,7 +115,7 @@ public sealed class GoalReplay
             return;
         }
         ChooseMoments();
-        (Position, IsShowing, IsPaused, viewShown, secondTime) = (First, true, false, false, false);
+        (Position, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
         effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
         // That one comes second.
@@ -144,7 +148,7 @@ public sealed class GoalReplay
     {
         int picture = (int)Position;
         float part = Position - picture, left = 1000f / App.Rate;
-        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= secondTime ? slowlyAgain : slowly;
+        if (netSamples.GetValue(picture).time + beforeShot >= shotTime) left *= IsSecondTime ? slowlyAgain : slowly;
         while (picture < Last)
         {
             float length = Math.Max(1, netSamples.GetValue(picture + 1).time - (float)netSamples.GetValue(picture).time);
@@ -171,13 +175,13 @@ public sealed class GoalReplay
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
             Advance();
-            if (Position >= Last && secondTime) Close();
+            if (Position >= Last && IsSecondTime) Close();
             else if (Position >= Last)
             {
-                secondTime = true;
+                IsSecondTime = true;
                 Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(Position);
-                CameraFollow.Instance?.ChangeViewType(CameraMoveType.backview, false);
+                CameraFollow.Instance?.ChangeViewType(view == CameraMoveType.followview ? CameraMoveType.goalview : CameraMoveType.backview, false);
             }
         }
         ApplyReplayFrame(Position);
@@ -203,7 +207,7 @@ public sealed class GoalReplay
         {
             effectsUntil++;
             foreach (ReplayTrack track in tracks)
-                if (track.Player is { } player) track.ShowEffects(effectsUntil, pool.Acquire, scene.ColourOf(player.TeamID));
+                if (track.Player is { } player) track.ShowEffects(effectsUntil, lend, scene.ColourOf(player.TeamID));
         }
     }
 

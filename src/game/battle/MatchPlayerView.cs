@@ -5,11 +5,7 @@ namespace Game;
 /// Shows a footballer: his own head, kit and number, his run, and his foot at the ball.
 public sealed class MatchPlayerView : BodyView
 {
-    /// Below this speed in m/s a foot on the ground is held more firmly.
-    static readonly SFix walkSprintSwitch = GameDefines.kWalkSprintSwitch;
-
     bool isKeeper;
-    int airFrame;
 
     public MatchPlayer Player { get; private set; } = null!;
     public override MatchPlayerBase Figure => Player;
@@ -60,15 +56,12 @@ public sealed class MatchPlayerView : BodyView
         Rig.Node.Active = Player.IsOnPitch();
         if (!Player.IsOnPitch() || !Pose(now)) return;
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        UpdatePoseIK();
+        LeadFootToBall();
     }
 
-    void UpdatePoseIK()
+    void LeadFootToBall()
     {
         ClipPlayback playback = Player.GetPlayback();
-        HumanoidMotionState motion = Body.GetMotionState();
-        HoldFoot(playback, motion);
-
         string node = playback.anim.Info.contactNode;
         float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
             : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame
@@ -80,35 +73,7 @@ public sealed class MatchPlayerView : BodyView
             Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
         else Rig.SetTouchIK(IKSide.None, default);
-        if (Rig.GetAirIK() != IKSide.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airFrame - playback.frame) / 20f));
     }
-
-    void HoldFoot(ClipPlayback playback, HumanoidMotionState motion)
-    {
-        IReadOnlyList<AnimIkClipEntry> windows = playback.anim.IkClips;
-        for (int i = 0; i < windows.Count; i++)
-        {
-            AnimIkClipEntry window = windows[i];
-            if (playback.frame < window.startFrame || playback.frame > window.endFrame) continue;
-            float past = (playback.frame - window.startFrame) / (float)Math.Max(1, window.endFrame - window.startFrame);
-            if (Rig.enableAirIK && i + 1 < windows.Count && !playback.HasContactFrame() && Rig.GetAirIK() == IKSide.None)
-                LeadFoot(windows[i + 1], playback, motion);
-            Rig.SetGroundIK(Side(window.foot), (1 - 0.3f * past) * (motion.speed > walkSprintSwitch ? 0.6f : 0.9f), false, window.ankleHeight);
-            return;
-        }
-        Rig.SetGroundIK(IKSide.None, 0, false, 0);
-    }
-
-    void LeadFoot(AnimIkClipEntry next, ClipPlayback playback, HumanoidMotionState motion)
-    {
-        airFrame = next.startFrame;
-        if (playback.positions.Count < 2) return;
-        float own = motion.pathVelocity.ToSceneVector().Length(), pace = ((float)motion.speed + 0.2f) / (own + 0.2f);
-        FixVector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame);
-        Rig.SetAirIK(Side(next.foot), way.ToSceneVector() * ((pace - 1) / 30));
-    }
-
-    static IKSide Side(AnimIkFoot foot) => foot == AnimIkFoot.Left ? IKSide.Left : IKSide.Right;
 }
 
 /// The referee or a linesman.
@@ -126,10 +91,37 @@ public sealed class MatchOfficialView : BodyView
         return view;
     }
 
+    /// A little larger than life: the last row has to see it.
+    static readonly Mesh card = new()
+    {
+        Points = [new(-0.05f, -0.07f, 0), new(-0.05f, 0.07f, 0), new(0.05f, 0.07f, 0), new(0.05f, -0.07f, 0)],
+        Normals = [-Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ, -Vector3.UnitZ],
+        Uvs = [new(0, 0), new(0, 1), new(1, 1), new(1, 0)], Triangles = [0, 1, 2, 0, 2, 3],
+    };
+    static readonly Color yellow = new(1, 0.85f, 0.05f, 1), red = new(0.85f, 0.05f, 0.08f, 1);
+    Model? inHand;
+
     internal void Show(float now, bool visible)
     {
         Rig.Node.Active = visible;
-        if (visible) Pose(now);
+        if (visible && Pose(now)) HoldCard();
+    }
+
+    /// Between his pocket and his pocket.
+    void HoldCard()
+    {
+        const float taken = 300, putAway = 1500, beyondWrist = 0.4f;
+        HumanoidAnimPlayback playback = Body.ViewPlayback;
+        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip && playback.time is > taken and < putAway;
+        if (holds && inHand == null)
+        {
+            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.right_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+            inHand.Mesh = card;
+            inHand.Material = new() { Shader = "Plain", TwoSided = true };
+        }
+        if (inHand == null) return;
+        inHand.Node.Active = holds;
+        if (holds) inHand.Material.Color = Match.GetReferee().GetFoulSeverity() > 2 ? red : yellow;
     }
 }
 

@@ -97,7 +97,8 @@ public sealed class PlayerInput : IHands
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
-        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped());
+        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
+            IsRecorderOn: TutorialTimeline.Instance.Alive() != null);
     }
 
     /// What is held now must not begin anything, like the button that ended the pause.

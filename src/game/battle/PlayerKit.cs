@@ -59,17 +59,23 @@ static class PlayerKit
         if (!Assets.Has<Layout>(address)) address = "PlayerModel/Head/Low/default/Prefab/default";
         if (Assets.Make(address, place) is not { } made || made.Find<Model>() is not { } face) return;
         model.Find<SHumanoidInfo>()?.Bind(made);
-        face.Material.Color = Colour(data.Skincolor);
-        face.Material.Set("hair", Hair(data));
+        Paint(face, data, Colour(data.Skincolor));
+    }
+
+    internal static void Paint(Model face, PlayerData data, Color skin)
+    {
+        face.Material.Color = skin;
+        face.Material.Set("hair", face.Node.Tag == "grey" ? grey : Hair(data));
     }
 
     /// Fair hair goes with fair skin.
-    internal static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
+    static Vector3 Hair(PlayerData data) => hairs[Pick(data, 7, data.Skincolor.r > 0.7f ? hairs.Length : 3)];
     internal static Vector3 Boots(PlayerData data) => boots[Pick(data, 5, boots.Length)];
 
     /// Always the same for one player, in menus and on either side of a match.
     static int Pick(PlayerData data, uint step, int choices) => (int)((uint)data.DatabaseID % 10000 * step % (uint)choices);
 
+    static readonly Vector3 grey = new(0.55f, 0.55f, 0.54f);
     static readonly Vector3[] hairs =
         [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f), new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
     static readonly Vector3[] boots =

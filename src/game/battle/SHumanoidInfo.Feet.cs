@@ -7,56 +7,19 @@ public sealed partial class SHumanoidInfo
     float upperLegLength, lowerLegLength;
     bool freshPose;
 
-    IKSide groundSide;
-    /// Null until the foot is pinned.
-    Vector3? groundTarget;
-    float groundWeight, groundHeight;
-    bool groundFading;
-
-    IKSide airSide, touchSide;
-    Vector3 airOffset, touchOffset;
-    float airBias;
-
-    public bool enableAirIK { get; set; }
+    IKSide touchSide;
+    Vector3 touchOffset;
 
     /// Every correction belongs to one pose: without a new one a leg would creep on and on.
     internal void PoseIsFresh() => freshPose = true;
 
-    /// Holds a foot to the ground; with None it is let go within a moment.
-    public void SetGroundIK(IKSide side, float weight, bool immediate, float height)
-    {
-        groundHeight = height;
-        if (immediate) (groundSide, groundWeight) = (side, weight);
-        else if (side == groundSide)
-        {
-            if (side == IKSide.None) return;
-            groundWeight = weight;
-            if (groundFading) groundTarget = null;
-            groundFading = false;
-        }
-        else if (side == IKSide.None && groundWeight > 0)
-        {
-            groundWeight = Math.Max(0, groundWeight - 10 * App.Delta);
-            groundFading = true;
-        }
-        else
-        {
-            (groundSide, groundWeight, groundTarget) = (side, weight, null);
-            groundFading = false;
-        }
-    }
-
-    public void SetAirIK(IKSide side, Vector3 offset) => (airSide, airOffset) = (side, offset);
-    public IKSide GetAirIK() => airSide;
-    public void SetAirIKBias(float bias) => airBias = bias;
+    /// Leads a foot to the ball.
     public void SetTouchIK(IKSide side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
 
     public void ResetIK()
     {
         if (headLook.Alive() is { } look) look.effect = 0;
-        groundSide = airSide = touchSide = IKSide.None;
-        groundWeight = groundHeight = 0;
-        airOffset = touchOffset = default;
+        SetTouchIK(IKSide.None, default);
     }
 
     Vector3 Ankle(IKSide side) => Bones[side == IKSide.Left ? LeftAnkle : RightAnkle].WorldPosition;
@@ -66,8 +29,6 @@ public sealed partial class SHumanoidInfo
         if (!freshPose) return;
         freshPose = false;
         if (touchSide != IKSide.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
-        if (groundSide != IKSide.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
-        if (enableAirIK && airSide != IKSide.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
         Plant(ref leftFoot, IKSide.Left);
         Plant(ref rightFoot, IKSide.Right);
         lastRoot = Node.WorldPosition;
@@ -97,12 +58,7 @@ public sealed partial class SHumanoidInfo
     internal float PoseSeconds { get; set; }
 
     /// He was put somewhere else.
-    internal void ForgetFeet()
-    {
-        leftFoot = rightFoot = default;
-        (groundSide, groundWeight, groundTarget, groundFading) = (IKSide.None, 0, null, false);
-        airSide = IKSide.None;
-    }
+    internal void ForgetFeet() => leftFoot = rightFoot = default;
 
     void Plant(ref Foot foot, IKSide side)
     {
@@ -128,21 +84,6 @@ public sealed partial class SHumanoidInfo
     }
 
     static Vector3 Level(Vector3 v) => v with { Y = 0 };
-
-    Vector3 PinnedFoot()
-    {
-        if (groundTarget is { } pinned) return pinned;
-        Vector3 ankle = Ankle(groundSide), target = new(ankle.X, groundHeight, ankle.Z);
-        if (groundSide == airSide)
-        {
-            target += airOffset;
-            airSide = IKSide.None;
-            airOffset = default;
-            airBias = 0;
-        }
-        groundTarget = target;
-        return target;
-    }
 
     /// Bends hip and knee so that the ankle comes to the target; the foot keeps its turn.
     internal void SolveLegIK(IKSide side, Vector3 target)

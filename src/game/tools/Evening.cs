@@ -1,7 +1,7 @@
 namespace Game;
 
 /// What somebody does who plays the game for the first time, and the evening after.
-sealed class Evening(Guest guest, string? meet)
+sealed partial class Evening(Guest guest, string? meet)
 {
     const int mostMatches = 21;
 
@@ -59,7 +59,7 @@ sealed class Evening(Guest guest, string? meet)
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
         // A lesson waits for keys. Who has none leaves it out.
         if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
-        guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.PlayOn);
+        guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
         guest.LetGo();
         if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
@@ -80,7 +80,7 @@ sealed class Evening(Guest guest, string? meet)
         Guest.Wait(60);
         guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
         guest.Choose("Result", "go", "On");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
     }
 
     public bool TakeScoutsMan()

@@ -4,10 +4,10 @@ using System.Globalization;
 namespace Game;
 
 /// Somebody who sees what is on the screen and has two hands.
-sealed class Guest(bool usesMouse, string? pictures)
+sealed partial class Guest(bool usesMouse, string? pictures)
 {
     /// How many seconds he waits for something.
-    public double Patience { get; set; } = 150;
+    public double Patience { get; set; } = pictures == null ? 150 : 900;
 
     static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
     int taken;
@@ -39,9 +39,13 @@ sealed class Guest(bool usesMouse, string? pictures)
     {
         if (pictures == null) return;
         for (int i = 0; i < 40; i++) Tick();
-        App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:00}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
+        Quality.Level = 2;
+        Quality.Best();
         Tick();
+        App.SavePicture(System.IO.Path.Combine(pictures, $"{++taken:000}-{what.ToLowerInvariant().Replace(' ', '-')}.png"));
         Tick();
+        // Nobody looks at what lies between two pictures.
+        (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
     }
 
     static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")
@@ -152,9 +156,11 @@ sealed class Guest(bool usesMouse, string? pictures)
     /// Enter, or a click: through all that is only shown.
     public void GoOn()
     {
+        if (pictures != null) Read();
         if (App.Ticked % 60 != 0) return;
         if (!usesMouse) Press("Enter");
         else if (Find("Evening", "talk/answers") is ListView { Count: > 0 } answers) Click(Middle(answers.RowAt(0)!));
+        else if (Find("Evening", "Choice/choices/first") is { } first) Click(Middle(first));
         else Click(new(640, 400));
     }
 
@@ -174,7 +180,7 @@ sealed class Guest(bool usesMouse, string? pictures)
 
     public void LetGo()
     {
-        foreach (string key in (string[])[.. arrows, "D", "S", "Enter"]) Input.Set("key:" + key, 0);
+        foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E", "Enter"]) Input.Set("key:" + key, 0);
         Wait(2);
     }
 }

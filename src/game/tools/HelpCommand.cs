@@ -19,7 +19,7 @@ static class HelpCommand
         ("./play simulate --start penalty --matches N", "only what comes of one restart: penalty, corner, freekick, throwin, goalkick"),
         ("./play clip NAME", "one movement of the body, from all sides"),
         ("./play rectangle", "is a point inside a strip of the pitch? Drag the ball and both ends"),
-        ("./play screen NAME --picture FILE.png", "one panel of the menus"),
+        ("./play screen NAME --picture FILE.png", "one panel of the menus; all --picture FOLDER: each of them"),
         ("dotnet run -c Release --project src/content -- sheets NAME", "pictures of clips in build/sheets"),
         ("dotnet run -c Release --project src/content -- check", "measures all clips and tries them in a match"),
         ("dotnet run -c Release --project src/content -- release 1.1 --key FILE", "an update for players, in build/www"),

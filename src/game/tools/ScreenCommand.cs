@@ -1,9 +1,10 @@
+using System.Diagnostics;
 using System.Globalization;
 
 namespace Game;
 
 /// `./play screen NAME`: one panel by itself, to look at it or to take a picture. Those of the menus show a club in the middle
-/// of a season.
+/// of a season. "all" takes a picture of each screen of the menus into a folder.
 static class ScreenCommand
 {
     const string usage = "./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] "
@@ -41,6 +42,7 @@ static class ScreenCommand
             return 2;
         }
         if (!PlayCommand.OpenWindow(size)) return 1;
+        if (words[0] == everything) return TakeAll(picture, after);
         if (HasScript(words[0])) Open(words);
         else if (Show(words[0]) is not { } panel) return 1;
         else if (pages is [var switched, var page]) panel.Pages(switched).Name = page;
@@ -64,6 +66,25 @@ static class ScreenCommand
         bool taken = picture == "";
         if (!taken) App.SavePicture(picture, _ => taken = true);
         while (!taken) App.Tick();
+        App.Stop();
+        return 0;
+    }
+
+    const string everything = "all";
+
+    static int TakeAll(string folder, double after)
+    {
+        Directory.CreateDirectory(folder);
+        Open(["Home"]);
+        LuaManager scripts = AppFacade.Instance.GetManager<LuaManager>("LuaManager")!;
+        foreach (object? screen in scripts.CallFunction("Sample.Screens") ?? [])
+        {
+            scripts.CallFunction("Sample.Open", [.. ((string)screen!).Split(' ')]);
+            Wait(after);
+            bool taken = false;
+            App.SavePicture(Path.Combine(folder, ((string)screen!).Replace(' ', '-') + ".png"), _ => taken = true);
+            while (!taken) App.Tick();
+        }
         App.Stop();
         return 0;
     }
@@ -107,13 +128,21 @@ static class ScreenCommand
     static void Measure(double seconds)
     {
         Wait(1);
-        List<double> times = [];
+        List<double> times = [], ticks = [];
+        using Process own = Process.GetCurrentProcess();
+        TimeSpan before = own.TotalProcessorTime;
         for (double end = App.Now + seconds; App.Now < end;)
         {
             App.Tick();
             times.Add((App.TickTime + App.PictureTime) * 1000);
+            ticks.Add(App.TickTime * 1000);
         }
+        own.Refresh();
+        // Cores that others use make frames long, but not their work.
+        double work = (own.TotalProcessorTime - before).TotalMilliseconds / times.Count;
         times.Sort();
-        Console.WriteLine(string.Create(CultureInfo.InvariantCulture, $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}"));
+        ticks.Sort();
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"half of the frames take less than {times[times.Count / 2]:0.0} ms, the worst {times[^1]:0.0}; {ticks[ticks.Count / 2]:0.0} of it before drawing; {work:0.0} ms of work on all cores for each"));
     }
 }

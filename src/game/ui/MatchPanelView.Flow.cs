@@ -6,6 +6,7 @@ namespace Game;
 public sealed partial class MatchPanelView
 {
     Node? pausePanel, finishPanel;
+    bool isOver;
 
     protected override void OnUpdate()
     {
@@ -13,7 +14,7 @@ public sealed partial class MatchPanelView
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (!Input.Pressed("Pause") || finishPanel != null) return;
+        if (ShowsSettings || !Input.Pressed("Pause") || finishPanel != null) return;
         if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
@@ -34,7 +35,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
         if (!GoesOnWithoutHim) launch.IsPaused = true;
-        main.Visible = false;
+        ShowMatch(false);
         pausePanel = Open("ui://Pause/Main");
         if (launch.IsPaused)
         {
@@ -47,12 +48,14 @@ public sealed partial class MatchPanelView
         pausePanel.Need<Text>("score").Value =
             $"{looks[0].Name}  [color=#fff]{score.GetGoalCount(0)} – {score.GetGoalCount(1)}[/color]  {looks[1].Name}";
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
-        Offer(pausePanel, ("Continue", Continue), ("Restart", Restart), ("Quit", Leave));
+        Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
         Node list = pausePanel.Need<Node>("list");
+        // The scripts that show the settings are there behind the menus only, and only there a match counts.
+        list.Need<Widget>("Settings").Visible = IsFromMenus;
         list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
         Widget rest = list.Need<Widget>("SkipRest");
         (rest.Visible, rest.Alpha, rest.Clicked) = (MatchSkipState > 0, MatchSkipState == 2 ? 1 : 0.5f, SkipRest);
-        if (IsLesson) OfferLesson(list, launch.Lesson!);
+        if (IsLesson) OfferLesson(list);
         PutRows(list);
     }
 
@@ -81,12 +84,42 @@ public sealed partial class MatchPanelView
             LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
 
-    void OfferLesson(Node list, MatchRecorder lesson)
+    bool settingsOpen;
+
+    /// They stand beside the match as it is now. Behind them comes the pause again.
+    void OpenSettings()
     {
+        settingsOpen = true;
+        pausePanel!.Parent!.Active = false;
+        Util.CallMethod("Settings", "InMatch");
+    }
+
+    bool ShowsSettings
+    {
+        get
+        {
+            if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
+            settingsOpen = false;
+            if (pausePanel == null) return false;
+            pausePanel.Parent!.Active = true;
+            pausePanel.Need<Widget>("list/Settings").Focused = true;
+            // The key that led back here does not lead on.
+            return true;
+        }
+    }
+
+    void OfferLesson(Node list)
+    {
+        MatchRecorder? lesson = launch.Lesson;
         Widget next = list.Need<Widget>("NextScene"), skip = list.Need<Widget>("SkipLesson");
-        next.Visible = skip.Visible = true;
-        next.Clicked = () => { Continue(); lesson.SkipScene(); };
-        skip.Clicked = () => { Continue(); lesson.SkipLesson(); };
+        (next.Visible, skip.Visible) = (lesson != null, true);
+        next.Clicked = () => { Continue(); lesson?.SkipScene(); };
+        skip.Clicked = () =>
+        {
+            Continue();
+            lesson?.SkipLesson();
+            TutorialTimeline.Instance.Alive()?.Skip();
+        };
     }
 
     /// It never says "Paused" while play goes on.
@@ -101,9 +134,16 @@ public sealed partial class MatchPanelView
         if (pausePanel == null) return;
         pausePanel.Parent?.Destroy();
         pausePanel = null;
-        main.Visible = true;
+        ShowMatch(true);
         launch.IsPaused = false;
         if (launch.Online == null) launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    /// All that stands over the pitch while somebody plays.
+    void ShowMatch(bool visible)
+    {
+        main.Visible = visible;
+        if (guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
     /// The scripts have sent us here, and hear how it ended.
@@ -141,10 +181,14 @@ public sealed partial class MatchPanelView
 
     void MatchEnd(MatchEndType reason)
     {
-        if (match == null || finishPanel != null) return;
+        if (match == null || finishPanel != null || isOver) return;
+        // Who gives up ends the match, and the match says so, too.
+        isOver = true;
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
-        launch.Queue(match => match.GameOver(reason));
+        // The match stands between two ticks, and the scripts ask at once for its figures.
+        match.GameOver(reason);
+        GameSettings.Instance.TellResult(match);
         SaveTutorialCounts();
         CameraFollow.Instance?.SetStop(true);
         playerHubMgr?.HideUI();

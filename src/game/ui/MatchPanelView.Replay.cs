@@ -177,6 +177,7 @@ public sealed partial class MatchPanelView
     {
         cameraType = cameraType % 3 + 1;
         barShownFor = barStays;
-        CameraFollow.Instance?.ExchangeViewType(false);
+        if (replay?.IsSecondTime == true) CameraFollow.Instance?.ExchangeViewType2(false);
+        else CameraFollow.Instance?.ExchangeViewType(false);
     }
 }

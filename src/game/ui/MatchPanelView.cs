@@ -77,8 +77,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
     {
         this.match = match;
         looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
-        // Pictures are smoothed as a whole during a match.
-        Quality.Smoothing = 0;
+        // Pictures are smoothed as a whole during a match, unless the player wants more.
+        Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
         CheckOpeningScore();
         InitScoreBoard();
         InitRadar();
@@ -130,6 +130,14 @@ public sealed partial class MatchPanelView : LuaFramework.View
             }
         }
         PutScore();
+    }
+
+    /// A layout as large as the window: what hangs at its edges moves there at once.
+    internal static Widget Over(string layout, Node parent)
+    {
+        Widget made = Assets.Make(layout, parent)!.Need<Widget>();
+        made.Size = parent.Need<Widget>().Size;
+        return made;
     }
 
     internal static void ShowCrest(Image image, TeamLook look)

@@ -22,8 +22,9 @@ public sealed class MenuStage : Component
     Node? from, to;
     Vector3 place, way;
     float lens, since, rest;
-    /// Ticks in which the photograph is still to be taken: one may have gone by already when somebody asks for it.
+    /// Pictures in which the photograph is still to be taken: one may have gone by already when somebody asks for it.
     int exposures = exposed;
+    long pictures;
 
     protected override void OnCreate()
     {
@@ -94,7 +95,8 @@ public sealed class MenuStage : Component
         rest += App.Delta;
         Move();
         Picture();
-        if (photographer.Enabled) exposures--;
+        if (photographer.Enabled && App.Pictures != pictures) exposures--;
+        pictures = App.Pictures;
     }
 
     void Move()

@@ -79,6 +79,8 @@ public sealed partial class MatchSimulation
     /// The computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
     [ByHand] public bool NoPass { get; set; }
     [ByHand] public bool NoPerk { get; set; }
+    /// Whoever learns to shoot is to score: shots fly between the posts, and keepers stay on their lines and dive past them.
+    [ByHand] public bool ShotsGoIn { get; set; }
 
     // Word to the outside
 

@@ -113,4 +113,31 @@ function Careers.Play(careers, seasons)
     return risen, titles / careers, strength / careers
 end
 
+-- One career, a line for each season: how strong the eleven is against its league, and what there was to do.
+function Careers.Course(career, seasons)
+    Careers.career = career
+    local draw, lines = Draw.New(career, 77), {}
+    Club.Found { slot = 9 + career % 8, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = career }
+    for season = 1, seasons do
+        local before, known, took, points, cups = LineUp.Strength(), {}, 0, 0, 0
+        for _, man in ipairs(Club.now.men) do known[man.id] = true end
+        local league, mean = Club.now.season.league, Season.Mean()
+        while not Season.Over() do
+            Match("league", draw)
+            while Matches.CupOpen() do
+                Match("cup", draw)
+                cups = cups + 1
+            end
+        end
+        for _, man in ipairs(Club.now.men) do took = took + (known[man.id] and 0 or 1) end
+        local new = 0
+        for _, man in ipairs(LineUp.Men()) do new = new + (known[man.id] and 0 or 1) end
+        local place, row = Season.Place()
+        table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  cup matches %d  %d men came, %d play  squad %d", season, league, place,
+            row.points, before, LineUp.Strength(), mean, cups, took, new, #Club.now.men))
+        Club.NextSeason()
+    end
+    return table.concat(lines, "\n")
+end
+
 return Careers

@@ -14,7 +14,7 @@ local changes = {
     ["an unknown skill"] = function(side) side.men[9].skill = 77 end,
     ["seven techniques"] = function(side) side.men[9].tech = { 2001, 2001, 2001, 2001, 2001, 2001, 2001 } end,
     ["no such shirt"] = function(side) side.shirts[1] = 98 end,
-    ["a style beyond all"] = function(side) side.style[16] = 1e9 end,
+    ["a style beyond all"] = function(side) side.style = 1e9 end,
 }
 
 -- Those that would get through.

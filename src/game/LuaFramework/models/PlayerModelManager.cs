@@ -176,11 +176,7 @@ public sealed partial class PlayerModelManager : Manager
             rig.Bind(head);
             animator.Rig = rig;
         }
-        if (head.Find<Model>() is { } face)
-        {
-            face.Material.Color = model.skinColor;
-            face.Material.Set("hair", PlayerKit.Hair(data));
-        }
+        if (head.Find<Model>() is { } face) PlayerKit.Paint(face, data, model.skinColor);
         (model.headModel, model.headAnimator) = (head, animator);
     }
 

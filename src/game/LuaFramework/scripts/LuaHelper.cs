@@ -41,6 +41,19 @@ public static class LuaHelper
     public static void SendMessageCommand(string name, int body) => AppFacade.Instance.SendMessageCommand(name, body);
     public static void SendMessageCommand(string name, ScriptTable body) => AppFacade.Instance.SendMessageCommand(name, body);
 
+    /// What the server says about rules (0) or privacy (1); empty when it does not answer.
+    public static void ReadAgreement(int which, Action<string> read)
+    {
+        GetPanelManager()?.Run(Read());
+
+        IEnumerator<Wait> Read()
+        {
+            Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
+            yield return answer;
+            read(answer.IsCompletedSuccessfully ? answer.Result.Trim() : "");
+        }
+    }
+
     public static void OnCallLuaFunc(ByteBuffer data, Action<ByteBuffer>? func)
     {
         func?.Invoke(data);
@@ -51,6 +64,12 @@ public static class LuaHelper
     {
         Log.Warn($"OnJsonCallback data:>>{text} lenght:>>{text.Length}");
         func?.Invoke(text);
+    }
+
+    /// The second track of a timeline is about this one from now on.
+    public static void ChangePlayerShowHead(Director director, Node head)
+    {
+        if (director.Timeline?.Tracks is [_, { } second, ..]) director.Bind(second, head);
     }
 
     /// Six values around a middle, each from 0 to 1 of size, in the children "n1" to "n6".

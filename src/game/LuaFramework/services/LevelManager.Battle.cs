@@ -18,6 +18,8 @@ partial class LevelManager
 
     IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
     {
+        // The scene itself is there in one tick: what takes time is all that goes into it.
+        SceneLoadValue(100);
         ExLoadResourceValue(30);
         // The loading panel is on the screen before the machine is busy.
         yield return Wait.Frame;
@@ -39,7 +41,6 @@ partial class LevelManager
             }
         }
         BattleScene.Open(scene.ToString());
-        SceneLoadValue(100);
         Launch.Instance!.InitGame(mySideId, difficulty, oppAutoMode, seed);
         Util.CallMethod("Game", "EnterSceneBattle");
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });

@@ -10,6 +10,10 @@ partial class DialogueHelper
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
+    /// Lies over the talk, which waits for it.
+    Node? card;
+    long cardClosed;
+    bool skips;
 
     /// Somebody stands on the stage under this name.
     public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
@@ -84,21 +88,18 @@ partial class DialogueHelper
     /// A card about him; while it lies there the talk waits.
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
+        if (skips) return;
         string? prefab = Util.CallMethod("ConfigMgr", "GetValueForCS", npc, "ShowPrefab", "RPNPC") is [{ } found, ..] ? found.ToString() : null;
-        if (prefab == null || !Assets.Has<Layout>(prefab) || Assets.Make(prefab, Node) is not { } card)
-        {
-            Log.Error($"A story wants the card of {npc}, which there is not.");
-            return;
-        }
-        dialogue.CanContinue = false;
-        PlayerInfoHelper info = card.Find<PlayerInfoHelper>() ?? card.Add<PlayerInfoHelper>();
+        if (MakeCard(prefab) is not { } made) return;
+        PlayerInfoHelper info = made.Find<PlayerInfoHelper>() ?? made.Add<PlayerInfoHelper>();
         bool live = info.Init(npc, storyFolder);
-        if (live && actor != null && models.GetValueOrDefault(actor)?.image is { } picture && card.Find<Image>("Role") is { } role)
+        if (live && actor != null && models.GetValueOrDefault(actor)?.image is { } picture && made.Find<Image>("Role") is { } role)
             (role.Texture, role.Visible) = (picture, true);
+        if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
         {
-            dialogue.CanContinue = true;
-            card.Destroy();
+            cardClosed = App.Ticked;
+            made.Destroy();
             SkipToNextClips();
             if (normalContinue) dialogue.Next();
         });
@@ -107,12 +108,19 @@ partial class DialogueHelper
 
     public void ShowChoiceCard(string? path)
     {
-        if (path == null || !Assets.Has<Layout>(path) || Assets.Make(path, Node) is not { } card)
+        if (MakeCard(path) is { } made) (made.Find<ChoiceCardHelper>() ?? made.Add<ChoiceCardHelper>()).dialogueHelper = this;
+    }
+
+    Node? MakeCard(string? path)
+    {
+        if (path == null || !Assets.Has<Layout>(path) || Assets.Make(path, Node) is not { } made)
         {
             Log.Error($"A story wants the card \"{path}\", which there is not.");
-            return;
+            return null;
         }
-        (card.Find<ChoiceCardHelper>() ?? card.Add<ChoiceCardHelper>()).dialogueHelper = this;
+        card.Alive()?.Destroy();
+        if (made.Motions?.Names.Contains("in") == true) made.Play("in");
+        return card = made;
     }
 }
 
@@ -121,11 +129,44 @@ public sealed class ChoiceCardHelper : Component
 {
     public Widget? title;
     public DialogueHelper? dialogueHelper;
+    /// The place of the talk that each leads to, and who it is.
     public int[] storyID = [], playerID = [];
+
+    /// Seconds: the key that led here chooses nothing.
+    const double least = 0.3;
+
+    Widget[] choices = [];
+    Widget? lit;
+    double since;
+
+    protected override void OnCreate()
+    {
+        since = App.Now;
+        choices = [.. (Node.Find("choices")?.Children ?? []).Select(child => child.Find<Widget>()).OfType<Widget>()];
+        for (int i = 0; i < choices.Length && i < playerID.Length; i++)
+        {
+            int choice = i;
+            choices[i].Clicked = () => Select(choice);
+            if (PlayerInfoHelper.Line(playerID[i], "RPNPC") is not { } person) continue;
+            choices[i].Title = LTLocalization.Say(Name(i));
+            if (choices[i].Node.Find<Text>("about") is { } about) about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
+        }
+        if (choices is [var first, ..]) first.Focused = true;
+    }
+
+    string Name(int choice) => PlayerInfoHelper.Line(playerID[choice], "RPNPC")?["ShowName"]?.ToString() ?? "";
+
+    protected override void OnUpdate()
+    {
+        if (Focus.Now == lit || !choices.Contains(Focus.Now)) return;
+        lit = Focus.Now;
+        for (int i = 0; i < choices.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), choices[i] == lit);
+    }
 
     public void Select(int choice)
     {
-        if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length) return;
+        if (choice < 0 || choice >= storyID.Length || choice >= playerID.Length || App.Now - since < least) return;
+        for (int i = 0; i < choices.Length; i++) dialogueHelper.Alive()?.SwitchLight(Name(i), true);
         dialogueHelper.Alive()?.CallFunction("UpdateStoryByID", storyID[choice], playerID[choice]);
         Node.Destroy();
     }
@@ -176,7 +217,7 @@ public sealed class PlayerInfoHelper : Component
         return !has;
     }
 
-    static ScriptTable? Line(int id, string table) => Util.CallMethod("ConfigMgr", "GetLineForCS", id, table) is [ScriptTable row, ..] ? row : null;
+    internal static ScriptTable? Line(int id, string table) => Util.CallMethod("ConfigMgr", "GetLineForCS", id, table) is [ScriptTable row, ..] ? row : null;
 
     public void SetCallback(Action? call) => closeCallback = call;
 

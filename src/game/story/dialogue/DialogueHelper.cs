@@ -37,6 +37,7 @@ public sealed partial class DialogueHelper : Component
         dialogue.Say = LTLocalization.Say;
         (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"), Node.Find<ListView>("talk/answers"));
         dialogue.Chosen = answer => CallFunction("Chosen", answer);
+        dialogue.Covered = () => card.Alive() != null;
     }
 
     // The script
@@ -109,10 +110,22 @@ public sealed partial class DialogueHelper : Component
     }
 
     /// A key or a click: the sentence is finished, or the next one comes.
-    public void Next() => dialogue.Next();
-    /// To the next choice, or to the end.
-    public void Skip() => dialogue.Skip();
-    public bool IsAsking => dialogue.IsAsking;
+    public void Next()
+    {
+        // The key that closed a card has done its work.
+        if (cardClosed != App.Ticked) dialogue.Next();
+    }
+
+    /// To the next choice, or to the end. Whoever is in a hurry is introduced to nobody.
+    public void Skip()
+    {
+        if (card.Alive()?.Find<PlayerInfoHelper>() != null) card!.Destroy();
+        skips = true;
+        dialogue.Skip();
+        skips = false;
+    }
+
+    public bool IsAsking => dialogue.IsAsking || card.Alive() != null;
 
     /// False: a press lets the timeline go on in place of the talk.
     public void SetContinueMode(bool normal)

@@ -58,6 +58,7 @@ sealed class LessonScene(XmlElement node)
     public string NextID => node.GetAttribute("NextID");
     public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
     public bool NoPass => node.GetAttribute("NoPass") == "1";
+    public bool ShotsGoIn => node.GetAttribute("ShotsGoIn") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
     /// They have the ball: nothing waits for the person.
     public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
@@ -84,6 +85,8 @@ sealed class LessonEvent(XmlElement node)
     public string Near => node.GetAttribute("Near");
     /// Quarters of a turn; below 0: any.
     public float Direction => Fraction("Dir", -1);
+    /// Slot of the man who is meant; 0: nobody.
+    public int Mate => Number(node, "Mate", 0);
     public int ID => Number(node, "ID", 0);
     public int Second => Number(node, "Second", 3);
     public SFix PlayRate => node.HasAttribute("PlayRate") ? SFix.Parse(node.GetAttribute("PlayRate")) : SFix.kDotTwo;

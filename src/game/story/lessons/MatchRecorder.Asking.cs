@@ -17,6 +17,7 @@ partial class MatchRecorder
     bool asked, held, happened;
     /// The time of what is asked for has come.
     bool begun;
+    int goalsBefore;
     /// Something was pressed since this scene began.
     bool touched;
     bool saidNear;
@@ -44,6 +45,9 @@ partial class MatchRecorder
     {
         ButtonFunction.e_ButtonFunction_ShortPass or ButtonFunction.e_ButtonFunction_HighPass or ButtonFunction.e_ButtonFunction_LongPass => action is
             PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass,
+        // He got to the ball: who has it then is another matter.
+        ButtonFunction.e_ButtonFunction_Sliding or ButtonFunction.e_ButtonFunction_Pressure => action is
+            PlayerActionType.Sliding or PlayerActionType.Interfere or PlayerActionType.BallControl or PlayerActionType.Trap,
         ButtonFunction.e_ButtonFunction_Shot => action is PlayerActionType.Shot or PlayerActionType.ChipShot,
         _ => false,
     };
@@ -102,6 +106,8 @@ partial class MatchRecorder
             return;
         }
         if (!asked) Say(wanted);
+        if (wanted.Mate > 0 && match.FindPlayerById(wanted.Mate - 1 + Side * GameDefines.kPlayerNum)?.GetPosition() is { } place)
+            panel.ShowTargetArrow(place.x / 10000f, 0, place.y / 10000f);
         if (held)
         {
             if (touched) heldFor += delta;
@@ -160,6 +166,8 @@ partial class MatchRecorder
         if (happened) return true;
         switch (wanted.Type)
         {
+            // The ball is out before the news of a goal arrives.
+            case GuideEventType.Goal: return scored |= match.GetStatistics().GetGoalCount(Side) > goalsBefore;
             case GuideEventType.MoveTo:
                 return match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == Side
                     && FixVector3.Distance(man.GetPosition(), wanted.Target) < wanted.Reach;

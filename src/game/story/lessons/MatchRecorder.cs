@@ -15,6 +15,8 @@ sealed partial class MatchRecorder : IMatchInput
     const float betweenScenes = 0.4f, beforeAgain = 0.8f;
     const ulong lostAfter = 900;
     const int tries = 3;
+    /// Raw units: who is to score begins so much nearer to the goal each time that he did not.
+    const long nearer = 70000;
 
     readonly IMatchInput source;
     readonly IHands hands;
@@ -132,7 +134,7 @@ sealed partial class MatchRecorder : IMatchInput
     {
         MatchReferee referee = match.GetReferee();
         match.Pace.StopSlowMotion();
-        (match.NoPass, match.NoPerk) = (current.NoPass, current.NoPerk);
+        (match.NoPass, match.NoPerk, match.ShotsGoIn) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
         // As long as a lesson lasts no goal is shown again.
         match.RecorderState = RecorderState.Playing;
         match.Random.SetState(from.RandomState + luck);
@@ -145,7 +147,10 @@ sealed partial class MatchRecorder : IMatchInput
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();
             MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
-            referee.SetupRecordedSituation(from.Ball, holder, from.Clock, from.Side, controller, from.Places);
+            FixVector3 ahead = current.Events is [{ Type: GuideEventType.Goal }, ..] ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
+            FixVector3[] places = [.. from.Places];
+            if (from.Holder > 0 && from.Holder <= places.Length) places[from.Holder - 1] += ahead;
+            referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
         }
         else TakeOver(match, from.Side, controller);
         if (current.Goals is var (own, other))
@@ -173,6 +178,7 @@ sealed partial class MatchRecorder : IMatchInput
         ForgetSentence();
         eventIndex++;
         eventStart = match.GetMatchTimeMs();
+        goalsBefore = match.GetStatistics().GetGoalCount(Side);
         happened = begun = false;
         if (Current == null) EndScene();
     }
@@ -227,7 +233,7 @@ sealed partial class MatchRecorder : IMatchInput
             referee.AllowChangeControl = true;
             match.Pace.StopSlowMotion();
             match.RecorderState = RecorderState.None;
-            match.NoPass = match.NoPerk = false;
+            match.NoPass = match.NoPerk = match.ShotsGoIn = false;
             match.Difficulty.Set(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
         });

@@ -170,13 +170,25 @@ sealed class DirectorControlClipBehaviour(Director? pd) : ClipBehaviour
     }
 }
 
-/// Beside the timeline of a lesson: its pauses may be passed.
+/// Beside the timeline of a lesson: its pauses may be passed. It rests with the match.
 public sealed class TutorialTimeline : Component
 {
     public static TutorialTimeline? Instance { get; private set; }
     public bool disablePauseForOnce;
+    bool rests;
 
-    protected override void OnStart() => Instance = this;
+    protected override void OnCreate() => Instance = this;
+
+    protected override void OnUpdate()
+    {
+        if (Launch.Instance is not { } launch || launch.IsPaused == rests || Node.Find<Director>() is not { } director) return;
+        rests = launch.IsPaused;
+        if (rests) director.Pause();
+        else director.Resume();
+    }
+
+    /// The scripts end it, and remember that he knows it.
+    public void Skip() => Util.CallMethod("Game", "EventBrocast", "Learnt", Node.Name);
 
     protected override void OnDestroy()
     {
@@ -234,15 +246,26 @@ public sealed class ResetPosControlAsset : ClipAsset
     public Vector3 pos;
     public int frame;
     public TutorialCheckType checkType;
-    public string fadeTrans = "", pd = ".";
+    /// Its own timeline, unless they name others.
+    public string fadeTrans = ".", pd = ".";
 
-    public override ClipBehaviour Create(Director director) => new MatchCutsceneBehaviour(this, director.Resolve<Node>(fadeTrans), director.Resolve<Director>(pd));
+    public override ClipBehaviour Create(Director director)
+    {
+        if (director.Resolve<Director>(pd)?.Node is { } node && node.Find<TutorialTimeline>() == null) node.Add<TutorialTimeline>();
+        if (fadeTrans == "." && director.Node.Find<MatchFade>() == null) director.Node.Add<MatchFade>();
+        return new MatchCutsceneBehaviour(this, director.Resolve<Node>(fadeTrans), director.Resolve<Director>(pd));
+    }
 }
 
 sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, Director? pd) : ClipBehaviour
 {
     const int holds = -1, watchesNothing = -2;
+    /// ms for which the others may have the ball.
+    const ulong lostAfter = 900;
+    /// Then the next step comes all the same.
+    const int tries = 3;
     bool checkDone;
+    int tried;
     MatchFade? matchFade;
 
     public override void OnStart()
@@ -258,7 +281,10 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
         TutorialCheckType step = clip.checkType;
         if (clip.frame == holds)
         {
+            // Put up once, and then nothing moves: put up again and again everybody would tremble.
+            checkDone = true;
             launch.Queue(match => match.GetReferee().SetupTutorialRestart(step));
+            launch.ProcessNum = 0;
             return;
         }
         if (step == TutorialCheckType.Position)
@@ -266,24 +292,50 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
             if (IsBallOutOfArea(match)) Fail();
             return;
         }
-        if (match.GetPossessionPlayer() is not { } man) return;
+        if (IsLost(match))
+        {
+            Fail();
+            return;
+        }
+        if (match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
         switch (Judge(step, man.GetCurrentActionType()))
         {
-            case true:
-                checkDone = true;
-                if (pd.Alive() is not { } director) return;
-                director.Speed = 1;
-                if (director.Node.Find<TutorialTimeline>() is { } tutorial) tutorial.disablePauseForOnce = true;
-                break;
+            case true: GoOn(); break;
             case false: Fail(); break;
         }
+    }
+
+    void GoOn()
+    {
+        checkDone = true;
+        if (pd.Alive() is not { } director) return;
+        director.Speed = 1;
+        if (director.Node.Find<TutorialTimeline>() is { } tutorial) tutorial.disablePauseForOnce = true;
+    }
+
+    public override void OnStop()
+    {
+        if (clip.frame == holds && Launch.Instance is { } launch) launch.ProcessNum = 3;
     }
 
     void Fail()
     {
         if (matchFade.Alive() is not { } fader || pd.Alive() is not { } director) return;
+        if (++tried >= tries)
+        {
+            GoOn();
+            return;
+        }
         checkDone = true;
         fader.StartFade(director, clip.frame, clip.checkType);
+    }
+
+    /// The others have taken the ball, or it is out. What they do with it is no answer of his.
+    static bool IsLost(MatchSimulation match)
+    {
+        if (!match.IsBallInPlay()) return true;
+        MatchTeam other = match.GetOpponentTeam();
+        return match.GetPossessionTeamIndex() == other.GetIndex() && other.CanPlayBall() && other.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
     }
 
     /// Null: he has not acted yet. Stopping the ball and going for it is no answer.
@@ -325,6 +377,55 @@ public sealed class MatchFade : Component
     }
 }
 
+/// The coach asks for something, with its key over the man. Match and timeline wait until he does anything but run.
+public sealed class AskControlAsset : ClipAsset
+{
+    public string text = "";
+    /// As lessons name them; none: he is to run.
+    public string button = "";
+
+    public override ClipBehaviour Create(Director director) => new AskControlBehaviour(this);
+}
+
+sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
+{
+    /// Seconds: who has touched anything is not waited for any longer.
+    const float patience = 8;
+    bool waits;
+    float touched;
+
+    public override void OnStart()
+    {
+        (waits, touched) = (true, 0);
+        ButtonFunction key = LessonScript.BtnToFunction(clip.button);
+        ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text), key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
+    }
+
+    public override void OnFrame()
+    {
+        if (!waits || Launch.Instance is not { IsPaused: false } launch) return;
+        (launch.ProcessNum, Director.Speed) = (0, 0);
+        launch.Controls.ForgetPresses();
+        IHands hands = launch.Controls;
+        bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.Kicks) != 0;
+        if (runs || hands.Buttons != 0) touched += App.Delta;
+        if (kicks || clip.button == "" && runs || touched > patience) GoOn();
+    }
+
+    void GoOn()
+    {
+        waits = false;
+        Director.Speed = 1;
+        if (Launch.Instance is { } launch) launch.ProcessNum = 3;
+    }
+
+    public override void OnStop()
+    {
+        if (waits) GoOn();
+        ((ILessonPanel?)MatchPanelView.Instance)?.SayNothing();
+    }
+}
+
 /// The match is left, and the scripts hear by how many goals it was won.
 public sealed class ExitControlAsset : ClipAsset
 {
@@ -335,7 +436,7 @@ sealed class LuaTimelineBehaviour : ClipBehaviour
 {
     public override void OnStart()
     {
-        if (Launch.Instance?.Match is { } match) GameSettings.Instance.Callback?.Invoke(match.GetTeamStat(0) - match.GetTeamStat(1));
+        if (Launch.Instance?.Match is { } match) GameSettings.Instance.CallBack(match.GetTeamStat(0) - match.GetTeamStat(1));
         if (Launch.Instance is { } launch) launch.IsPaused = true;
         AppFacade.Instance.GetManager<MainManager>("GameManager")?.BackToSceneMain();
     }

@@ -18,6 +18,8 @@ public sealed partial class MatchPanelView
     Node? guideDesc;
     (string Key, string Word)? guideKey;
     Vector3? guideTarget;
+    /// What the ring on the grass marks.
+    internal Vector3? GuideTarget => guideTarget;
     Ring? guideRing;
     int guideCDNum, guideBtnType;
 
@@ -29,7 +31,7 @@ public sealed partial class MatchPanelView
     public Action? OnClickTrainingReward { get; set; }
 
     /// Made when it is first needed.
-    Node Guide => guideDesc ??= Assets.Make("ui://Match/Guide", Node)!;
+    Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
 
     // Keys and places
 

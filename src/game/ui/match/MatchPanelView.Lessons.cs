@@ -8,7 +8,7 @@ public sealed partial class MatchPanelView : ILessonPanel
     static readonly char[] ends = ['.', '。', '!', '！', '?', '？'];
 
     /// Then only what the lesson is about stands over the pitch.
-    bool IsLesson => launch.Lesson?.Enable == true;
+    bool IsLesson => launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
 
     /// It knows its match.
     internal bool IsReady => match != null;

@@ -127,6 +127,7 @@ public sealed partial class MatchPanelView
     void ReStartGame()
     {
         ShowRolePlayFail(false);
+        isOver = false;
         launch.Queue(match => match.RestartMatch());
     }
 }

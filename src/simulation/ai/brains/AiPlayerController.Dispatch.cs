@@ -67,7 +67,7 @@ public sealed partial class AiPlayerController
         goalkeeperBrain!.AssessShot(match.Memory.At(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
-        if (SaveAlert || !hasBall)
+        if ((SaveAlert || !hasBall) && !match.ShotsGoIn)
         {
             decision.isKeeperRun = true;
             goalkeeperBrain.Decide(evaluator, ref decision.keeperDirection, ref decision.keeperSpeed);

@@ -79,7 +79,7 @@ public static partial class DribbleEvaluator
     }
 
     /// As much as 45 degrees off the aim.
-    static readonly SFix blockedLane = SFix.kDotOne;
+    static readonly SFix blockedLane = SFix.kDotThree;
 
     /// Metres at full power.
     static int GetReach(PlayerActionType action) => action switch
@@ -101,7 +101,7 @@ public static partial class DribbleEvaluator
         // A person sees who is marked: of two team-mates in about the same direction he means the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
-        bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
+        bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.At(0).FillPlayerImages(1 - passer.GetTeamIndex(), -1, opponents);
         foreach (var player in players)
         {
@@ -145,6 +145,8 @@ public static partial class DribbleEvaluator
         {
             distance += bias;
             angle += bias;
+            // A person who points somewhere means nobody far aside of it.
+            if (humanPasser) angle += SFix.Max(angle - SFix.kDotThree, SFix.kZero) * 3;
             bool plain = command == SpecialMoveCommand.None;
             if (action == PlayerActionType.ThroughPass) distance *= 2;
             else if (action == PlayerActionType.ShortPass && plain) distance /= 2;

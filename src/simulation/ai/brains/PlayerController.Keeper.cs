@@ -17,7 +17,7 @@ public partial class PlayerController
         command.buffState = Me.Skills.FindInForce(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
-        command.touchOutcome = hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
+        command.touchOutcome = match.ShotsGoIn ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
         command.isFree = false;
     }
 

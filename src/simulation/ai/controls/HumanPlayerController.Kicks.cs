@@ -24,8 +24,9 @@ public sealed partial class HumanPlayerController
     bool WaitsForButton()
     {
         if (!IsDown(userCommandButton) || TimedMove != SpecialMoveCommand.None) return false;
+        // Once let go it is ordered: who presses again, or the referee who does it for him, takes nothing back.
         bool isHeldSinceThePress = userCommandReleaseMs == 0;
-        if (!isHeldSinceThePress && !match.IsPlayStopped() && !Player.Reach.CanPlayBall) return false;
+        if (!isHeldSinceThePress && !match.IsPlayStopped()) return false;
         if (chargeMs <= kHoldLimitMs) return true;
         // A short pass at a corner charges on, unless it has become a cross.
         return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner) && highPassAllowed && crossIntent != 1;

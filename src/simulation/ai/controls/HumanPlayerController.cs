@@ -110,11 +110,7 @@ public sealed partial class HumanPlayerController : PlayerController
     bool ReadStick(out FixVector3 direction, out long speed)
     {
         var heading = Player.GetRunDirection();
-        direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
-        if (!match.IsPlayStopped())
-            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
-        bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
-        direction = isSteered ? direction.NormalizedOr(heading) : heading;
+        bool isSteered = ReadAim(out direction);
         speed = isSteered ? GetWantedSpeed() : 0;
 
         // Right after the person has taken him over, the player goes on with half of what he did.
@@ -127,6 +123,18 @@ public sealed partial class HumanPlayerController : PlayerController
             direction = motion.NormalizedOr(direction);
             speed = motion.Magnitude();
         }
+        return isSteered;
+    }
+
+    /// Where the stick itself points: kicks go there from the first moment on.
+    bool ReadAim(out FixVector3 direction)
+    {
+        var heading = Player.GetRunDirection();
+        direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
+        if (!match.IsPlayStopped())
+            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+        bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
+        direction = isSteered ? direction.NormalizedOr(heading) : heading;
         return isSteered;
     }
 
@@ -146,11 +154,12 @@ public sealed partial class HumanPlayerController : PlayerController
     public override void ProcessInput()
     {
         base.ProcessInput();
-        bool isSteered = ReadStick(out lastInputDirection, out _);
+        ReadStick(out lastInputDirection, out _);
         inputDirection = lastInputDirection;
         UpdateBallSituation();
 
         if (userCommandMode == UserCommandMode.Defence && IsDown(e_ButtonFunction_ShortPass)) CancelUserCommand();
+        if (IsTakenBack()) CancelUserCommand();
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ChooseCommand();
         if (userCommandMode == UserCommandMode.Ball)
         {
@@ -158,7 +167,7 @@ public sealed partial class HumanPlayerController : PlayerController
             if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued && IsNew(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
             TrackCharge();
-            if (isSteered) kickAim = lastInputDirection;
+            if (ReadAim(out var aim)) kickAim = aim;
         }
         if (IsNew(e_ButtonFunction_Switch) && canPlayBall)
         {
@@ -167,6 +176,18 @@ public sealed partial class HumanPlayerController : PlayerController
             inputController.SetPreviousButton(e_ButtonFunction_Switch, true);
         }
     }
+
+    /// He has ordered a kick that has not begun, and presses for another one.
+    bool IsTakenBack()
+    {
+        if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
+        bool pressed = IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
+            || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
+        return pressed && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead() && IsKick(Player.GetCurrentActionType()));
+    }
+
+    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
+        or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
 
     void ChooseCommand()
     {

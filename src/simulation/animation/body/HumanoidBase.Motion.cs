@@ -19,10 +19,8 @@ public partial class HumanoidBase
         motion.measuredVelocity = (position - previousPosition) * 100;
         // The first step of a clip takes its full 10 ms at every pace.
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
-        motion.animVelocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
+        motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
-        motion.pathVelocity = currentAnim.positions.Count > 0 ? GetClipVelocity() : motion.animVelocity;
-        motion.velocity = motion.animVelocity;
         motion.speed = SFix.FromInt(motion.velocity.Magnitude()) / 10000;
         motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
 
@@ -62,15 +60,6 @@ public partial class HumanoidBase
         var from = path[index];
         var to = index + 1 < path.Count ? path[index + 1] : index > 0 ? from + from - path[index - 1] : from;
         return from + (to - from) * (currentAnim.time - frame * 10) / 10;
-    }
-
-    FixVector3 GetClipVelocity()
-    {
-        var points = currentAnim.anim.GetRootPoints();
-        var velocity = currentAnim.timeScaled
-            ? SamplePathAtTime(points, currentAnim.time)
-            : GetPathVelocity(points, currentAnim.frame, 1);
-        return velocity.RotateXYRaw(ToRawAngle(clipStartHeading));
     }
 
     SFix GetClipYaw()

@@ -19,7 +19,7 @@ public partial class HumanoidBase
         motion.direction = FixVector3.NegUnitY.RotateXY(heading);
         motion.speed = default;
         motion.gait = Gait.Idle;
-        motion.velocity = motion.measuredVelocity = motion.animVelocity = motion.pathVelocity = default;
+        motion.velocity = motion.measuredVelocity = default;
         motion.contactCorrectionVelocity = motion.driftCorrectionVelocity = motion.pushVelocity = default;
         motion.snappedLocalFacing = motion.facing = motion.localFacing = FixVector3.NegUnitY;
         motion.snappedLocalFacingAngle = motion.localFacingAngle = motion.facingAngle = default;

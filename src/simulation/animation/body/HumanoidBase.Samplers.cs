@@ -19,15 +19,5 @@ public partial class HumanoidBase
         return sum / terms;
     }
 
-    /// The same between two points; `time` in ms.
-    public static FixVector3 SamplePathAtTime(List<FixVector3> points, SFix time)
-    {
-        int frame = (int)(time / 10);
-        if (time == (points.Count - 1) * 10 || time == 0) return GetPathVelocity(points, frame, 1);
-        var before = GetPathVelocity(points, frame, 1);
-        var after = GetPathVelocity(points, frame + 1, 1);
-        return before + (after - before) * ((time - frame * 10) / 10);
-    }
-
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
 }

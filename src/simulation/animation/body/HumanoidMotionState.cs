@@ -15,9 +15,6 @@ public sealed class HumanoidMotionState
     /// From the last two positions.
     public FixVector3 measuredVelocity;
     /// The same without what corrections and pushes add.
-    public FixVector3 animVelocity;
-    /// The clip's own.
-    public FixVector3 pathVelocity;
     public FixVector3 velocity;
     public FixVector3 contactCorrectionVelocity;
     public FixVector3 driftCorrectionVelocity;
@@ -42,8 +39,6 @@ public sealed class HumanoidMotionState
         gait = other.gait;
         speed = other.speed;
         measuredVelocity = other.measuredVelocity;
-        animVelocity = other.animVelocity;
-        pathVelocity = other.pathVelocity;
         velocity = other.velocity;
         contactCorrectionVelocity = other.contactCorrectionVelocity;
         driftCorrectionVelocity = other.driftCorrectionVelocity;

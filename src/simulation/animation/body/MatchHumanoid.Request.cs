@@ -242,7 +242,7 @@ public partial class MatchHumanoid
         if (running != PlayerActionType.Movement && wanted == PlayerActionType.Movement) return false;
         if (running == PlayerActionType.Movement && wanted == PlayerActionType.Movement)
         {
-            if (owner.Reach.CanPlayBall) return false;
+            if (owner.Reach.CanPlayBall) return TurnsWithBallInHands(command);
             bool mayBeFar = owner.GetFormationEntry().role == PlayerRole.GK || IsStandingMovementClip();
             if (playDistance > 120000 && !mayBeFar) return false;
             if (pastEnd || interruptCooldown > 0) return false;
@@ -277,6 +277,14 @@ public partial class MatchHumanoid
             && owner.GetTouchKind() == BallTouchKind.IntentionalKicked && owner.Reach.CanPlayBall
             && (wantedVelocity - motion.velocity).Magnitude() < 10000) return false;
         return true;
+    }
+
+    /// He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him round.
+    bool TurnsWithBallInHands(PlayerCommand command)
+    {
+        if (match.GetHolder() != player || !IsStandingMovementClip()) return false;
+        FixVector3 end = FixVector3.NegUnitY.RotateXY(GetContactHeading());
+        return SFix.Abs(end.AngleTo(command.desiredDirection)) > SFix.kPi / 18;
     }
 
     /// Ball actions need a ball that the body can still get to.

@@ -135,6 +135,7 @@ public static partial class BallBodyContact
         GameDefines pitch = match.Defines;
         var post = new FixVector3(pitch.pitchHalfWL * team.GetAttackDirection(), turn * side * pitch.goalHalfWidthL, 0);
         FixVector3 toPost = (post - ball).NormalizedOr(default);
+        if (match.ShotsGoIn) return Between(SFix.kDotTwo);
         SFix skill = GetShotSkill(player);
 
         if (match.IsTaking(SetPieceType.Penalty))

@@ -8,7 +8,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     /// Nearer to his line than this a linesman side-steps and keeps his eyes on play; else he runs.
     const long kSideStep = 15000;
     /// The clip with which a card is shown.
-    const int kCardClip = 3;
+    public const int kCardClip = 3;
     /// Outside the touch line.
     const long kLinesmanOutside = 8000;
 

@@ -117,7 +117,9 @@ public sealed partial class MatchReferee
         match.GetTeam(1)!.GetPositioning().ArrangeForRestart(kind, side, lesson);
     }
 
-    MatchPlayer? FindNearest(MatchTeam team)
+    MatchPlayer? FindNearest(MatchTeam team) => FindNearest(team, restart.position);
+
+    MatchPlayer? FindNearest(MatchTeam team, FixVector3 place)
     {
         players.Clear();
         team.AddActivePlayers(players);
@@ -125,7 +127,7 @@ public sealed partial class MatchReferee
         long least = long.MaxValue;
         foreach (MatchPlayer player in players)
         {
-            long distance = FixVector3.Distance(player.GetPosition(), restart.position);
+            long distance = FixVector3.Distance(player.GetPosition(), place);
             if (distance >= least) continue;
             least = distance;
             nearest = player;
@@ -211,12 +213,41 @@ public sealed partial class MatchReferee
     static long Grid(int cell, long length, long half) =>
         SFixMath.Div(2L * cell * SFix.kOneRaw, length / 10000) * half / SFix.kOneRaw;
 
+    /// A step of a lesson begins, or begins again: side 0 has the ball, and somebody is where he is to play it.
     public void SetupTutorialRestart(TutorialCheckType lesson)
     {
         long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
-        match.ResetSituation(new FixVector3(x, 0, 0));
-        match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.Tutorial, 0, lesson);
-        restart.taker = match.GetTeam(restart.takerSide)!.GetPositioning().GetSetPieceTaker();
+        FixVector3 ball = new(x, 0, 0);
+        // The last try may have ended with the ball out of play.
+        match.SetBallInPlay();
+        match.EnableInput();
+        ResumePlay();
+        match.ResetSituation(ball);
+        Arrange(SetPieceType.Tutorial, 0, lesson);
+        Arrange(SetPieceType.None, -1);
+        MatchTeam team = match.GetTeam(0)!;
+        if (FindNearest(team, ball) is { } holder)
+        {
+            restart.taker = holder;
+            PlaceReceivers(team, holder, lesson, ball);
+            match.GiveBall(holder);
+        }
+        GiveControl(0, 0);
+        Show(MatchSignalKind.SituationBegins);
+    }
+
+    /// Over the others, or ahead into a run: the two foremost men wait there. In metres from the ball.
+    static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
+    {
+        int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
+        if (ahead == 0) return;
+        int side = 1;
+        foreach (MatchPlayer man in team.GetPlayers())
+        {
+            if (!man.IsOnPitch() || man == holder || man.GetFormationEntry().roleDefine != PlayerRoleDefine.Front) continue;
+            man.PlaceAndFace(ball + new FixVector3(ahead * 10000L * team.GetAttackDirection(), side * 70000L, 0), ball);
+            side = -side;
+        }
     }
 
     /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the

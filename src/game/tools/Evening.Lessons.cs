@@ -1,0 +1,57 @@
+namespace Game;
+
+// The same person trains one of his men, and plays the match of an evening.
+sealed partial class Evening
+{
+    const int untilTheSecondEvening = 5;
+
+    bool IsEvening => guest.Find("Evening", "talk/line") != null;
+
+    /// The led match, a drill session, and the league until the second evening has been told and played.
+    public void Learn()
+    {
+        SignIn();
+        Found();
+        PlayLeagueMatch(1);
+        TakeScoutsMan();
+        Train();
+        guest.OpenTab("Home");
+        for (int match = 2; !IsEvening; match++)
+        {
+            if (match > untilTheSecondEvening) throw new TimeoutException("The second evening did not come.");
+            PlayLeagueMatch(match);
+            TakeScoutsMan();
+        }
+        PlayEvening();
+        guest.Say(Summary());
+    }
+
+    void Train()
+    {
+        guest.OpenTab("Academy");
+        guest.Until(() => Ability() != null, "Academy");
+        (int before, string left) = (int.Parse(Ability()!), guest.Read("Academy", "answer/left"));
+        guest.Choose(() => (guest.Find("Academy", "list") as ListView)?.RowAt(0), "Passing");
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Drill", guest.GoOn);
+        guest.Until(() => Ability() != null, "After the drill", guest.Obey);
+        guest.LetGo();
+        guest.Say($"Passing {before} > {Ability()}. {left} > {guest.Read("Academy", "answer/left")}");
+        if (int.Parse(Ability()!) < before + 2) throw new TimeoutException("The session has brought nothing.");
+
+        string? Ability() => (guest.Find("Academy", "list") as ListView)?.RowAt(0)?.Node.Find<Text>("value")?.Value;
+    }
+
+    void PlayEvening()
+    {
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "The evening's match", guest.GoOn);
+        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
+        guest.LetGo();
+        guest.Say($"The evening's match {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
+        guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "After the evening", guest.GoOn);
+        guest.OpenTab("Story");
+        guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
+        string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;
+        if (told != LTLocalization.GetText("StorySeen")) throw new TimeoutException($"The second evening counts as \"{told}\".");
+    }
+}

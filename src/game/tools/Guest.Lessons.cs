@@ -1,0 +1,69 @@
+using Simulation;
+
+namespace Game;
+
+// He does what a lesson asks.
+sealed partial class Guest
+{
+    /// Metres from the goal at which he shoots.
+    const float shootsFrom = 19;
+
+    string read = "";
+
+    /// What somebody says, and the key over the man.
+    void Read()
+    {
+        string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
+            .Append(MatchPanelView.Instance?.GetTip()?.Word).Where(words => words is { Length: > 0 }));
+        if (said == read || said == "") return;
+        read = said;
+        Picture(new string([.. said.Where(letter => char.IsLetterOrDigit(letter) || letter == ' ')]));
+    }
+
+    /// Pushes the arrows to where the ring is, and presses the key that stands over his man.
+    public void Obey()
+    {
+        if (pictures != null) Read();
+        if (Named("GuideChoice") != null || Named("GuideFinish") != null)
+        {
+            foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E"]) Input.Set("key:" + key, 0);
+            GoOn();
+            return;
+        }
+        if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true } || MatchPanelView.Instance is not { } panel)
+        {
+            PlayOn();
+            return;
+        }
+        string shown = panel.GetTip()?.Key ?? "";
+        MatchPlayer me = PlayerHubMgr.Steered(match);
+        Vector3 at = me.GetPosition().ToSceneVector(), ball = match.GetBall().CurrentPos().ToSceneVector(),
+            goal = new(match.GetLocalTeam().GetAttackDirection() * match.Options.PitchWidth / 20000f, 0, 0);
+        bool ours = match.GetPossessionPlayer() == me;
+        Vector3 to = panel.GuideTarget ?? (!ours ? ball : shown is "S" or "W" or "A" ? Mate(match, me) : goal);
+        Steer(at, to);
+        bool shoots = shown == "D" || shown == "" && ours && Vector3.Distance(at, goal) < shootsFrom;
+        foreach (string key in (string[])["S", "W", "A", "D", "E"])
+        {
+            // Sprinting and pressing are held, all else is tapped.
+            bool held = key == "E" || key == "S" && !ours;
+            Input.Set("key:" + key, (key == "D" ? shoots : key == shown) && (held || App.Ticked % 48 < 6) ? 1 : 0);
+        }
+    }
+
+    static Vector3 Mate(MatchSimulation match, MatchPlayer me) => match.GetLocalTeam().GetPlayers()
+        .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
+        .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
+
+    /// As it looks on the screen.
+    static void Steer(Vector3 from, Vector3 to)
+    {
+        if (Camera.Main is not { } camera) return;
+        Vector3 way = camera.ToScreen(to) - camera.ToScreen(from);
+        float most = Math.Max(Math.Abs(way.X), Math.Abs(way.Y)) * 0.4f;
+        Input.Set("key:Right", way.X > most ? 1 : 0);
+        Input.Set("key:Left", way.X < -most ? 1 : 0);
+        Input.Set("key:Down", way.Y > most ? 1 : 0);
+        Input.Set("key:Up", way.Y < -most ? 1 : 0);
+    }
+}

@@ -1,0 +1,49 @@
+using Engine;
+using LuaFramework;
+using Simulation;
+
+namespace Game.Tests;
+
+/// The kicks that are asked for at the beginning of the first practice match.
+public sealed class KickTests : GameWithoutWindow
+{
+    static readonly string[] keys = ["S", "A", "W", "D"];
+
+    /// One who begins each with the wrong kick, one who does as he is told, and one who never does.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(0)]
+    [InlineData(99)]
+    public void Each_kick_is_asked_for_until_it_is_right(int wrong)
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 4, Define = 2 });
+        Launch launch = Launch.Instance!;
+        GuideManager guides = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
+        Assert.True(guides.StartTimeLineByName("Kicks"));
+        Director lesson = guides.GetGuide("Kicks")!;
+        Dictionary<string, int> asked = [];
+        string before = "";
+        const int most = 60 * 120;
+        int ticks = 0;
+        for (; ticks < most && lesson.IsAlive && lesson.Playing; ticks++)
+        {
+            string shown = MatchPanelView.Instance!.GetTip()?.Key ?? "";
+            if (shown != "" && shown != before) asked[shown] = asked.GetValueOrDefault(shown) + 1;
+            before = shown;
+            bool runs = shown != "" && !keys.Contains(shown);
+            Input.Set("key:Right", runs || asked.Count > 1 && shown != "" ? 1 : 0);
+            string pressed = shown == "" || runs ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
+            foreach (string key in keys) Input.Set("key:" + key, key == pressed && ticks % 60 > 40 ? 1 : 0);
+            App.Tick();
+        }
+        Assert.True(ticks < most, $"It does not end: {string.Join(", ", asked)}");
+        Assert.Equal(5, asked.Count);
+        foreach (string key in keys) Assert.InRange(asked[key], 1 + Math.Min(wrong, 1), 3);
+        // The match goes on as one.
+        Assert.Equal(3, launch.ProcessNum);
+        ulong time = launch.Match!.GetMatchTimeMs();
+        for (int i = 0; i < 60; i++) App.Tick();
+        Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
+        Assert.Empty(complaints);
+    }
+}
