@@ -96,13 +96,13 @@ public static partial class DribbleEvaluator
         long side = match.GetTeam(team)!.GetDefendedSide();
         var images = match.Scratch.lineImages;
         images.Clear();
-        evaluator.FillPlayerImages(team, -1, images);
+        evaluator.AddImages(team, images);
 
         // The deepest one, as a rule the keeper, does not count: the next one is the line.
         long deepest = long.MinValue, line = 0;
         foreach (var image in images)
         {
-            long depth = side * (image.position.x + lookAheadMs * image.velocity.x / 1000);
+            long depth = side * (image.Position.x + lookAheadMs * image.Velocity.x / 1000);
             if (depth > deepest)
             {
                 if (deepest > line) line = deepest;
