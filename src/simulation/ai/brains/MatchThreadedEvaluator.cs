@@ -65,13 +65,13 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     /// So many players were seen; `Sees` has them one by one.
     public int PlayerCount => playerImages.Count;
 
-    public bool Sees(int index, int side, out PlayerRole role, out FixVector3 position, out FixVector3 velocity)
+    /// False: he plays for the other side, or no longer.
+    public bool Sees(int index, int side, out PlayerImage seen)
     {
         ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
-        (role, position, velocity) = (image.Role, default, default);
-        if (image.Side != side || !image.Player.IsOnPitch()) return false;
-        (_, _, _, position, velocity) = Carry(image);
-        return true;
+        bool sees = image.Side == side && image.Player.IsOnPitch();
+        seen = sees ? Carry(image) : default;
+        return sees;
     }
 
     /// Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.
