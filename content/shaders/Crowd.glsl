@@ -8,7 +8,13 @@ uniform vec2 cheer = vec2(0.12, 0.12);
 void Place()
 {
     // The normal brings: who it is (a number from 0 to 1), whose colours, how high in the picture this corner is.
-    float who = in_normal.x, side = in_normal.y, top = in_normal.z;
+    // Whoever stands beside the pitch turns to the eye: 2 more for his one side, 4 more for the other.
+    float edge = floor(in_normal.x * 0.5), who = in_normal.x - edge * 2.0, side = in_normal.y, top = in_normal.z;
+    if (edge > 0.5)
+    {
+        vec2 way = normalize(eye.xz - world.xz);
+        world.xz += vec2(-way.y, way.x) * (edge > 1.5 ? -0.45 : 0.45);
+    }
     float joy = side > 1.5 ? cheer.y : cheer.x;
     float beat = time * (5.0 + who * 3.0) + who * 60.0;
     float jump = max(sin(beat), 0.0) * joy * joy * 0.45 * step(who, 0.25 + joy);

@@ -159,6 +159,18 @@ public sealed class HudPictures
             Play(2);
             Take("tired");
         }
+        if (Wants("skills"))
+        {
+            Hold("Right");
+            foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
+            {
+                PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
+                Play(0.6);
+                Take("skill-" + name);
+                Play(1);
+            }
+            Hold();
+        }
         if (Wants("move"))
         {
             KeyStepInfo Step(MatchPlayer one) => new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };

@@ -109,6 +109,15 @@ public sealed class JourneyTests : IDisposable
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
+        // Two once heard Escape: it led back and asked at once whether he leaves.
+        string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+        Press("E", "Escape");
+        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
+        Press("Escape", "E");
+        Assert.Equal(("Home", "confirm"), (Screen, Asks()));
+        Press("Escape");
+        Assert.Equal(("Home", "nothing"), (Screen, Asks()));
+
         // The line breaks and comes back without leading him anywhere else. The button for it once did nothing.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();

@@ -258,6 +258,7 @@ function Screen.Menu:Update()
     local script = now.script
     -- The topmost thing closes, whoever it belongs to.
     if back then LuaHelper.GetGameSDKManager():OnExit()
+    elseif LuaHelper.GetPanelManager().IsCovered then return
     elseif script.tab and previous ~= following then Screen.Open(Step(Screen.Tabs, script.tab, previous and -1 or 1))
     elseif page and script.pages then Screen.Turn(Step(script.pages, script.page, 1))
     else

@@ -26,6 +26,15 @@ local function Abilities(man)
     return all
 end
 
+-- Where a session makes him stronger at once: the least of what makes him strong.
+function Academy:Weakest(abilities, strong)
+    local best = 1
+    for i, ability in ipairs(abilities) do
+        if strong[ability] and (not strong[abilities[best]] or self.man.a[ability] < self.man.a[abilities[best]]) then best = i end
+    end
+    return best
+end
+
 function Academy:Draw(fresh)
     local ui, man, left = self.ui, self.man, Club.now.sessions
     ui:Find(Text, "answer/name").Value = man.name
@@ -46,7 +55,7 @@ function Academy:Draw(fresh)
     list.Count = #abilities
     self:Ground()
     if fresh then
-        list:RowAt(0).Focused = true
+        list:RowAt(self:Weakest(abilities, strong) - 1).Focused = true
         self.model = Stage.Show(ui:Find(Image, "man"), man, "crossed")
     end
 end

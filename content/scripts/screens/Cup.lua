@@ -33,7 +33,7 @@ function Cup:Rounds()
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
-        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or "CupAfter", 2 * round)
+        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or open and round == cup.round and "CupNow" or "CupAfter", 2 * round)
     end
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")

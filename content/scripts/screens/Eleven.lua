@@ -12,6 +12,11 @@ function Eleven:Show(ui, id)
     for i, man in ipairs(squad.men) do
         men[i] = { id = i, no = man.no, name = man.name, role = man.role, a = man.a }
     end
+    local other = LineUp.Other(id)
+    local strength = 0
+    for _, man in ipairs(other.men) do strength = strength + Man.Strength(man) end
+    ui:Find(Text, "strength").Value = math.floor(strength / #other.men + 0.5)
+    ui:Find(Text, "ours").Value = Words.Of("OurStrength", math.floor(LineUp.Strength() + 0.5))
     local best
     for i, man in ipairs(LineUp.Choose(men, slots)) do
         local shirt = self:Shirt(ui, i)

@@ -1,5 +1,5 @@
 -- An evening beside the pitch: who stands there, what they say, and the match that it leads into.
-local Evening = { view = "Camera3" }
+local Evening = { view = "Evening" }
 
 -- Who stands where: in front, at the left, at the right. "Boy" is the one who was chosen on the first evening.
 local evenings = {
@@ -13,7 +13,7 @@ local arrived = 5
 -- The boy's number in his club: tasks and talks find him by it.
 local boy = 1000
 
-local function Person(name)
+function Evening.Person(name)
     for _, row in ipairs(RPNPC) do
         if row.ShowName == name then return row.man end
     end
@@ -47,7 +47,7 @@ function Evening:Show(ui, number, talk)
         image.Visible = name ~= nil
         if name then
             name = name == "Boy" and self.Boy() or name
-            local man = Person(name)
+            local man = Evening.Person(name)
             local model = Stage.Show(image, man, nil, man.shirt)
             image.Node.Name = "Actor_" .. name
             stage:SetActor(name, model)
@@ -75,7 +75,7 @@ function Evening:Choose(name)
     if Club.Man(boy) then return end
     now.story.chosen.name = name
     if #now.men >= Club.Most then return end
-    local from = Person(name)
+    local from = Evening.Person(name)
     local man = { name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head, skill = 0, tech = {}, a = { unpack(from.a) },
         top = from.top, cards = 0, out = 0, played = 0, goals = 0 }
     Club.Add(man).id = boy

@@ -135,6 +135,7 @@ function League:Map(leaves)
     self.drawn = drawn
     self:Roads()
     self:Signs()
+    self.towns:Refresh()
     local stops, round, marker = Stops(), Season.Round(), self.map.player
     marker.Scale = Vector3(1, 1, 1)
     -- The first time after a match it comes along the road that has been played.
@@ -150,19 +151,26 @@ function League:Visit(id)
     self:Look(id)
 end
 
--- It waves over the town where a scout has found somebody, until he has reported.
+-- It waves over the town where a scout has found somebody, until he has reported. It hangs over the picture of the map, which rests.
 function League:Flag()
-    local scout, flag = Club.now.scout, alive(self.flag) and self.flag or nil
+    local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
+    local flag = alive(self.flag) and self.flag or nil
     if flag and (not scout or flag.Name ~= tostring(scout.from)) then
         self.map:HideNpc(flag)
         self.flag, flag = nil, nil
     end
     if not scout or flag then return end
-    flag = Screen.Make("ui/League/Flag", self.world:Find(Node, "table/map/npcs"))
+    flag = Screen.Make("ui/League/Flag", holder)
     flag.Name = tostring(scout.from)
-    Put(flag, Town(scout.from) + Vector2(0, 62))
-    self.flag = flag
+    flag:Find(Widget).At = self:Seen(Town(scout.from)) - holder:Find(Widget).At + Vector2(0, -42)
+    self.flag, self.map.npcView = flag, holder
     self.map:Init(self.world:Find(Node, "table/map/ways"))
+end
+
+-- Where a point of the map is seen on the panel.
+function League:Seen(at)
+    local image, seen = self.ui:Find(Image, "map"), self.world:Find(Camera, "camera"):ToScreen(self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0))
+    return image.At + Vector2(seen.X / self.picture.Width * image.Size.X, seen.Y / self.picture.Height * image.Size.Y)
 end
 
 -- From the panel's picture to that of the map's camera.
@@ -224,6 +232,10 @@ function League:Signs()
             local score = Club.now.season.results[round]
             if other == id and score then
                 ended.Value = score[1] .. "-" .. score[2]
+                -- Beside the name: below it the road goes on.
+                local gap = 7
+                ended.At = Vector2((name.Extent.X + gap) / 2, 18)
+                name.At = Vector2(-(ended.Extent.X + gap) / 2, 18)
                 ended:Find(UGUISelector).index = score[1] > score[2] and 1 or score[1] == score[2] and 2 or 3
             end
         end

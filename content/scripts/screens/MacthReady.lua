@@ -14,7 +14,7 @@ function MacthReady:Show(ui, sides, ready)
         manager:ChangeRollGoPos(model, "MacthReady")
         manager:PlayAnimatorSetTrigger(model, "crossed")
         self.models[i] = model
-        ui:Find(Image, i == 1 and "left" or "right").Texture = model.image
+        ui:Find(Image, i == 1 and "men/left" or "men/right").Texture = model.image
         ui:Find(Image, "crest" .. i).Source = side.crest
         ui:Find(Text, "name" .. i).Value = side.name
         ui:Find(Text, "man" .. i).Value = side.captain.LastName

@@ -4,6 +4,7 @@ local Online = { tab = "Online" }
 function Online:Show(ui)
     self.ui = ui
     ui:Find(Image, "answer/bar").Color = Club.Colour()
+    Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
     self:Draw({ friends = {} })
     Network.Ask(1003, {}, function(answer) self:Draw(answer) end)
 end
@@ -44,6 +45,8 @@ function Online:Add()
         end)
     end
 end
+
+function Online:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
 
 function Online:Back()
     local add = self.ui:Find(Widget, "add")

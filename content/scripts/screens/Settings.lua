@@ -93,8 +93,9 @@ function Settings:Turn()
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Widget, "reading").Visible = false
     ui:Find(Text, "about").Value = page == "Keys" and "" or Words.Of("About" .. page)
-    MenuStage.Look(page == "Match" and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
-    MenuStage.Play(page == "Match" and Club.now and Club.now.shirts[1] or 0)
+    local shows = page == "Match" or page == "Picture"
+    MenuStage.Look(shows and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
+    MenuStage.Play(shows and Club.now and Club.now.shirts[1] or 0)
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
     self.rows = {}
@@ -134,6 +135,8 @@ function Settings:Row(i, row)
         choice.set((choice.get() - 1 + way) % #choice.values + 1)
         row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])
         if choice.text == "SetCamera" then MenuStage.Look("Camera" .. choice.get()) end
+        -- Another picture of the same.
+        if self.page == "Picture" and Club.now then MenuStage.Wear(Club.Colour()) end
         self:Mark(self.ui:Find(ListView, "list"))
     end
     row.Clicked = function() row.Turned(1) end

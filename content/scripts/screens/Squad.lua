@@ -12,7 +12,7 @@ function Squad:Turn()
     self.view = self.page == "LineUp" and "Pitch" or "Stand"
     MenuStage.Look(self.view)
     local now = self:Page()
-    now:Show(ui:Find(Widget, parts[self.page]))
+    now:Show(ui:Find(Widget, parts[self.page]), true)
 end
 
 function Squad:Page()

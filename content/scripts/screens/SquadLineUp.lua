@@ -2,7 +2,7 @@
 local SquadLineUp = {}
 
 -- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line.
-local function Spot(slot) return Vector3(slot.role == 1 and -50 or -43 + (slot.x + 1) * 38, 0, slot.y * 37) end
+local function Spot(slot) return Vector3(slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38), 0, slot.y * 37) end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, most = 7, column = 84, size = 0.87 }
 -- Where his feet are in the picture of a shirt.
@@ -26,7 +26,7 @@ function SquadLineUp.Dress(shirt, man, slot, colour)
     shirt.At, shirt:Find(Text, "name").Value = MenuStage.At(at), man.name
 end
 
-function SquadLineUp:Show(ui)
+function SquadLineUp:Show(ui, fresh)
     self.ui = ui
     local now, forms = Club.now, ui:Find(ListView, "forms")
     forms.Render = function(i, row)
@@ -50,6 +50,7 @@ function SquadLineUp:Show(ui)
     end)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
+    if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
     Guide.Begin("LineUp", { false, forms:RowAt(0), ui:Find(Widget, "move") })
 end
 

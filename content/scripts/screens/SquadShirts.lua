@@ -20,7 +20,7 @@ function SquadShirts:Show(ui)
     list.Chosen = function() self:Choose(shirts[list.Selected + 1]) end
     list.Changed = function() self:Try(shirts[list.Selected + 1]) end
     list.Count = #shirts
-    if list.Selected < 0 then list.Selected = 0 end
+    list.Selected = worn[1] - 1
     list:RowAt(list.Selected).Focused = true
     Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
 end

@@ -15,6 +15,14 @@ function Story.Waiting()
     return Story.After[evening] and Story.Played() >= Story.After[evening] and evening or 0
 end
 
+-- Who leads through each evening.
+local tellers = { "Halvard", "Orla", "Halvard" }
+
+function Story:Meet(evening)
+    local man = Evening.Person(tellers[evening])
+    Stage.Show(self.ui:Find(Image, "man"), man, "crossed", man.shirt)
+end
+
 function Story:Show(ui)
     self.ui = ui
     local following = Club.now.story.next
@@ -33,8 +41,15 @@ function Story:Show(ui)
         local evening = list.Selected + 1
         if evening < following or evening == following and left == 0 then Game.TellStory(evening) else Screen.Tell("StoryAfter", left) end
     end
+    list.Changed = function() self:Meet(list.Selected + 1) end
     list.Count = #Story.After
+    local first = math.min(following, #Story.After)
+    list.Selected = first - 1
+    list:RowAt(first - 1).Focused = true
+    self:Meet(first)
 end
+
+function Story:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
 
 function Story:Hints()
     return { { key = "Enter", pad = "A", text = "HintWatch" } }

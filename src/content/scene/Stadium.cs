@@ -130,37 +130,38 @@ sealed class Stadium
         // Pictures of "staff": from before, from behind, with his hands at his sides, on his knees.
         const int before = 0, behind = 1, waiting = 2, kneeling = 3;
         Builder all = new();
-        // Along x: seen from the camera's side, or from the pitch.
-        Vector2 far = Vector2.UnitX, near = -Vector2.UnitX;
         Vector3 coat = new(0.1f, 0.11f, 0.15f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f), boys = new(0.2f, 0.42f, 0.75f);
         foreach (int side in (int[])[-1, 1])
         {
             int team = side < 0 ? 1 : 2;
-            Worker(all, new(side * 13, -36.8f), far, coat, waiting);
-            Worker(all, new(side * 13 + 2.4f, -38.6f), far, coat, behind);
-            for (int i = 0; i < 9; i++) Worker(all, new(side * 13 - 4.2f + i * 0.97f, -42.7f), near, coat, kneeling, team);
-            Vector2 end = new(0, -side);
+            Worker(all, new(side * 13, -36.8f), coat, waiting);
+            Worker(all, new(side * 13 + 2.4f, -38.6f), coat, behind);
+            for (int i = 0; i < 9; i++) Worker(all, new(side * 13 - 4.2f + i * 0.97f, -42.7f), coat, kneeling, team);
             for (int i = 0; i < 10; i++)
             {
                 float z = (i % 2 * 2 - 1) * (8.5f + i / 2 * 1.7f + 0.4f * random.NextSingle());
-                Worker(all, new(side * (59.5f + 0.5f * random.NextSingle()), z), end, i % 3 == 0 ? coat : bib, kneeling);
+                Worker(all, new(side * (59.5f + 0.5f * random.NextSingle()), z), i % 3 == 0 ? coat : bib, kneeling);
             }
-            foreach (float x in (float[])[14, 42]) Worker(all, new(side * x, 38.4f), far, boys, before);
-            foreach (float z in (float[])[-25, 25]) Worker(all, new(side * 58.6f, z), end, boys, before);
-            for (int i = 0; i < 5; i++) Worker(all, new(side * (6 + i * 11.5f), 42.6f), far, steward, behind);
+            foreach (float x in (float[])[14, 42]) Worker(all, new(side * x, 38.4f), boys, before);
+            foreach (float z in (float[])[-25, 25]) Worker(all, new(side * 58.6f, z), boys, before);
+            for (int i = 0; i < 5; i++) Worker(all, new(side * (6 + i * 11.5f), 42.6f), steward, behind);
         }
         all.Write(Path.Combine(folder, "staff"));
     }
 
-    void Worker(Builder to, Vector2 at, Vector2 along, Vector3 colour, int picture, float side = 0)
+    /// All his corners lie where he stands: the shader "Crowd" spreads them. On the bench one is seen from the pitch only.
+    void Worker(Builder to, Vector2 at, Vector3 colour, int picture, int bench = 0)
     {
         const float half = 0.45f, tall = 1.8f;
-        float u = picture / 4f, who = 0.8f + 0.19f * random.NextSingle();
+        float u = picture / 4f, who = 0.8f + 0.19f * random.NextSingle(), left = who, right = who;
+        Vector2 along = default;
+        if (bench > 0) along = new(-half, 0);
+        else (left, right) = (who + 2, who + 4);
         Vector4 tint = new(colour, 1);
-        int first = to.Point(Up(at + along * half, 0), new(who, side, 0), new(u + 0.25f, 1), tint);
-        to.Point(Up(at + along * half, tall), new(who, side, 0.6f), new(u + 0.25f, 0), tint);
-        to.Point(Up(at - along * half, tall), new(who, side, 0.6f), new(u, 0), tint);
-        to.Point(Up(at - along * half, 0), new(who, side, 0), new(u, 1), tint);
+        int first = to.Point(Up(at + along, 0), new(left, bench, 0), new(u + 0.25f, 1), tint);
+        to.Point(Up(at + along, tall), new(left, bench, 0.6f), new(u + 0.25f, 0), tint);
+        to.Point(Up(at - along, tall), new(right, bench, 0.6f), new(u, 0), tint);
+        to.Point(Up(at - along, 0), new(right, bench, 0), new(u, 1), tint);
         to.Triangle(first, first + 2, first + 1);
         to.Triangle(first, first + 3, first + 2);
     }

@@ -48,7 +48,7 @@ public sealed class Texture
         get
         {
             if (white != null) return white;
-            white = new(1, 1);
+            white = new(1, 1) { Sharp = true, Mips = false, Repeats = false };
             white.Pixels.AsSpan().Fill(255);
             return white;
         }

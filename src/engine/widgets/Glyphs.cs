@@ -66,11 +66,14 @@ static class Glyphs
         return new(face, size) { Edging = SKFontEdging.Antialias, Hinting = SKFontHinting.None, Subpixel = true };
     }
 
+    static readonly Dictionary<(int Size, bool Bold), (float, float)> heights = [];
+
     internal static (float Above, float Below) Height(int size, bool bold)
     {
+        if (heights.TryGetValue((size, bold), out var known)) return known;
         using SKFont font = new(Faces(bold)[0], size);
         SKFontMetrics metrics = font.Metrics;
-        return (-metrics.Ascent, metrics.Descent);
+        return heights[(size, bold)] = (-metrics.Ascent, metrics.Descent);
     }
 
     internal static Glyph Find(int letter, int size, bool bold, int outline)

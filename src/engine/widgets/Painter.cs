@@ -17,8 +17,12 @@ static unsafe class Painter
     const int Most = 4096;
 
     static readonly Point[] points = new Point[Most * 4];
-    static int count, sightAt;
-    static uint program, array, buffer, picture;
+    static int count;
+    /// One reads a picture, the other knows nothing but colours: most of a panel is plain, and without a graphics card that is faster.
+    static readonly uint[] programs = new uint[2];
+    static readonly int[] sightAt = new int[2];
+    static uint array, buffer, picture;
+    static int chosen;
     static Blend blend, wanted;
     static Matrix4x4 sight;
 
@@ -58,10 +62,21 @@ static unsafe class Painter
         }
         """;
 
+    const string Plain = """
+        #version 330 core
+        in vec4 color;
+        out vec4 result;
+        void main()
+        {
+            result = color;
+        }
+        """;
+
     internal static void Begin()
     {
-        program = Gl.Compile("widgets", Vertex, Fragment);
-        sightAt = Gl.Uniform(program, "sight");
+        programs[0] = Gl.Compile("widgets", Vertex, Fragment);
+        programs[1] = Gl.Compile("plain widgets", Vertex, Plain);
+        for (int i = 0; i < programs.Length; i++) sightAt[i] = Gl.Uniform(programs[i], "sight");
         array = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
         uint corners = Gl.New(Gl.GenBuffers);
@@ -87,8 +102,7 @@ static unsafe class Painter
         sight = with;
         count = 0;
         wanted = blend = Blend.Alpha;
-        Gl.UseProgram(program);
-        fixed (float* start = &sight.M11) Gl.UniformMatrix(sightAt, 1, 0, start);
+        chosen = -1;
         Gl.Disable(Gl.CullFace);
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
@@ -97,6 +111,13 @@ static unsafe class Painter
     internal static void Flush()
     {
         if (count == 0) return;
+        int program = picture == Texture.White.Ready().Id ? 1 : 0;
+        if (program != chosen)
+        {
+            chosen = program;
+            Gl.UseProgram(programs[program]);
+            fixed (float* start = &sight.M11) Gl.UniformMatrix(sightAt[program], 1, 0, start);
+        }
         Gl.BindTexture(Gl.Texture2D, picture);
         // Light leaves a picture as clear as it was: it may stand before another one.
         if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(1, 1, 0, 1);

@@ -1,29 +1,64 @@
 namespace Engine;
 
 /// Darkens what is behind it, more here and less there: places and strengths in percent, in turn, from the left edge to the right
-/// and from the top to the bottom.
+/// and from the top to the bottom. Both together are one layer: without a graphics card each costs milliseconds.
 public sealed class Shade : Widget
 {
-    public float[] Across { get; set; } = [];
-    public float[] Down { get; set; } = [];
+    /// Where both change at once, so many steps come near enough to how they would lie over each other.
+    const int steps = 4;
+
+    float[] across = [], down = [];
+    (float At, float Strength)[] columns = [], rows = [];
+
+    public float[] Across { get => across; set => columns = Steps(across = value); }
+    public float[] Down { get => down; set => rows = Steps(down = value); }
 
     internal override void Draw(in Brush brush)
     {
         Matrix4x4 at = Node.Inside;
-        for (int i = 0; i + 3 < Across.Length; i += 2)
-            Part(at, Across[i] / 100 * Size.X, 0, Across[i + 2] / 100 * Size.X, Size.Y, Ink(brush, Across[i + 1]), Ink(brush, Across[i + 3]), true);
-        for (int i = 0; i + 3 < Down.Length; i += 2)
-            Part(at, 0, Down[i] / 100 * Size.Y, Size.X, Down[i + 2] / 100 * Size.Y, Ink(brush, Down[i + 1]), Ink(brush, Down[i + 3]), false);
+        ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)], rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
+        for (int i = 0; i + 1 < rows.Length; i++)
+        {
+            var (top, above) = rows[i];
+            var (bottom, below) = rows[i + 1];
+            bool flat = above == below;
+            for (int k = 0; k + 1 < columns.Length; k++)
+            {
+                int first = k;
+                // Where nothing changes downwards, whole stretches go in one piece.
+                while (flat && k + 2 < columns.Length && Straight(columns[first], columns[k + 1], columns[k + 2])) k++;
+                var (left, before) = columns[first];
+                var (right, after) = columns[k + 1];
+                uint a = Ink(brush, before, above), b = Ink(brush, after, above), c = Ink(brush, after, below), d = Ink(brush, before, below);
+                // What does not darken costs no time.
+                if ((a | b | c | d) >> 24 == 0) continue;
+                Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y), y = Spot(at, right * Size.X, bottom * Size.Y),
+                    z = Spot(at, left * Size.X, bottom * Size.Y);
+                Painter.Triangle(null, w, x, y, default, default, default, a, b, c);
+                Painter.Triangle(null, w, y, z, default, default, default, a, c, d);
+            }
+        }
     }
 
-    uint Ink(in Brush brush, float strength) => Colors.Pack(Color with { W = Color.W * brush.Alpha * strength / 100 });
+    static bool Straight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
+        MathF.Abs((b.Strength - a.Strength) * (c.At - a.At) - (c.Strength - a.Strength) * (b.At - a.At)) < 0.0001f;
 
-    void Part(in Matrix4x4 at, float left, float top, float right, float bottom, uint from, uint to, bool across)
+    uint Ink(in Brush brush, float across, float down) => Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
+
+    /// From nothing to nothing where a shade does not reach the edges; slopes in several steps.
+    static (float, float)[] Steps(float[] percents)
     {
-        // What does not darken costs no time.
-        if (from >> 24 == 0 && to >> 24 == 0) return;
-        Vector3 a = Spot(at, left, top), b = Spot(at, right, top), c = Spot(at, right, bottom), d = Spot(at, left, bottom);
-        if (!across) Painter.Quad(null, a, b, c, d, default, default, from, to);
-        else Painter.Quad(null, d, a, b, c, default, default, from, to);
+        List<(float At, float Strength)> all = [];
+        if (percents.Length >= 4 && percents[0] > 0) all.AddRange([(0, 0), (percents[0] / 100, 0)]);
+        for (int i = 0; i + 1 < percents.Length; i += 2)
+        {
+            (float At, float Strength) next = (percents[i] / 100, percents[i + 1] / 100);
+            if (i > 0 && all[^1] is var last && last.Strength != next.Strength)
+                for (int step = 1; step < steps; step++)
+                    all.Add((last.At + (next.At - last.At) * step / steps, last.Strength + (next.Strength - last.Strength) * step / steps));
+            all.Add(next);
+        }
+        if (all.Count > 0 && all[^1].At < 1) all.AddRange([(all[^1].At, 0), (1, 0)]);
+        return [.. all];
     }
 }

@@ -21,6 +21,7 @@ public sealed class GoalReplay
     /// What happened to players' effects since the last picture, by player.
     readonly Dictionary<string, PlayerTagItem> waitingTags = [];
     readonly PooledList<PlayerTagItem> pool = new();
+    readonly Func<PlayerTagItem> lend;
     /// The last picture whose effects were begun or ended.
     int effectsUntil = -1;
     CameraMoveType view;
@@ -31,6 +32,7 @@ public sealed class GoalReplay
     {
         this.scene = scene;
         this.runner = runner;
+        lend = pool.Acquire;
         int capacity = seconds * App.Rate;
         netSamples = new(capacity);
         List<Node> bones = [];
@@ -205,7 +207,7 @@ public sealed class GoalReplay
         {
             effectsUntil++;
             foreach (ReplayTrack track in tracks)
-                if (track.Player is { } player) track.ShowEffects(effectsUntil, pool.Acquire, scene.ColourOf(player.TeamID));
+                if (track.Player is { } player) track.ShowEffects(effectsUntil, lend, scene.ColourOf(player.TeamID));
         }
     }
 

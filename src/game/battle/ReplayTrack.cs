@@ -74,13 +74,17 @@ public sealed class ReplayTrack(Node target, int capacity)
     /// What began or ended on him in this picture.
     public void ShowEffects(int frame, Func<PlayerTagItem> lend, Color colour)
     {
-        if (Player == null || samples.GetValue(frame).tag is not { } tag) return;
+        if (Player != null && samples.GetValue(frame).tag is { } tag) ShowEffect(Player, tag, lend, colour);
+    }
+
+    void ShowEffect(SHumanoidInfo player, PlayerTagItem tag, Func<PlayerTagItem> lend, Color colour)
+    {
         if (tag.action == EffectAction.Add)
         {
             if (tags.Exists(one => one.effectName == tag.effectName)) return;
             PlayerTagItem fresh = lend();
             fresh.CopyFrom(tag);
-            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, Player.ReplayEffectRoot, Player, colour);
+            fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, player.ReplayEffectRoot, player, colour);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
             tags.Add(fresh);
         }

@@ -74,6 +74,13 @@ sealed class OnlineGame : IDisposable
         player.Tick(held[side]);
         if (player.Match is not { } online) return;
         MatchSimulation match = online.Match;
+        // What the match does now is on the screen a moment later.
+        if (online.HasBegun && wanted[side] != default
+            && (match.GetInputController(player.Side + 1).GetJoystick() - wanted[side]).Magnitude() < 100)
+        {
+            answers.Add(Stopwatch.GetElapsedTime(orderedAt[side]).TotalMilliseconds);
+            wanted[side] = default;
+        }
         if (!online.Runner.IsCertain || match.IsPlayback()) return;
         ulong time = match.GetMatchTimeMs(), sum = match.Checksum();
         states[side][time] = sum;
@@ -86,15 +93,6 @@ sealed class OnlineGame : IDisposable
     void Order(int side)
     {
         Random random = orders[side];
-        if (players[side].Match is { HasBegun: true } online && wanted[side] != default)
-        {
-            FixVector3 shown = online.Match.GetInputController(players[side].Side + 1).GetJoystick();
-            if ((shown - wanted[side]).Magnitude() < 100)
-            {
-                answers.Add(Stopwatch.GetElapsedTime(orderedAt[side]).TotalMilliseconds);
-                wanted[side] = default;
-            }
-        }
         FrameInput hands = held[side];
         if (ticks[side]++ % kOrder == 0)
         {

@@ -161,17 +161,22 @@ public sealed class LeagueMap : Component
     /// The place in the scene, and what is there.
     public Action<Vector3, Node>? onClick { get; set; }
 
-    /// While nobody walks the camera takes every fourth picture only.
-    const int slower = 4;
+    /// So many ticks after the last step the camera rests: its picture stays as it is.
+    const int settled = 30;
     Vector3 last;
     int quiet;
+
+    /// Something on the map has changed.
+    public void Refresh() => quiet = 0;
+
+    protected override void OnEnable() => Refresh();
 
     protected override void OnUpdate()
     {
         if (mapCamera.Alive() is not { Target: not null } camera || player.Alive() is not { } marker) return;
         quiet = marker.Position == last ? quiet + 1 : 0;
         last = marker.Position;
-        camera.Enabled = quiet < 60 || quiet % slower == 0;
+        camera.Enabled = quiet < settled;
     }
 
     /// In pixels of the picture that the camera makes.

@@ -35,7 +35,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null || pausePanel != null || finishPanel != null) return;
         if (!GoesOnWithoutHim) launch.IsPaused = true;
-        main.Visible = false;
+        ShowMatch(false);
         pausePanel = Open("ui://Pause/Main");
         if (launch.IsPaused)
         {
@@ -134,9 +134,16 @@ public sealed partial class MatchPanelView
         if (pausePanel == null) return;
         pausePanel.Parent?.Destroy();
         pausePanel = null;
-        main.Visible = true;
+        ShowMatch(true);
         launch.IsPaused = false;
         if (launch.Online == null) launch.Queue(match => match.ContinueAfterPause());
+    }
+
+    /// All that stands over the pitch while somebody plays.
+    void ShowMatch(bool visible)
+    {
+        main.Visible = visible;
+        if (guideDesc?.Find<Widget>() is { } guide) guide.Visible = visible;
     }
 
     /// The scripts have sent us here, and hear how it ended.

@@ -23,6 +23,8 @@ public sealed partial class MatchPanelView
             Vanish(loading);
             Init(made);
         }
+        // It has been left, and this panel goes with its scene.
+        if (launch.Scene == null) return;
         // Menus, also those over a match, keep their size.
         Canvas.Zoom = GameSettings.Instance.LargeWriting && !launch.IsPaused && !match!.IsGameOver() ? largeWriting : 1;
         if (match!.IsGameOver() || launch.IsPaused) return;
@@ -69,7 +71,7 @@ public sealed partial class MatchPanelView
         if (!steers) touchLayer?.Hide();
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
-        else captions.Raise(0);
+        else captions.Lower();
         if (steers) touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match), match.GetLocalInputController().IsManualControl(),
             ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "", match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
@@ -188,13 +190,17 @@ public sealed partial class MatchPanelView
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
         bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
-        keysAlpha = Approach(keysAlpha, wanted ? 1 : 0, 3);
-        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
-        if (wanted)
+        string skillName = skill != null && mode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
+        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(mode, match);
+        // Other keys come when the old ones have gone.
+        bool changes = wanted && !keyGuide.Shows(keys, skillName);
+        keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
+        if (changes && keysAlpha <= 0)
         {
-            if (skill != null && mode != ControlMode.OwnRestart) keyGuide.ShowSkill(LTLocalization.GetText(skill.displayName), chalk.Colour);
-            else keyGuide.Show(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+            if (skillName != "") keyGuide.ShowSkill(skillName, chalk.Colour);
+            else keyGuide.Show(keys);
         }
+        (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - radar.Size.X / 2 * radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));

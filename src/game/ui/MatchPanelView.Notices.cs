@@ -265,7 +265,7 @@ public sealed partial class MatchPanelView
         top.At = new(left + 16, y);
         (bar.Visible, top.Visible) = (head != "", head != "");
         // Where he plays, nothing is written.
-        captions.Place(LowerLeftIsBusy() ? 800 : 64);
+        captions.Place(replay == null && LowerLeftIsBusy());
     }
 
     /// His man or the ball is where captions stand.
@@ -278,7 +278,7 @@ public sealed partial class MatchPanelView
         bool Lies(Vector3 place)
         {
             Vector3 seen = camera.ToScreen(place) / Canvas.PixelScale;
-            return seen.Z > 0 && seen.X < 480 && seen.Y > 520;
+            return seen.Z > 0 && seen.X < 480 && seen.Y > main.Size.Y - 200;
         }
     }
 
@@ -320,7 +320,7 @@ public sealed partial class MatchPanelView
             goals.Value = GoalList(match.GetTeam(side)!.GetTeamData(), "   ");
             goals.At = goals.At with { X = name.At.X + name.Extent.X + gap };
         }
-        captions.Place(64);
+        captions.Place(false);
     }
 
     /// What the menus know about this match; without them the usual words.

@@ -132,6 +132,14 @@ public sealed partial class MatchPanelView : LuaFramework.View
         PutScore();
     }
 
+    /// A layout as large as the window: what hangs at its edges moves there at once.
+    internal static Widget Over(string layout, Node parent)
+    {
+        Widget made = Assets.Make(layout, parent)!.Need<Widget>();
+        made.Size = parent.Need<Widget>().Size;
+        return made;
+    }
+
     internal static void ShowCrest(Image image, TeamLook look)
     {
         image.Source = look.Crest;

@@ -5,9 +5,8 @@ namespace Game;
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
-    // So small that what it shows is blurred when it fills the window. Drawn several times, each a little aside, it shows no corners.
-    const int softWidth = 160, softHeight = 90, layers = 2;
-    const float softAside = 4;
+    /// What is out of focus needs few points. It is blurred so often, each time further.
+    const int softWidth = 192, softHeight = 108, blurs = 1;
     /// How much more than the window the photograph shows, so that it can be moved.
     const float margin = 1.14f;
 
@@ -17,7 +16,15 @@ public sealed class MenuStage : Component
 
     Camera camera = null!, photographer = null!;
     Canvas behind = null!;
-    readonly Image[] shown = new Image[layers];
+    Light sun = null!;
+    readonly Light evening = new();
+    Image shown = null!;
+    readonly Material[] blur = [.. Enumerable.Range(0, 2 * blurs).Select(i =>
+    {
+        Material made = new() { Shader = "Blur", TwoSided = true };
+        made.Set("_BlurSize", new Vector2(i % 2 == 0 ? 1f / softWidth : 0, i % 2 == 0 ? 0 : 1f / softHeight) * (1 + i / 2));
+        return made;
+    })];
     Texture? photo;
     Node? from, to;
     Vector3 place, way;
@@ -30,10 +37,12 @@ public sealed class MenuStage : Component
     {
         instance = this;
         camera = Node.Need<Camera>("camera");
+        sun = Node.Need<Light>("Directional light");
+        (evening.Color, evening.Sky, evening.Ground) = (sun.Color, sun.Sky, sun.Ground);
         photographer = new Node("photographer", Node).Add<Camera>(x =>
             (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) = (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
-        for (int i = 0; i < layers; i++) shown[i] = new Node("photo", behind.Node).Add<Image>(x => x.Touchable = false);
+        shown = new Node("photo", behind.Node).Add<Image>(x => x.Touchable = false);
         if (to == null) Show("Home", true);
     }
 
@@ -84,6 +93,9 @@ public sealed class MenuStage : Component
         (from, to) = (to, wanted.Node);
         (place, way, lens) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
+        // A match is brighter than an evening without one.
+        Light light = wanted.Node.Find<Light>() ?? evening;
+        (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
         (since, rest, exposures) = (jumps ? swing : 0, 0, exposed);
         Move();
         Picture();
@@ -125,19 +137,14 @@ public sealed class MenuStage : Component
         photographer.Enabled = exposures > 0;
         if (exposures > 0)
         {
-            (photographer.Target, photographer.Near) = (photo, camera.Near);
+            (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur : []);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }
         Vector2 size = behind.Size * more, corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
         if (!still) corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
-        for (int i = 0; i < layers; i++)
-        {
-            Vector2 aside = soft ? new(i == 0 ? -softAside : softAside) : default;
-            (shown[i].Visible, shown[i].Texture, shown[i].Alpha) = (soft || i == 0, photo, 1f / (i + 1));
-            (shown[i].At, shown[i].Size) = (corner + aside, size);
-        }
+        (shown.Texture, shown.At, shown.Size) = (photo, corner, size);
     }
 
     protected override void OnDestroy()

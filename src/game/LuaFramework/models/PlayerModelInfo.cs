@@ -24,6 +24,8 @@ public sealed class PlayerModelInfo : ResettableItem
     public Texture? renderTexture;
     public Material? renderMaterial;
     public GlowComposite? glow;
+    /// When the last picture was taken of him, and until when he moves more than his chest.
+    internal double filmed, livelyUntil;
     public Node? lvUpEffect;
     public Node?[] cardEffects = new Node?[5];
     public PlayableDirector? playableDirector;

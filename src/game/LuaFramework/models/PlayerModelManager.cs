@@ -21,9 +21,7 @@ public sealed partial class PlayerModelManager : Manager
     readonly Queue<PlayerModelInfo> modelQueue = [];
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
-    int made, turn;
-    /// Seconds that a tick takes of late.
-    double effort;
+    int made;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -36,6 +34,7 @@ public sealed partial class PlayerModelManager : Manager
         if (posType is 1 or 2) place.WorldPosition = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
         shown.Add(model);
+        model.filmed = double.MinValue;
         model.rollGO!.Position = defaultPos;
         LoadAnimatorController(model, animCtrlType);
         return model;
@@ -91,23 +90,33 @@ public sealed partial class PlayerModelManager : Manager
         modelQueue.Enqueue(playerModel);
     }
 
-    /// Who only breathes need not be drawn sixty times a second: with several men one of them is filmed in each tick, and where
-    /// pictures take long only in every second one.
+    /// One man is filmed in a tick, at most. Who only breathes gets a dozen pictures a second: nobody sees more of it.
     protected override void OnUpdate()
     {
-        const double much = 0.01, share = 0.05;
+        const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
         shown.RemoveAll(model => model.renderCamera.Alive() == null);
-        turn++;
-        effort += (App.TickTime + App.PictureTime - effort) * share;
-        int pause = effort > much ? 2 : 1, round = Math.Max(2, shown.Count * pause);
-        for (int i = 0; i < shown.Count; i++)
+        double calm = Math.Max(breath, shown.Count * 0.05);
+        PlayerModelInfo? next = null;
+        double longest = 1;
+        foreach (PlayerModelInfo model in shown)
         {
-            shown[i].renderCamera!.Enabled = turn % round == i * pause;
+            bool moves = App.Now < model.livelyUntil || model.rollGO!.Find<GlowObject>() is { Enabled: true };
+            double wait = (App.Now - model.filmed + soon) / (moves ? lively : calm);
+            if (wait >= longest) (next, longest) = (model, wait);
+            model.renderCamera!.Enabled = false;
             // The window may have become larger.
-            shown[i].renderTexture!.Resize(PictureSide, PictureSide);
-            UpdateGlow(shown[i]);
+            model.renderTexture!.Resize(PictureSide, PictureSide);
         }
+        if (next != null) (next.renderCamera!.Enabled, next.filmed) = (true, App.Now);
+        foreach (PlayerModelInfo model in shown) UpdateGlow(model);
+        // A card show fills the window.
+        if (openCardShowInfo is not { renderCamera: { } camera } show || show.root.Alive() is not { Active: true }) return;
+        camera.Enabled = App.Now - show.filmed + soon >= lively;
+        if (camera.Enabled) show.filmed = App.Now;
     }
+
+    /// Something about him changes for so long.
+    static void Stir(PlayerModelInfo model, double seconds = 1) => model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
 
     public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
     {
@@ -143,6 +152,7 @@ public sealed partial class PlayerModelManager : Manager
 
     void Finish(PlayerModelInfo model, PlayerData data)
     {
+        Stir(model);
         if (model.humanoidInfo?.shirtMesh is { } cloth) cloth.Material.Set("boots", PlayerKit.Boots(data));
         ChangeScale(model, data);
         ChangeLayer(model);
@@ -151,6 +161,7 @@ public sealed partial class PlayerModelManager : Manager
     public void UpdateShirt(PlayerModelInfo playerModel, int roleID, int shirtID, int teamLogoID = -1)
     {
         ShowShirt(playerModel, roleID, shirtID);
+        Stir(playerModel);
         if (teamLogoID != -1) ShowTeamLogo(playerModel, teamLogoID);
     }
 
@@ -248,6 +259,7 @@ public sealed partial class PlayerModelManager : Manager
     public void PlayAnimatorSetTrigger(PlayerModelInfo playerModel, string triggerName)
     {
         playerModel.animTriggerName = triggerName;
+        Stir(playerModel);
         playerModel.headAnimator.Alive()?.SetTrigger(triggerName);
         playerModel.humanoidInfo?.animator.Alive()?.SetTrigger(triggerName);
     }
@@ -256,6 +268,7 @@ public sealed partial class PlayerModelManager : Manager
     {
         playerModel.lvUpEffect = playerModel.lvUpEffect.Alive() ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
         Restart(playerModel.lvUpEffect);
+        Stir(playerModel, 3);
     }
 
     /// 0 to 4: the better a newcomer, the more there is to see.

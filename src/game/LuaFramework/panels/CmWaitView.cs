@@ -92,6 +92,9 @@ public sealed partial class CmWaitView : View
 
     public bool IsBlock() => blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
 
+    /// The player has to answer something.
+    public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
+
     public void ShowNothing()
     {
         gameOverButton.Clicked = confirmButton.Clicked = cancelButton.Clicked = null;

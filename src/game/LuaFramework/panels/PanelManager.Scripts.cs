@@ -53,6 +53,9 @@ partial class PanelManager
 
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
+    /// Something lies over the menus that the player has to close first.
+    public bool IsCovered => CmWaitView.Instance is { IsAsking: true } || NoticePanelView.Instance != null;
+
     public void OpenNoticeView() => UIManager?.Creat<NoticePanelView>(PanelId.Notice);
     public void CloseCSharpPanel(int panel) => UIManager?.Close((PanelId)panel);
 

@@ -25,10 +25,10 @@ public sealed class GameSDKManager : Manager
         sdkInited = true;
     }
 
-    /// In a match the same keys pause it or shoot.
+    /// While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.
     protected override void OnUpdate()
     {
-        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || MainManager.Instance is not { LoadEnd: true }) return;
+        if (LoginPanelView.Instance == null || MainManager.Instance is not { LoadEnd: true }) return;
         if (Input.Pressed("key:Escape") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right")) OnExit();
     }
 

@@ -48,19 +48,36 @@ public sealed class Captions
         if (current?.Widget == widget) End();
     }
 
-    /// Where the words begin. The corner is dark at the left only.
-    public void Place(float left)
+    /// In the lower left corner, or right of the radar where nobody plays. Only the left one is dark.
+    public void Place(bool right)
+    {
+        const float words = 480, radar = 92;
+        (onRight, lifted) = (right, false);
+        Place(right ? Math.Max(place.Size.X - words, place.Size.X / 2 + radar) : usual);
+    }
+
+    void Place(float left)
     {
         place.At = place.At with { X = left - usual };
         shade.Color = left > usual ? default : Color.One;
     }
 
+    bool onRight, lifted;
+
+    /// Back to where they were.
+    public void Lower()
+    {
+        if (lifted) Place(onRight);
+        Raise(0);
+    }
+
     /// To the middle above, while thumbs lie on the lower corners.
     public void Lift()
     {
-        const float up = 470, middle = 440;
-        Place(middle);
-        Raise(up);
+        lifted = true;
+        const float below = 154, half = 200, bottom = 36;
+        Place(place.Size.X / 2 - half);
+        Raise(place.Size.Y - bottom - below);
     }
 
     /// Above a bar at the lower edge.
@@ -98,8 +115,8 @@ public sealed class Captions
     {
         plate.Visible = place.At.X > 0 && shade.Visible && current != null;
         if (!plate.Visible) return;
-        // The rim of the picture is soft.
-        const float rim = 34;
+        // Its edges are so soft that nobody sees where it ends.
+        const float rim = 0.42f, least = 30;
         Vector2 from = new(float.MaxValue), to = new(float.MinValue);
         foreach (Text words in current!.Widget.Node.All<Text>())
         {
@@ -107,7 +124,8 @@ public sealed class Captions
             (from, to) = (Vector2.Min(from, words.At), Vector2.Max(to, words.At + new Vector2(words.Extent.X, words.Size.Y)));
         }
         if (from.X > to.X) return;
-        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - new Vector2(rim), to - from + new Vector2(2 * rim), shade.Alpha);
+        Vector2 around = (to - from) * rim + new Vector2(least);
+        (plate.At, plate.Size, plate.Alpha) = (current.Widget.At + from - around, to - from + 2 * around, shade.Alpha);
     }
 
     void End()

@@ -31,7 +31,7 @@ public sealed partial class MatchPanelView
     public Action? OnClickTrainingReward { get; set; }
 
     /// Made when it is first needed.
-    Node Guide => guideDesc ??= Assets.Make("ui://Match/Guide", Node)!;
+    Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
 
     // Keys and places
 

@@ -296,15 +296,16 @@ public sealed partial class MatchPanelView
     void OpenPage(string key, string title, string head, string text, Vector3 about)
     {
         guidePage?.Node.Destroy();
-        guidePage = Assets.Make("ui://Match/Page", main.Node)!.Need<Widget>();
+        guidePage = Over("ui://Match/Page", main.Node);
         // The score stays in the light.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
         Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.
-        bool left = him.X > 640 && him.Y > 380;
-        words.Need<Widget>().At = new(left ? 64 : 776, 500);
+        Vector2 size = main.Size;
+        bool left = him.X > size.X / 2 && him.Y > size.Y - 340;
+        words.Need<Widget>().At = new(left ? 64 : size.X - 504, size.Y - 220);
         words.Need<Image>("bar").Color = chalk.Colour;
         words.Need<Text>("head").Value = head;
         words.Need<Text>("text").Value = text;

@@ -31,7 +31,7 @@ public sealed class PlayerHeadBar
     HeadBarTextItem? shown;
     ulong nameUntil, changeUntil;
     /// `room`: 0 when somebody more important is right beside him.
-    float slowValue = 1, alpha, room = 1;
+    float slowValue = 1, alpha, room = 1, tipAlpha, legsAlpha, nameAlpha;
     bool wasMarked, wasHolder, atEdge;
     string shownKey = "", shownWord = "";
 
@@ -98,7 +98,7 @@ public sealed class PlayerHeadBar
         if (widgets == null) return;
         widgets.Root.Visible = false;
         tips.ReturnTip(widgets, TipKind.HeadBar);
-        (widgets, alpha, shownKey, shownWord) = (null, 0, "", "");
+        (widgets, alpha, tipAlpha, legsAlpha, nameAlpha, shownKey, shownWord) = (null, 0, 0, 0, 0, "", "");
     }
 
     /// Each picture of live play. `next`: the key that would bring him, "" for none of the players; `taken`: where lines of more
@@ -119,8 +119,7 @@ public sealed class PlayerHeadBar
         bool hasText = showsLines && (texts.Count > 0 || shown != null);
         bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);
         if (!wanted && widgets == null) return;
-        alpha = Math.Clamp(alpha + (wanted ? comes : -goes) * App.Delta, 0, 1);
-        if (alpha <= 0)
+        if (Ease(ref alpha, wanted) <= 0)
         {
             ReturnWidgets();
             return;
@@ -130,13 +129,15 @@ public sealed class PlayerHeadBar
         MakeRoom(taken);
         // The mark of the next man is small enough to stay.
         widgets.Root.Alpha = next != null ? alpha : alpha * room;
-        widgets.tip.Alpha = steered ? 1 : room;
-
+        // What goes stays as it was until it has gone.
+        if (!wanted) return;
         float top = PutTag(steered, next != null);
-        if (hasLegs && !atEdge) top = PutLegs(top, legs);
+        if (Ease(ref legsAlpha, hasLegs && !atEdge) > 0) top = PutLegs(top, legs);
         else widgets.barGroup.Visible = false;
         PutLine(top, steered, next, hasName, now);
     }
+
+    static float Ease(ref float shows, bool wanted) => shows = Math.Clamp(shows + (wanted ? comes : -goes) * App.Delta, 0, 1);
 
     /// Two lines side by side are read as one: the less important one fades.
     void MakeRoom(List<Vector2> taken)
@@ -186,7 +187,7 @@ public sealed class PlayerHeadBar
     float PutLegs(float top, float legs)
     {
         const float width = 44, height = 4;
-        widgets!.barGroup.Visible = true;
+        (widgets!.barGroup.Visible, widgets.barGroup.Alpha) = (true, legsAlpha);
         widgets.barGroup.At = new(-width / 2, top - height);
         (widgets.mainSlider.Fill, widgets.slowSlider.Fill) = (legs, slowValue);
         widgets.mainSlider.Color = legs < spent ? red : Color.One;
@@ -198,12 +199,16 @@ public sealed class PlayerHeadBar
     {
         (string Key, string Word)? tip = steered ? Tip : next is { Length: > 0 } ? (next, "") : null;
         SkillButtonTrigger? skill = PlayerHubMgr.SkillOf(player);
-        ShowText(now, skill, tip != null || atEdge);
-        widgets!.tip.Visible = tip != null && !atEdge;
-        if (tip is { } one && !atEdge) PutTip(top, one);
-        bool free = tip == null && shown == null;
+        ShowText(now, skill, tip != null || tipAlpha > 0 || atEdge);
+        widgets!.tip.Visible = Ease(ref tipAlpha, tip != null && !atEdge) > 0;
+        widgets.tip.Alpha = steered ? tipAlpha : tipAlpha * room;
+        if (tipAlpha > 0) PutTip(top, tip ?? (shownKey, shownWord));
+        // Never two lines, not even while one goes.
+        bool free = tipAlpha <= 0 && shown == null;
+        if (!free && !atEdge) nameAlpha = 0;
         Text words = widgets.itemText!;
-        words.Visible = free && hasName || atEdge;
+        words.Visible = Ease(ref nameAlpha, free && hasName || atEdge) > 0 && (free || atEdge);
+        words.Alpha = nameAlpha;
         if (shown?.tip is { } text) text.itemTransform.Position = new(0, -top, 0);
         if (!words.Visible) return;
         const float height = 20, half = 110, beside = 14;

@@ -44,8 +44,7 @@ public static partial class DribbleEvaluator
     {
         var toTarget = target - runner.start;
         long squared = toTarget.SqrMagnitude();
-        // Compared with the next whole distance: the root would be cut off.
-        if (squared >= (wide ? 480001L * 480001 : 160001L * 160001))
+        if (squared >= GetFullRange(wide) * GetFullRange(wide))
         {
             int quick = EstimateQuickly(runner, target);
             return new(quick - 200, quick);
@@ -67,20 +66,24 @@ public static partial class DribbleEvaluator
 
         long runSpeed = runner.topSpeed * 85 / 100;
         long a = runSpeed - radialSpeed, b = -1400 * radialSpeed;
+        int turnLimit = limit == -1 ? kTurnMs : Math.Min(limit, kTurnMs);
         bool touchesEarly = true;
         int early = 0;
         if (afterStep >= kContactRadius)
         {
-            int root = SolveSmallestRoot(a, b, (kContactRadius - length) * 1400000);
-            touchesEarly = root is >= 1 and < kTurnMs && (limit == -1 || root < limit);
+            int root = SolveWithin(a, b, (kContactRadius - length) * 1400000, turnLimit);
+            touchesEarly = root >= 1 && root < turnLimit;
             if (touchesEarly) early = root;
         }
 
-        int time = SolveSmallestRoot(a, b, (kArrivalRadius - length) * 1400000);
+        int time = SolveWithin(a, b, (kArrivalRadius - length) * 1400000, kTurnMs);
+        bool arrivesTurning = time is >= 0 and <= kTurnMs;
+        time = arrivesTurning ? time / 10 * 10 : kTurnMs;
+        if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+
         int contact, arrival;
-        if (time is >= 0 and <= kTurnMs)
+        if (arrivesTurning)
         {
-            time = time / 10 * 10;
             var drift = velocity * time;
             var at = from + drift / 1000 - drift / kTurnMs * time / 2000;
             long run = runSpeed * time / kTurnMs * time / 2000;
@@ -109,16 +112,59 @@ public static partial class DribbleEvaluator
         }
         else
         {
-            time = kTurnMs;
             long left = (from + velocity * kTurnMs / 2000 - target).Magnitude();
             arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
             contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
         }
-
-        if (limit == -1 || time <= limit) return new(contact, arrival);
-        arrival = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
-        return new(touchesEarly ? early : arrival, arrival);
+        return limit == -1 || time <= limit ? new(contact, arrival) : ArriveLate(runner, target, limit, touchesEarly ? early : -1);
     }
+
+    /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball
+    /// either. Asked first, as this takes neither a root nor a division; where it is close, the answer is no.
+    public static bool IsSurelyLate(in Runner runner, in FixVector3 target, bool wide, int ms, bool touchCounts)
+    {
+        // Squares of squares must find room: in sixteenths.
+        const int shift = 4, margin = 400, slowLead = 1000;
+        long x = target.x - runner.start.x, y = target.y - runner.start.y;
+        if (x * x + y * y >= GetFullRange(wide) * GetFullRange(wide))
+        {
+            long farX = x - runner.velocity.x / 5, farY = y - runner.velocity.y / 5;
+            long run = runner.topSpeed * (ms + (touchCounts ? 202 : 2)) / 1333 + 2;
+            return farX * farX + farY * farY > run * run;
+        }
+
+        // Times are cut off to tens.
+        int turning = Math.Min(ms, kTurnMs) + 12;
+        long runSpeed = runner.topSpeed * 85 / 100;
+        long radius = (touchCounts ? kContactRadius : kArrivalRadius) + margin + (runner.IsSlow ? slowLead : 0);
+        long wayX = runner.lead.x - x, wayY = runner.lead.y - y;
+        if (ms >= kTurnMs)
+        {
+            long leftX = wayX + runner.velocity.x * kTurnMs / 2000, leftY = wayY + runner.velocity.y * kTurnMs / 2000;
+            long reach = Math.Max(kArrivalRadius + runSpeed * kTurnMs / 2000, kContactRadius) + margin + slowLead
+                + runSpeed * (ms - kTurnMs) / 1000;
+            if (leftX * leftX + leftY * leftY <= reach * reach) return false;
+        }
+        wayX >>= shift;
+        wayY >>= shift;
+        long squared = wayX * wayX + wayY * wayY;
+        long near = radius >> shift;
+        if (squared <= near * near) return false;
+        long closing = (wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift)) * (1400 * turning + turning * turning) / 1400000;
+        long reached = near + (runSpeed * turning * turning / 1400000 >> shift);
+        long left = squared + closing;
+        return left > 0 && left * left > reached * reached * squared;
+    }
+
+    /// He does not make it within `limit`. `contact`: he touches the ball on the way; -1: neither.
+    static ReachTimes ArriveLate(in Runner runner, FixVector3 target, int limit, int contact)
+    {
+        int late = Math.Max(EstimateQuickly(runner, target), 2 * limit + 220);
+        return new(contact == -1 ? late : contact, late);
+    }
+
+    /// Runs longer than this are only estimated.
+    static long GetFullRange(bool wide) => wide ? 480001 : 160001;
 
     /// From where he will be in 200 ms, at three quarters of his top speed.
     static int EstimateQuickly(in Runner runner, FixVector3 target) =>
@@ -126,6 +172,14 @@ public static partial class DribbleEvaluator
 
     static int RunTime(long distance, long speed) =>
         (int)SFixMath.Div(Math.Min(Math.Max(0, distance), kFarthestRun) * 1000, speed);
+
+    /// The same, but -1 where it must be later than `limit`: most runners get nowhere in time, and that takes no root.
+    static int SolveWithin(long a, long b, long c, int limit)
+    {
+        // Roots are cut off, so a little later is asked for.
+        long later = limit + 4;
+        return a != 0 && c < 0 && (a * later + b) * later + c < 0 ? -1 : SolveSmallestRoot(a, b, c);
+    }
 
     /// The smallest t from 1 on with a·t² + b·t + c = 0; -1: there is none.
     internal static int SolveSmallestRoot(long a, long b, long c)

@@ -39,42 +39,38 @@ public partial class HumanoidBase
             MatchDebugLog.Log("direction filter: empty list");
             return;
         }
-        int best = FindBest(list, endDirectionCriterion, fixedTolerance && command.actionType != PlayerActionType.Movement);
+        bool basicFirst = fixedTolerance && command.actionType != PlayerActionType.Movement;
+        int best = FindBest(list, endDirectionCriterion, basicFirst);
         if (fixedTolerance) tolerance = new SFix(6, 100) * SFix.kPi;
         SFix direction = library.GetEnd(list[best]).lookDirection;
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
-            if (i == best || SFix.Abs(library.GetEnd(list[i]).lookDirection - direction) <= tolerance) KeepRanked(i, kept++);
+            if (i == best || SFix.Abs(library.GetEnd(list[i]).lookDirection - direction) <= tolerance)
+                KeepRanked(i, kept++, endDirectionCriterion, basicFirst);
         SortRanked(list, kept);
     }
 
-    /// Keeps the clips that end moving like the best one, or like `referenceClass` if that is not -1.
+    /// Keeps the clips that end moving like the best one.
     public void KeepBestDirectionAnimsEx(List<int> list, PlayerCommand command, SFix tolerance, bool sameClassOnly,
-        int maxGaitDifference, int referenceClass)
+        int maxGaitDifference)
     {
         if (list.Count == 0)
         {
             MatchDebugLog.Log("direction filter: empty list");
             return;
         }
-        bool ranks = referenceClass == -1;
-        int best = 0;
-        if (ranks)
-        {
-            best = FindBest(list, endOffsetCriterion, sameClassOnly && command.actionType != PlayerActionType.Movement);
-            referenceClass = library.GetEnd(list[best]).velocityClass;
-        }
+        bool basicFirst = sameClassOnly && command.actionType != PlayerActionType.Movement;
+        int best = FindBest(list, endOffsetCriterion, basicFirst);
+        int wantedClass = library.GetEnd(list[best]).velocityClass;
         int kept = 0;
         for (int i = 0; i < list.Count; i++)
         {
-            if (i != best && !(sameClassOnly
-                ? library.GetEnd(list[i]).velocityClass == referenceClass
-                : EndsAlike(library.GetClip(list[i]).Info, referenceClass, tolerance, maxGaitDifference))) continue;
-            if (ranks) KeepRanked(i, kept++);
-            else list[kept++] = list[i];
+            if (i == best || (sameClassOnly
+                ? library.GetEnd(list[i]).velocityClass == wantedClass
+                : EndsAlike(library.GetClip(list[i]).Info, wantedClass, tolerance, maxGaitDifference)))
+                KeepRanked(i, kept++, endOffsetCriterion, basicFirst);
         }
-        if (ranks) SortRanked(list, kept);
-        else list.RemoveRange(kept, list.Count - kept);
+        SortRanked(list, kept);
     }
 
     bool EndsAlike(AnimClipInfo info, int referenceClass, SFix tolerance, int maxGaitDifference)

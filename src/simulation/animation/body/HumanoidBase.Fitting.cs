@@ -15,7 +15,7 @@ public partial class HumanoidBase
         public List<FixVector3> clipPoints;
         public int frameCount;
         public bool touchesBall;
-        public long heading;
+        public long heading, headingCos, headingSin;
         /// The velocity the path is meant to take, and its size.
         public FixVector3 mix;
         public long speed;
@@ -50,6 +50,7 @@ public partial class HumanoidBase
             pace = GetPace(),
         };
 
+        (fit.headingCos, fit.headingSin) = (SFixMath.CosRaw(fit.heading), SFixMath.SinRaw(fit.heading));
         long ownShare = GetOwnShare(fit);
         var clipEnd = ownShare == 0 ? default : clip.GetEndVelocity().RotateXYRaw(fit.heading);
         var target = command.hasDesiredDirection ? velocity : clipEnd;
@@ -152,12 +153,14 @@ public partial class HumanoidBase
     {
         long progress = (time / 10 + 1) * 100000L / (fit.frameCount * 10);
         long size = velocity.Magnitude();
-        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / All), 0).RotateXYRaw(fit.heading);
+        var own = GetPathVelocity(fit.clipPoints, (int)((fit.frameCount - 1) * progress / All), 0)
+            .RotateXYRaw(fit.headingCos, fit.headingSin);
         var wanted = own;
         if (fit.adaptation > 0)
         {
-            var adapted = GetAdaptedVelocity(fit, own, size, progress).RotateXYRaw(progress * fit.endTurn / All);
-            wanted = adapted * fit.adaptation / All + own * (All - fit.adaptation) / All;
+            wanted = GetAdaptedVelocity(fit, own, size, progress);
+            if (fit.endTurn != 0) wanted = wanted.RotateXYRaw(progress * fit.endTurn / All);
+            if (fit.adaptation < All) wanted = wanted * fit.adaptation / All + own * (All - fit.adaptation) / All;
         }
         var change = BrakeTurn(fit, velocity, size, wanted - velocity);
         return change.ClampedMagnitude(GetMaxSpeedChange(fit, size, time));

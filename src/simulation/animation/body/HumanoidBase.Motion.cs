@@ -99,9 +99,6 @@ public partial class HumanoidBase
         }
         motion.localFacing = facing;
         motion.snappedLocalFacing = snapped;
-        motion.snappedLocalFacingAngle = snapped.AngleTo(FixVector3.NegUnitY);
-        motion.localFacingAngle = facing.AngleTo(FixVector3.NegUnitY);
         motion.facing = snapped.RotateXYRaw(ToRawAngle(motion.heading));
-        motion.facingAngle = motion.facing.AngleTo(FixVector3.NegUnitY);
     }
 }

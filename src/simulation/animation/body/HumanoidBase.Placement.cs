@@ -22,7 +22,6 @@ public partial class HumanoidBase
         motion.velocity = motion.measuredVelocity = default;
         motion.contactCorrectionVelocity = motion.driftCorrectionVelocity = motion.pushVelocity = default;
         motion.snappedLocalFacing = motion.facing = motion.localFacing = FixVector3.NegUnitY;
-        motion.snappedLocalFacingAngle = motion.localFacingAngle = motion.facingAngle = default;
         motion.footSide = FootSide.Right;
 
         int idle = FindIdleClip();

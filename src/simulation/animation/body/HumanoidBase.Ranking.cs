@@ -22,6 +22,7 @@ public partial class HumanoidBase
         clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 
+    const long notRanked = long.MaxValue;
     [Scratch] long[] sortKeys = new long[1000];
     [Scratch] int[] sortClips = new int[1000];
 
@@ -30,6 +31,7 @@ public partial class HumanoidBase
         [.. new long[] { 0, -7854, 7854, -15708, 15708, -23562, 23562 }.Select(angle => FixVector3.NegUnitY.RotateXYRaw(angle))];
 
     internal AnimClip GetClip(int clipIndex) => library.GetClip(clipIndex);
+    internal ref readonly AnimationLibrary.ClipEnd GetClipEnd(int clipIndex) => ref library.GetEnd(clipIndex);
 
     /// The direction that clips are made for and that lies nearest.
     public static FixVector3 SnapToDirectionSet(FixVector3 vector)
@@ -53,29 +55,39 @@ public partial class HumanoidBase
         return distance - 4 * Math.Abs(FixVector3.Dot(direction, end.nearestDirection));
     }
 
-    /// Sorts and keeps the first `count` entries. Equal clips stay in their order, so the last sort decides and the
+    /// Equal clips stay in their order, so the last sort decides and the
     /// earlier ones break its ties.
-    public void SortClipsByKey(List<int> list, int count, ClipRankCriterion criterion)
+    public void SortClipsByKey(List<int> list, ClipRankCriterion criterion)
     {
+        if (list.Count < 2) return;
         RankClips(list, criterion);
-        SortRanked(list, count);
+        SortRanked(list, list.Count);
     }
 
-    /// Ranks all and finds the first of them; only what is kept has to be sorted. Basic clips may go before all others.
+    /// The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.
     int FindBest(List<int> list, ClipRankCriterion criterion, bool basicFirst)
     {
-        // Higher than any other key.
-        const int basicBits = 40;
-        RankClips(list, criterion);
-        if (basicFirst)
-            for (int i = 0; i < list.Count; i++) sortKeys[i] += baseAnimCriterion.GetKey(sortClips[i]) << basicBits;
+        TakeClips(list);
         int best = 0;
-        for (int i = 1; i < list.Count; i++)
+        for (int i = 0; i < list.Count; i++)
+        {
+            int clip = sortClips[i];
+            long group = basicFirst ? GetGroupKey(clip) : 0;
+            bool isWorse = i > 0 && criterion.GetLeastKey(clip) + group >= sortKeys[best];
+            sortKeys[i] = isWorse ? notRanked : criterion.GetKey(clip) + group;
             if (sortKeys[i] < sortKeys[best]) best = i;
+        }
         return best;
     }
 
-    void KeepRanked(int from, int to) => (sortKeys[to], sortClips[to]) = (sortKeys[from], sortClips[from]);
+    /// Higher than any other key.
+    long GetGroupKey(int clipIndex) => baseAnimCriterion.GetKey(clipIndex) << 40;
+
+    void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
+    {
+        int clip = sortClips[to] = sortClips[from];
+        sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from] : criterion.GetKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
+    }
 
     /// The first `count` of those that were ranked.
     void SortRanked(List<int> list, int count)
@@ -91,19 +103,25 @@ public partial class HumanoidBase
 
     void RankClips(List<int> list, ClipRankCriterion criterion)
     {
+        TakeClips(list);
+        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.GetKey(sortClips[i]);
+    }
+
+    void TakeClips(List<int> list)
+    {
         if (sortKeys.Length < list.Count)
         {
             sortKeys = new long[2 * list.Count];
             sortClips = new int[2 * list.Count];
         }
         list.CopyTo(sortClips);
-        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.GetKey(sortClips[i]);
     }
 
     /// Officials and standing clips are sorted this way. Where clips are equal, the steps of this very procedure decide
     /// which one goes first, and both sides of a network match must agree on that.
     void QuickSortClips(List<int> list, ClipRankCriterion criterion)
     {
+        if (list.Count < 2) return;
         RankClips(list, criterion);
         QuickSort(0, list.Count - 1);
         for (int i = 0; i < list.Count; i++) list[i] = sortClips[i];

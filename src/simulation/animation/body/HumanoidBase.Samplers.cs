@@ -16,7 +16,7 @@ public partial class HumanoidBase
             sum += StepVelocity(points, i);
             terms++;
         }
-        return sum / terms;
+        return terms == 1 ? sum : sum / terms;
     }
 
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;

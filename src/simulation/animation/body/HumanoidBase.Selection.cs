@@ -53,13 +53,13 @@ public partial class HumanoidBase
 
         int chosen = candidateClips[0];
         var clip = library.GetClip(chosen);
-        var velocity = FixVector3.FromSVector3((command.desiredDirection * command.desiredVelocity).ToSVector3());
-        EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip), fittedPoints, out SFix fitAngle, 0, true, -1);
         if (reason == InterruptionReason.Interruption && EndsLikeRunningClip(command, clip))
         {
             MatchDebugLog.LogTrace("clip refused: same end direction");
             return false;
         }
+        var velocity = FixVector3.FromSVector3((command.desiredDirection * command.desiredVelocity).ToSVector3());
+        EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip), fittedPoints, out SFix fitAngle, 0, true, -1);
         LoadClip(command, chosen, reason, fitAngle);
         return true;
     }
@@ -95,7 +95,7 @@ public partial class HumanoidBase
             QuickSortClips(candidateClips, endOffsetCriterion);
             return;
         }
-        KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+        KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0);
         if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
     }
 
@@ -121,7 +121,7 @@ public partial class HumanoidBase
     /// Then cutting the running clip short would change nothing.
     bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
     {
-        if (currentAnim.positions.Count <= 1 || fittedPoints.Count <= 1 || currentAnim.actionType != command.actionType) return false;
+        if (currentAnim.positions.Count <= 1 || clip.GetFrameCount() <= 1 || currentAnim.actionType != command.actionType) return false;
         var running = currentAnim.anim;
         if (AnimationLibrary.GetSpeedClassA(running.GetEndSpeed()) != Gait.Idle)
             return running.Info.endVelocityClass == clip.Info.endVelocityClass;
@@ -146,7 +146,7 @@ public partial class HumanoidBase
     /// What the body faces more to one side than the clip's first frame.
     protected SFix GetStartTurn(AnimClip clip, SFix limit)
     {
-        SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.localFacingAngle - clip.GetStartFacing());
+        SFix turn = SFixMath.Wrap(-SFix.kPi, SFix.kPi, motion.LocalFacingAngle - clip.GetStartFacing());
         return SFix.Clamp(turn, -limit, limit);
     }
 

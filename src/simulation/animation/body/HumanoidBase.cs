@@ -89,7 +89,7 @@ public partial class HumanoidBase : Undoable
     /// Unit direction in which the body looks.
     public FixVector3 GetLookDirection() => motion.facing;
     public FixVector3 GetVelocity() => motion.velocity;
-    public SFix GetSnappedLocalFacingAngle() => motion.snappedLocalFacingAngle;
+    public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
     public PlayerActionType GetPreviousActionType() => previousActionType;

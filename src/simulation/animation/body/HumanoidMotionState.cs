@@ -20,35 +20,15 @@ public sealed class HumanoidMotionState
     public FixVector3 driftCorrectionVelocity;
     /// Lives for one step.
     public FixVector3 pushVelocity;
-    public SFix facingAngle;
     /// Where the body looks, on the pitch.
     public FixVector3 facing;
-    public SFix localFacingAngle;
-    public SFix snappedLocalFacingAngle;
     /// `localFacing`, rounded to one of the directions that clips are made for.
     public FixVector3 snappedLocalFacing;
     /// Where the body looks, seen from its direction of travel.
     public FixVector3 localFacing;
     public FootSide footSide;
 
-    public void CopyFrom(HumanoidMotionState other)
-    {
-        position = other.position;
-        heading = other.heading;
-        direction = other.direction;
-        gait = other.gait;
-        speed = other.speed;
-        measuredVelocity = other.measuredVelocity;
-        velocity = other.velocity;
-        contactCorrectionVelocity = other.contactCorrectionVelocity;
-        driftCorrectionVelocity = other.driftCorrectionVelocity;
-        pushVelocity = other.pushVelocity;
-        facingAngle = other.facingAngle;
-        facing = other.facing;
-        localFacingAngle = other.localFacingAngle;
-        snappedLocalFacingAngle = other.snappedLocalFacingAngle;
-        snappedLocalFacing = other.snappedLocalFacing;
-        localFacing = other.localFacing;
-        footSide = other.footSide;
-    }
+    public SFix FacingAngle => facing.AngleTo(FixVector3.NegUnitY);
+    public SFix LocalFacingAngle => localFacing.AngleTo(FixVector3.NegUnitY);
+    public SFix SnappedLocalFacingAngle => snappedLocalFacing.AngleTo(FixVector3.NegUnitY);
 }

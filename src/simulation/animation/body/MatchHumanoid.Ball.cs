@@ -106,7 +106,7 @@ public partial class MatchHumanoid
             MatchDebugLog.LogError("The clips have no standing movement with the ball in the hands: add one.");
             candidateClips.Add(FindIdleClip());
         }
-        SortClipsByKey(candidateClips, candidateClips.Count, endOffsetCriterion);
+        SortClipsByKey(candidateClips, endOffsetCriterion);
 
         int chosen = candidateClips[0];
         clipStartHeading = AnimationLibrary.ToHeading((-clipStartPosition).HeadingAngle());

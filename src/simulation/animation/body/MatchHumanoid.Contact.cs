@@ -37,7 +37,6 @@ public partial class MatchHumanoid
         if (holder != null && holder != owner) return -1;
 
         FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
-        NoteAnkles();
         long poseThreshold = command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
         // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
         if (kickRequested && owner.GetActiveController().IsKickDue) poseThreshold *= 4;
@@ -513,43 +512,12 @@ public partial class MatchHumanoid
 
     // Poses
 
-    /// All searches of a step go by the same pose. Few of them ask for it.
-    void NoteAnkles()
-    {
-        if (ankleSampleValid) return;
-        ankleSampleValid = true;
-        (ankleClip, ankleFrame) = (currentAnim.anim, currentAnim.frame);
-    }
-
-    void SampleAnkles()
-    {
-        if (ankleClip is not { } clip) return;
-        ankleClip = null;
-        if (ankleFrame < clip.Info.contactFrame)
-        {
-            (leftAnklePosition, leftAnkleVelocity) = (clip.GetAnklePosition(true, ankleFrame), clip.GetAnkleVelocity(true, ankleFrame));
-            (rightAnklePosition, rightAnkleVelocity) = (clip.GetAnklePosition(false, ankleFrame), clip.GetAnkleVelocity(false, ankleFrame));
-            return;
-        }
-        Rig rig = match.Options.Rig;
-        leftAnklePosition = BallBodyContact.GetAnklePosition(rig, true, clip, ankleFrame);
-        leftAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, true, clip, ankleFrame);
-        rightAnklePosition = BallBodyContact.GetAnklePosition(rig, false, clip, ankleFrame);
-        rightAnkleVelocity = BallBodyContact.GetAnkleVelocity(rig, false, clip, ankleFrame);
-    }
-
     /// The first frame from `frame` on at which the clip's ankles are where the body's are; past the touch when there is none.
     int FindPoseMatchFrame(AnimClip clip, int frame, long threshold)
     {
-        SampleAnkles();
+        ref readonly var own = ref currentAnim.anim.GetAnkles(currentAnim.frame);
         for (; frame < clip.Info.contactFrame; frame += entryFrameStep)
-        {
-            long place = (leftAnklePosition - clip.GetAnklePosition(true, frame)).SqrMagnitude()
-                + (rightAnklePosition - clip.GetAnklePosition(false, frame)).SqrMagnitude();
-            long speed = (leftAnkleVelocity - clip.GetAnkleVelocity(true, frame)).SqrMagnitude()
-                + (rightAnkleVelocity - clip.GetAnkleVelocity(false, frame)).SqrMagnitude();
-            if (place / 2 + speed / 2 < threshold) return frame;
-        }
+            if (own.DistanceTo(clip.GetAnkles(frame)) < threshold) return frame;
         return frame;
     }
 

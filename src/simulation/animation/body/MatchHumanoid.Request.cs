@@ -54,20 +54,16 @@ public partial class MatchHumanoid
         }
 
         var plan = ContactPlan.None;
-        int chosen;
-        if (command.actionType is PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special
-            or PlayerActionType.Charge)
-        {
-            chosen = candidateClips[0];
-            EvaluateClipForCommand(library.GetClip(chosen), command, command.desiredDirection * command.desiredVelocity, lookDirection,
-                fittedPoints, out plan.turnValue, 0, true, -1);
-        }
-        else
-        {
-            chosen = ChooseBallActionClip(command, kickRequested, lookDirection, ref plan);
-        }
+        bool goesForBall = command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special
+            or PlayerActionType.Charge);
+        int chosen = goesForBall ? ChooseBallActionClip(command, kickRequested, lookDirection, ref plan) : candidateClips[0];
         if (chosen == -1) return false;
-        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(library.GetClip(chosen), command)) return false;
+        AnimClip clip = library.GetClip(chosen);
+        int pathLength = goesForBall ? fittedPoints.Count : clip.GetFrameCount();
+        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command)) return false;
+        if (!goesForBall)
+            EvaluateClipForCommand(clip, command, command.desiredDirection * command.desiredVelocity, lookDirection,
+                fittedPoints, out plan.turnValue, 0, true, -1);
 
         Start(command, chosen, reason, plan);
         return true;
@@ -89,9 +85,9 @@ public partial class MatchHumanoid
     }
 
     /// The same movement again is not worth a new clip.
-    bool ContinuesAsBefore(AnimClip next, PlayerCommand command)
+    bool ContinuesAsBefore(AnimClip next, int pathLength, PlayerCommand command)
     {
-        if (currentAnim.positions.Count < 2 || fittedPoints.Count < 2 || currentAnim.actionType != command.actionType) return false;
+        if (currentAnim.positions.Count < 2 || pathLength < 2 || currentAnim.actionType != command.actionType) return false;
         AnimClip running = currentAnim.anim;
         // With the ball in his hands he finishes his turn, or he never comes to face the one he throws to.
         if (match.GetHolder() == GetPlayer() && running.GetEndMoveDirection() != SFix.kZero) return true;
@@ -102,7 +98,16 @@ public partial class MatchHumanoid
         return SFix.Abs(difference) < new SFix(6, 100) * SFix.kPi;
     }
 
-    FixVector3 ToBodyFrame(FixVector3 direction) => direction.RotateXY(-selectionHeading);
+    /// A search turns everything by the same heading.
+    [Scratch] (SFix heading, SFix cos, SFix sin) bodyFrame = (SFix.kZero, SFix.kOne, SFix.kZero);
+
+    FixVector3 ToBodyFrame(FixVector3 direction)
+    {
+        if (bodyFrame.heading != selectionHeading)
+            bodyFrame = (selectionHeading, SFix.Cos(-selectionHeading), SFix.Sin(-selectionHeading));
+        return direction.RotateXY(bodyFrame.cos, bodyFrame.sin);
+    }
+
     FixVector3 ToPitchFrame(FixVector3 direction) => direction.RotateXY(selectionHeading);
 
     void KeepClipsOfDirection(PlayerCommand command)
@@ -116,31 +121,31 @@ public partial class MatchHumanoid
             case PlayerActionType.Movement:
                 {
                     bool exact = !IsKeeperWithoutControl() || !owner.IsInOwnPenaltyBox();
-                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, true);
                     break;
                 }
             case PlayerActionType.Special:
-                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0, -1);
+                KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, true, 0);
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
                     bool exact = !owner.Reach.IsTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
-                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
                     bool exact = !(owner.Reach.IsTooSlow(false) || IsBallHighOrRising());
-                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
                 }
             case PlayerActionType.Interfere:
                 {
                     bool exact = command.bestDirectionOnly == TriState.True;
-                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1, -1);
+                    KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, 1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
                 }
@@ -159,11 +164,11 @@ public partial class MatchHumanoid
         if (candidateClips.Count == 0) return;
 
         SetTagAndValue("priority", SFix.kZero);
-        SortClipsByKey(candidateClips, candidateClips.Count, clipVariableCriterion);
+        SortClipsByKey(candidateClips, clipVariableCriterion);
 
         int idleLevel = GetWantedIdleLevel(command.actionType);
         SetTagAndValue("idlelevel", idleLevel);
-        SortClipsByKey(candidateClips, candidateClips.Count, clipVariableCriterion);
+        SortClipsByKey(candidateClips, clipVariableCriterion);
         if (library.GetClip(candidateClips[0]).Info.idleLevel > 0)
         {
             for (int i = candidateClips.Count - 1; i > 0; i--)
@@ -176,24 +181,24 @@ public partial class MatchHumanoid
         }
 
         sortFootSide = motion.footSide;
-        SortClipsByKey(candidateClips, candidateClips.Count, leadFootCriterion);
+        SortClipsByKey(candidateClips, leadFootCriterion);
         if (command.actionType != PlayerActionType.BallControl)
         {
             wantedLocalFacing = motion.snappedLocalFacing;
-            SortClipsByKey(candidateClips, candidateClips.Count, startFacingCriterion);
+            SortClipsByKey(candidateClips, startFacingCriterion);
         }
         sortGait = motion.gait;
-        SortClipsByKey(candidateClips, candidateClips.Count, speedBandCriterion);
+        SortClipsByKey(candidateClips, speedBandCriterion);
         if (command.hasBumpDirection)
         {
             localBumpDirection = ToBodyFrame(FixVector3.FromSVector3(command.bumpDirection));
-            SortClipsByKey(candidateClips, candidateClips.Count, bumpDirectionCriterion);
+            SortClipsByKey(candidateClips, bumpDirectionCriterion);
         }
         if (command.actionType != PlayerActionType.Movement)
         {
-            SortClipsByKey(candidateClips, candidateClips.Count, baseAnimCriterion);
+            SortClipsByKey(candidateClips, baseAnimCriterion);
             if (command.actionType == PlayerActionType.Deflect)
-                SortClipsByKey(candidateClips, candidateClips.Count, retainStateCriterion);
+                SortClipsByKey(candidateClips, retainStateCriterion);
         }
     }
 

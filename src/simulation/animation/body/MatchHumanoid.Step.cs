@@ -24,7 +24,6 @@ public partial class MatchHumanoid
     {
         ulong now = match.GetMatchTimeMs();
         motion.pushVelocity = default;
-        ankleSampleValid = false;
         bool ownPace = !currentAnim.timeScaled;
         AdvanceClipClock(now);
 
@@ -163,12 +162,12 @@ public partial class MatchHumanoid
                 ballHigh = footballer.Reach.IsBallHigh();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
-                ? motion.facingAngle
+                ? motion.FacingAngle
                 : motion.heading;
             bool started = SelectAnim(command, interruption, kickRequested);
             if (!started && ballHigh && motion.gait != Gait.Idle)
             {
-                selectionHeading = motion.facingAngle;
+                selectionHeading = motion.FacingAngle;
                 started = SelectAnim(command, interruption, kickRequested);
             }
             if (!started) continue;

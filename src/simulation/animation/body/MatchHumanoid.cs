@@ -17,12 +17,6 @@ public partial class MatchHumanoid : HumanoidBase
     [Scratch] protected readonly MatchPlayer footballer;
     [Scratch] protected readonly MatchTeam team;
 
-    /// Both ankles at the current frame, sampled at most once in a step.
-    [Scratch] protected FixVector3 leftAnklePosition, leftAnkleVelocity, rightAnklePosition, rightAnkleVelocity;
-    [Scratch] protected bool ankleSampleValid;
-    /// The pose they have yet to be taken from.
-    [Scratch] AnimClip? ankleClip;
-    [Scratch] int ankleFrame;
     protected ulong lastSameFootTouchTime;
     protected FootSide lastTouchFoot;
 

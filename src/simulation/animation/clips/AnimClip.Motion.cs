@@ -79,25 +79,9 @@ public sealed partial class AnimClip
         nearestEndDirection = directions[best];
     }
 
-    /// Notes both ankles for every frame before the contact; a body enters the clip where they lie nearest to its own.
-    public void BuildAnkleData(Rig rig)
+    public void BuildRootPoints(Rig rig)
     {
-        int count = Math.Max(Info.contactFrame, 0);
-        leftAnklePositions = new FixVector3[count];
-        rightAnklePositions = new FixVector3[count];
-        leftAnkleVelocities = new FixVector3[count];
-        rightAnkleVelocities = new FixVector3[count];
-        for (int frame = 0; frame < count; frame++)
-        {
-            leftAnklePositions[frame] = BallBodyContact.GetAnklePosition(rig, true, this, frame);
-            rightAnklePositions[frame] = BallBodyContact.GetAnklePosition(rig, false, this, frame);
-            leftAnkleVelocities[frame] = BallBodyContact.GetAnkleVelocity(rig, true, this, frame);
-            rightAnkleVelocities[frame] = BallBodyContact.GetAnkleVelocity(rig, false, this, frame);
-        }
-    }
-
-    public void BuildRootPoints()
-    {
+        this.rig = rig;
         var points = new List<FixVector3>(frameCount);
         bodyYaws = new SFix[frameCount];
         for (int frame = 0; frame < frameCount; frame++)

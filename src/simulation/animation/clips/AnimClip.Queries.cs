@@ -2,10 +2,8 @@ namespace Simulation;
 
 public sealed partial class AnimClip
 {
-    FixVector3[] leftAnklePositions = [];
-    FixVector3[] rightAnklePositions = [];
-    FixVector3[] leftAnkleVelocities = [];
-    FixVector3[] rightAnkleVelocities = [];
+    Rig? rig;
+    AnklePose[]? ankles;
     List<FixVector3> rootPoints = [];
     SFix[] bodyYaws = [];
 
@@ -21,9 +19,12 @@ public sealed partial class AnimClip
     /// How far the body is turned at a frame.
     public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleBodyYaw(frame);
 
-    // Both up to the frame that touches the ball, with the root held in place.
-    public FixVector3 GetAnklePosition(bool left, int frame) => (left ? leftAnklePositions : rightAnklePositions)[frame];
-    public FixVector3 GetAnkleVelocity(bool left, int frame) => (left ? leftAnkleVelocities : rightAnkleVelocities)[frame];
+    /// Worked out when somebody first asks: matches that do so at the same time get the same.
+    public ref readonly AnklePose GetAnkles(int frame)
+    {
+        var poses = ankles ??= AnklePose.Of(this, rig!);
+        return ref poses[Math.Min(frame, poses.Length - 1)];
+    }
 
     public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
 

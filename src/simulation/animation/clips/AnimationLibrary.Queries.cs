@@ -36,6 +36,10 @@ public sealed partial class AnimationLibrary
         public readonly SFix lookDirection = HumanoidBase.SnapToFacingOffsetAngle(clip.GetEndFacingOffset())
             + HumanoidBase.SnapToListedAngle(clip.GetEndMoveDirection());
         public readonly int velocityClass = clip.Info.endVelocityClass;
+        // In ten-thousandths of a radian.
+        public readonly long moveDirection = (long)(clip.GetEndMoveDirection() * 10000);
+        public readonly long facingOffset = (long)(clip.GetEndFacingOffset() * 10000);
+        public readonly FixVector3 rootDisplacement = clip.GetRootDisplacement();
     }
 
     readonly List<ClipTraits> traits = new();

@@ -12,8 +12,7 @@ public sealed partial class AnimationLibrary
         clip.Info.contactFrame = ComputeContact(clip, rig);
         clip.SelectNearestEndDirection(directions);
         clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
-        clip.BuildAnkleData(rig);
-        clip.BuildRootPoints();
+        clip.BuildRootPoints(rig);
     }
 
     void AddClip(AnimClip clip)

@@ -8,6 +8,9 @@ public abstract class ClipRankCriterion(HumanoidBase owner)
 
     public abstract long GetKey(int clipIndex);
 
+    /// The key is never below this, which is quickly known.
+    public virtual long GetLeastKey(int clipIndex) => long.MinValue;
+
     protected AnimClip Clip(int clipIndex) => owner.GetClip(clipIndex);
 }
 
@@ -18,16 +21,19 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
 
     public override long GetKey(int clipIndex)
     {
-        var clip = Clip(clipIndex);
-        long endMove = (long)(clip.GetEndMoveDirection() * 10000);
-        long headingError = SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - endMove);
+        ref readonly var end = ref owner.GetClipEnd(clipIndex);
+        long headingError = GetHeadingError(end);
         long turn = SFixMath.ClampLong(headingError, -endAngleTolerance, endAngleTolerance);
-        long endFacing = (long)(clip.GetEndFacingOffset() * 10000);
-        var toLookAt = (owner.localLookAt - clip.GetRootDisplacement()).NormalizedOr(FixVector3.NegUnitY);
+        var toLookAt = (owner.localLookAt - end.rootDisplacement).NormalizedOr(FixVector3.NegUnitY);
         long facingError = SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi,
-            endMove + turn + endFacing - toLookAt.AngleToRaw(FixVector3.NegUnitY));
+            end.moveDirection + turn + end.facingOffset - toLookAt.AngleToRaw(FixVector3.NegUnitY));
         return Math.Abs(headingError) / 30 + Math.Abs(facingError) / 20;
     }
+
+    public override long GetLeastKey(int clipIndex) => Math.Abs(GetHeadingError(owner.GetClipEnd(clipIndex))) / 30;
+
+    long GetHeadingError(in AnimationLibrary.ClipEnd end) =>
+        SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - end.moveDirection);
 }
 
 /// How far the clip's last velocity is from the expected one.

@@ -19,6 +19,9 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
 
     public static FixQuaternion identity => new(0, 0, 0, One);
 
+    /// The identity, also where rounding has left it a ten-thousandth short.
+    public bool IsNoTurn => (x | y | z) == 0 && w is One or One - 1;
+
     public FixQuaternion(int x, int y, int z, int w)
     {
         this.x = x;

@@ -158,10 +158,11 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     long RawAngleFrom(FixVector3 other) => SFixMath.Atan2Raw(x * other.y - y * other.x, y * other.y + x * other.x);
 
     /// Turned to the left on the ground.
-    public FixVector3 RotateXY(SFix angle)
+    public FixVector3 RotateXY(SFix angle) => RotateXY(SFix.Cos(angle), SFix.Sin(angle));
+
+    /// For whoever turns many by the same angle.
+    public FixVector3 RotateXY(SFix cos, SFix sin)
     {
-        SFix cos = SFix.Cos(angle);
-        SFix sin = SFix.Sin(angle);
         SFix fixX = SFix.FromInt(x);
         SFix fixY = SFix.FromInt(y);
         return new((long)(fixX * cos - fixY * sin), (long)(fixY * cos + fixX * sin), z);
@@ -177,12 +178,10 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return new((long)(fixX * cos + fixZ * sin), y, (long)(fixZ * cos - fixX * sin));
     }
 
-    public FixVector3 RotateXYRaw(long angle)
-    {
-        long cos = SFixMath.CosRaw(angle);
-        long sin = SFixMath.SinRaw(angle);
-        return new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
-    }
+    public FixVector3 RotateXYRaw(long angle) => RotateXYRaw(SFixMath.CosRaw(angle), SFixMath.SinRaw(angle));
+
+    public FixVector3 RotateXYRaw(long cos, long sin) =>
+        new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
 
     /// This direction where it lies between v1 and v2, else the nearer of the two.
     public FixVector3 GetClamped2D(FixVector3 v1, FixVector3 v2)

@@ -131,15 +131,14 @@ public static class SFixMath
         if (x == 0)
             return RawPiOver2 * Math.Sign(y);
         long slope = Div(y * One, x);
-        long divisor = slope * 2800 / One * slope / One + One;
-        if (divisor == long.MaxValue)
-            return y >= 0 ? RawPiOver2 : -RawPiOver2;
         if (slope is >= One or <= -One)
         {
             long rest = Div(slope * One, slope * slope / One + 2800);
             return (y >= 0 ? RawPiOver2 : -RawPiOver2) - rest;
         }
-        long angle = Div(slope * One, divisor);
+        // Small numbers: the machine divides them faster.
+        int part = (int)slope;
+        long angle = part * (int)One / (part * 2800 / (int)One * part / (int)One + (int)One);
         return x >= 0 ? angle : y >= 0 ? angle + RawPi : angle - RawPi;
     }
 

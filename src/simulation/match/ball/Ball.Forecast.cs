@@ -130,11 +130,18 @@ public sealed partial class Ball
 
         if (full)
         {
+            FixVector3 earlier = default, before = workVelocity;
             for (int k = 2; k < kPathPoints; k++)
             {
                 SimulateStep(false, ref full);
                 predictedPoints[k] = workPosition;
                 DetectLanding();
+                if (k > 2 && workVelocity == earlier && workPosition == predictedPoints[k - 2] && FallsStraight)
+                {
+                    RestFrom(k, before);
+                    break;
+                }
+                (earlier, before) = (before, workVelocity);
             }
         }
         else
@@ -152,6 +159,14 @@ public sealed partial class Ball
         }
         tailVelocity = workVelocity;
         tailSpin = workSpin;
+    }
+
+    /// A ball that has come down trembles between two points for ever. `before`: its velocity at the other one.
+    void RestFrom(int point, FixVector3 before)
+    {
+        for (int k = point + 1; k < kPathPoints; k++) predictedPoints[k] = predictedPoints[k - 2];
+        workPosition = predictedPoints[kPathPoints - 1];
+        if ((kPathPoints - 1 - point) % 2 == 1) workVelocity = before;
     }
 
     bool PathCrossesGoalLine()

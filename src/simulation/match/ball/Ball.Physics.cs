@@ -29,7 +29,7 @@ public sealed partial class Ball
     static SFix ClampSpin(SFix angle) => SFix.Clamp(angle, kMinSpin, kMaxSpin);
 
     /// A ball that somebody has let fall, as each one in a keeper's hands would: nothing turns it aside.
-    bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin == FixQuaternion.identity;
+    bool FallsStraight => workVelocity.x == 0 && workVelocity.y == 0 && workSpin.IsNoTurn;
 
     /// All that `SimulateStep` does to it.
     void FallStraight()

@@ -57,14 +57,6 @@ public static partial class BallBodyContact
         return PositionOf(GetNodeMatrix(rig, ankle, clip, frame, default, ref root, FixVector3.One, false, true));
     }
 
-    /// The way over two frames, divided by three; at the ends of the clip the last two frames it has.
-    public static FixVector3 GetAnkleVelocity(Rig rig, bool left, AnimClip clip, int frame)
-    {
-        int last = clip.EffectiveFrameCount;
-        int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
-        return (GetAnklePosition(rig, left, clip, middle + 1) - GetAnklePosition(rig, left, clip, middle - 1)) / 3;
-    }
-
     public static FixVector3 PositionOf(in SFixMatrix matrix) =>
         FixVector3.FromSVector3(new SVector3(matrix.m03, matrix.m13, matrix.m23));
 

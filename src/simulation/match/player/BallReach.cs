@@ -115,7 +115,8 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight || IsOutOfReach(point, time, runner))
+            if (point.z >= headHeight
+                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
             {
                 lastMissed = time;
             }
@@ -143,17 +144,12 @@ public sealed class BallReach
         }
     }
 
-    static bool IsOutOfReach(in FixVector3 point, int time, in Runner runner)
-    {
-        long x = point.x - runner.start.x, y = point.y - runner.start.y, farthest = runner.FarthestIn(time);
-        return x * x + y * y > farthest * farthest;
-    }
-
     /// 20 ms for each metre to the ball.
     static int GetProbeStep(long distance)
     {
-        SFix step = SFix.Round(SFix.FromInt(distance + 2000) / 500);
-        return (int)SFix.Clamp(step, 10, 500) / 10 * 10;
+        long step = Math.DivRem(distance + 2000, 500, out long rest);
+        if (rest > 250 || rest == 250 && (step & 1) == 1) step++;
+        return (int)SFixMath.ClampLong(step, 10, 500) / 10 * 10;
     }
 
     int GetFirstProbe()

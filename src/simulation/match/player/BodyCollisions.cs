@@ -47,8 +47,10 @@ sealed class BodyCollisions
 
     void CollidePlayerPair(MatchPlayer a, MatchPlayer b, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
     {
-        long distance = FixVector3.Distance(a.GetPosition(), b.GetPosition());
-        if (distance > kTackleReach) return;
+        var way = a.GetPosition() - b.GetPosition();
+        // Nearly all are further apart: that takes no root.
+        if (way.SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) return;
+        long distance = way.Magnitude();
         if (distance < kContactDistance && !PushApart(a, b, distance, contactsOfA, contactsOfB)) return;
         HitByTackle(a, b);
     }

@@ -38,6 +38,30 @@ public class DribbleEvaluatorTests
         }
     }
 
+    [Fact]
+    public void WhoIsSurelyLateIsLate()
+    {
+        var random = new Random(4);
+        int late = 0, close = 0;
+        for (int i = 0; i < 300000; i++)
+        {
+            double way = random.NextDouble() * 7, pace = random.Next(random.Next(3) == 0 ? 20000 : 100000);
+            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0), random.Next(50000, 110000));
+            int time = random.Next(300) * 10;
+            bool wide = random.Next(2) == 0, touchCounts = random.Next(2) == 0;
+            double to = random.NextDouble() * 7, distance = random.Next(random.Next(2) == 0 ? 30000 : 300000);
+            FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
+            var times = DribbleEvaluator.EstimateInterceptTime(runner, target, wide, time);
+            bool isLate = times.arrival > time && (!touchCounts || times.contact > time);
+            if (isLate) late++;
+            if (!DribbleEvaluator.IsSurelyLate(runner, target, wide, time, touchCounts)) continue;
+            Assert.True(isLate, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
+            close++;
+        }
+        // It says so of most of them, or asking would not pay.
+        Assert.InRange(close, late / 2, late);
+    }
+
     [Theory]
     [InlineData(0, 4, -12, 3)]
     [InlineData(0, 0, 5, 0)]

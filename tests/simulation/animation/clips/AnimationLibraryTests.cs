@@ -127,9 +127,8 @@ public class AnimationLibraryTests
         save.BallPoints.TryGetPosition(20, out FixVector3 touch);
         Assert.InRange(FixVector3.Distance(touch, before), 100, 500);
 
-        Assert.Equal(950, kick.GetAnklePosition(true, 5).x, 5.0);
-        Assert.Equal(-950, mirror.GetAnklePosition(false, 5).x, 5.0);
-        Assert.Throws<IndexOutOfRangeException>(() => kick.GetAnklePosition(true, 12));
+        Assert.Equal(950, kick.GetAnkles(5).Left.x, 5.0);
+        Assert.Equal(-950, mirror.GetAnkles(5).Right.x, 5.0);
     }
 
     [Theory]

@@ -17,12 +17,12 @@ public class BallBodyContactTests
         AnimClip run = Clip("ballcontrol_walk_000");
         for (int frame = 0; frame < run.Info.contactFrame; frame++)
         {
-            FixVector3 apart = run.GetAnklePosition(true, frame) - run.GetAnklePosition(false, frame);
+            FixVector3 apart = run.GetAnkles(frame).Left - run.GetAnkles(frame).Right;
             Assert.InRange(apart.Magnitude(), 500, 15000);
-            Assert.InRange(run.GetAnklePosition(true, frame).z, 500, 9000);
+            Assert.InRange(run.GetAnkles(frame).Left.z, 500, 9000);
         }
-        FixVector3 way = run.GetAnklePosition(true, 11) - run.GetAnklePosition(true, 9);
-        Assert.Equal(way / 3, run.GetAnkleVelocity(true, 10));
+        FixVector3 way = run.GetAnkles(11).Left - run.GetAnkles(9).Left;
+        Assert.Equal(way / 3, run.GetAnkles(10).LeftVelocity);
     }
 
     [Fact]
@@ -92,7 +92,7 @@ public class BallBodyContactTests
 
             Playback.anim = Clip(clip);
             Playback.frame = Playback.anim.Info.contactFrame;
-            State.heading = State.facingAngle = quarter * team.GetAttackDirection();
+            State.heading = quarter * team.GetAttackDirection();
             State.direction = State.facing = Forward;
         }
 

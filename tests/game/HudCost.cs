@@ -1,0 +1,66 @@
+using System.Diagnostics;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// What everything over the pitch costs: the same match with it and without it, in turn, so that a busy machine troubles both alike.
+[Trait("Speed", "slow")]
+public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
+{
+    const int block = 12, settles = 3, blocks = 100;
+
+    [Fact]
+    public void Everything_over_the_pitch_is_cheap()
+    {
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            Launch.WatchesFrameRate = false;
+            GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+            PanelTests.Open(new() { UserSide = 0, Seed = 4 });
+            MatchPanelView panel = MatchPanelView.Instance!;
+            Widget main = panel.Node.Need<Widget>("Main");
+            List<double>[] wall = [[], []], work = [[], []];
+            long[] bytes = new long[2];
+            Random keys = new(1);
+            for (int i = 0; i < blocks; i++)
+            {
+                int with = i & 1;
+                (panel.Enabled, main.Visible) = (with == 1, with == 1);
+                if (with == 0) HideWorld();
+                if (i % 4 == 0)
+                    foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "A", "E" }) Input.Set("key:" + key, keys.Next(4) == 0 ? 1 : 0);
+                if (Launch.Instance!.Match!.IsPlayback()) Launch.Instance.Scene!.Replay!.Close();
+                for (int k = 0; k < settles; k++) App.Tick();
+                using Process own = Process.GetCurrentProcess();
+                double before = own.TotalProcessorTime.TotalMilliseconds;
+                long start = Stopwatch.GetTimestamp(), allocated = GC.GetAllocatedBytesForCurrentThread();
+                for (int k = 0; k < block; k++) App.Tick();
+                bytes[with] += GC.GetAllocatedBytesForCurrentThread() - allocated;
+                wall[with].Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds / block);
+                own.Refresh();
+                work[with].Add((own.TotalProcessorTime.TotalMilliseconds - before) / block);
+            }
+            double Middle(List<double> all) => all.Order().ElementAt(all.Count / 2);
+            double Costs(List<double>[] times) => Middle([.. times[1].Zip(times[0], (with, without) => with - without)]);
+            output.WriteLine($"a picture takes {Costs(wall):0.00} ms more, {Costs(work):0.00} of work; "
+                + $"{bytes[1] / (blocks / 2 * block)} bytes a tick in place of {bytes[0] / (blocks / 2 * block)}");
+            // Three milliseconds of a picture may be more work than that: some of it is shared among threads. On a full machine, where
+            // the picture waits for others, only the work tells.
+            Assert.True(Costs(wall) < 3 || Costs(work) < 4, $"{Costs(wall):0.00} ms, {Costs(work):0.00} of work");
+        }
+        finally
+        {
+            foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "A", "E" }) Input.Set("key:" + key, 0);
+            App.Stop();
+        }
+    }
+
+    static void HideWorld()
+    {
+        PlayerHubMgr.Instance?.HideUI();
+        BallRoute.Instance?.Hide2D();
+        foreach (TacticLineView lines in App.Scene.All<TacticLineView>()) lines.Clear();
+    }
+}
