@@ -116,7 +116,12 @@ static unsafe class Window
 
     internal static bool Cursor
     {
-        set { if (value) Raylib.ShowCursor(); else Raylib.HideCursor(); }
+        set
+        {
+            if (value != Raylib.IsCursorHidden()) return;
+            if (value) Raylib.ShowCursor();
+            else Raylib.HideCursor();
+        }
     }
 }
 

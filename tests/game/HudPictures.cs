@@ -196,6 +196,22 @@ public sealed class HudPictures
             Hold("E");
             Play(0.5);
         }
+        if (Wants("corners"))
+        {
+            // Tasks as matches of the story have them.
+            string[] tasks = ["Task1", "Task2", "Task3"];
+            for (int i = 0; i < tasks.Length; i++) Panel.ShowTask(i, tasks[i], i < 2);
+            Panel.FadeTasks(tasks.Length, 1);
+            Panel.ShowPing(200);
+            Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
+            Send(MatchSignalKind.Notification, text: "PlayerEvent",
+                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
+            Hold("Left", "E");
+            Play(0.6);
+            Take("corners");
+            Hold();
+            Panel.FadeTasks(tasks.Length, 0);
+        }
         if (Wants("touch"))
         {
             Hold();

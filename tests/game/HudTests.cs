@@ -335,6 +335,15 @@ public sealed class HudTests : GameWithoutWindow
     {
         FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
         for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
+        // Who reads older lines is not torn away from them.
+        ListView list = lines.Node.Need<ListView>("Emoji/list");
+        float end = list.Scroll.Y;
+        list.Scroll = new(0, 5);
+        lines.AddMsg("new");
+        Assert.Equal(5, list.Scroll.Y);
+        list.Scroll = new(0, float.MaxValue);
+        lines.AddMsg("newer");
+        Assert.True(end > 5 && list.Scroll.Y > end);
         lines.Node.Need<Widget>("Emoji/n20").Click();
         Assert.Empty(lines.Messages);
 
@@ -350,6 +359,20 @@ public sealed class HudTests : GameWithoutWindow
             drag.Changed!();
             Assert.Equal(radius, stick.dragRadius);
         }
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void The_picture_of_a_bar_is_cut_where_the_bar_ends()
+    {
+        Node screen = new("screen");
+        screen.Add<Canvas>();
+        Slider bar = new Node("bar", screen).Add<Slider>();
+        Image picture = new Node("fill", new("area", bar.Node)).Add<Image>(), alone = new Node("alone", screen).Add<Image>();
+        foreach (Image one in new[] { picture, alone }) one.Node.Add<BloodImage>();
+        bar.Value = 25;
+        Ticks(1);
+        Assert.Equal((0.25f, 1f), (picture.Fill, alone.Fill));
         Assert.Empty(complaints);
     }
 

@@ -1,7 +1,7 @@
--- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, and leaving the screen ends it.
+-- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, and leaving the screen or its page ends it.
 local Guide = {}
 
-local name, panel, screen, buttons, waits, last
+local name, panel, screen, page, buttons, waits, last
 
 local function Manager() return LuaHelper.GetGuideManager() end
 
@@ -9,6 +9,7 @@ local function Manager() return LuaHelper.GetGuideManager() end
 function Guide.Begin(which, points)
     if Club.now.seen[which] or name then return end
     name, buttons, screen, waits, last = which, points, Screen.Now(), false, false
+    page = screen.page
     if not Manager() or not Manager():StartTimeLineByName(which, 0) then name = nil end
 end
 
@@ -52,7 +53,7 @@ local held = true
 -- Each tick of the menus.
 function Guide.Update()
     if not name then return end
-    if Screen.Now() ~= screen then return Guide.End() end
+    if Screen.Now() ~= screen or screen.page ~= page then return Guide.End() end
     local now = Input.AnyHeld
     local pressed = now and not held
     held = now

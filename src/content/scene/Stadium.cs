@@ -197,7 +197,9 @@ sealed class Stadium
         Vector3[] plain = [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f), new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f), new(0.75f, 0.62f, 0.25f)];
         Vector3 colour = plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
         at += along * (random.NextSingle() - 0.5f) * 0.12f + outside * (random.NextSingle() - 0.5f) * 0.15f;
-        if (side > 0 && random.Next(110) == 0) Flag(to, at - outside * 0.1f, y, along, who, side, light);
+        // Nobody waves a flag under the large cloth.
+        bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
+        if (side > 0 && random.Next(110) == 0 && !covered) Flag(to, at - outside * 0.1f, y, along, who, side, light);
         float tall = 1.26f + 0.16f * random.NextSingle(), half = 0.36f;
         int cell = random.Next(16);
         float u = cell % 8 / 8f, v = cell / 8 / 2f;

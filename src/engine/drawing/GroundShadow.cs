@@ -58,25 +58,25 @@ static unsafe class GroundShadow
     internal static int Lamps(Light? sun) => Math.Min(4, sun?.Lamps.Length ?? 0);
 
     /// Marks where the shadow of a model may be seen. False if nowhere.
-    internal static bool Mark(in Matrix4x4 sight, float focal, Node[] bones, Vector3 middle, float radius, Light? sun, Vector3 toSun)
+    internal static bool Mark(in Matrix4x4 sight, Node[] bones, Vector3 middle, float radius, Light? sun, Vector3 toSun)
     {
-        if (bones.Length == 0) return Mark(sight, focal, middle, radius, sun, toSun);
+        if (bones.Length == 0) return Mark(sight, middle, radius, sun, toSun);
         bool seen = false;
         // Half an upper arm or shin around each joint.
-        foreach (Node bone in bones) seen |= Mark(sight, focal, bone.WorldPosition, 0.27f, sun, toSun);
+        foreach (Node bone in bones) seen |= Mark(sight, bone.WorldPosition, 0.27f, sun, toSun);
         return seen;
     }
 
-    static bool Mark(in Matrix4x4 sight, float focal, Vector3 at, float radius, Light? sun, Vector3 toSun)
+    static bool Mark(in Matrix4x4 sight, Vector3 at, float radius, Light? sun, Vector3 toSun)
     {
         int lamps = Lamps(sun);
-        if (lamps == 0) return MarkOne(sight, focal, at, radius, sun, toSun);
+        if (lamps == 0) return MarkOne(sight, at, radius, sun, toSun);
         bool seen = false;
-        for (int i = 0; i < lamps; i++) seen |= MarkOne(sight, focal, at, radius, sun, Vector3.Normalize(sun!.Lamps[i] - at));
+        for (int i = 0; i < lamps; i++) seen |= MarkOne(sight, at, radius, sun, Vector3.Normalize(sun!.Lamps[i] - at));
         return seen;
     }
 
-    static bool MarkOne(in Matrix4x4 sight, float focal, Vector3 at, float radius, Light? sun, Vector3 toSun)
+    static bool MarkOne(in Matrix4x4 sight, Vector3 at, float radius, Light? sun, Vector3 toSun)
     {
         float ground = sun?.GroundHeight ?? 0, slant = MathF.Max(toSun.Y, 0.05f);
         at -= toSun * ((MathF.Max(at.Y, ground) - ground) / slant);
@@ -85,15 +85,21 @@ static unsafe class GroundShadow
         Vector2 from = default, to = new(across, up);
         if (clip.W > 2 * radius)
         {
-            Vector2 seen = (new Vector2(clip.X, clip.Y) / clip.W + Vector2.One) * new Vector2(width, height) / 2;
-            Vector2 reach = new(radius / slant * focal / clip.W + blur);
+            Vector2 spot = new Vector2(clip.X, clip.Y) / clip.W, half = new Vector2(width, height) / 2, seen = (spot + Vector2.One) * half;
+            // A ball throws an oval, longest away from the light. From the stands that looks flat: far fewer squares than a circle has.
+            Vector2 away = new(toSun.X, toSun.Z), beside = away.LengthSquared() < 1e-6f ? Vector2.UnitX : Vector2.Normalize(new(-away.Y, away.X));
+            away = new Vector2(beside.Y, -beside.X) * (radius / slant);
+            beside *= radius;
+            Vector2 x = new(sight.M11 - spot.X * sight.M14, sight.M31 - spot.X * sight.M34), y = new(sight.M12 - spot.Y * sight.M14, sight.M32 - spot.Y * sight.M34);
+            Vector2 reach = new Vector2(new Vector2(Vector2.Dot(x, away), Vector2.Dot(x, beside)).Length(), new Vector2(Vector2.Dot(y, away), Vector2.Dot(y, beside)).Length())
+                * half / clip.W + new Vector2(blur);
             from = Vector2.Clamp((seen - reach) / Side, default, to);
             to = Vector2.Clamp((seen + reach) / Side, default, to);
         }
         else if (clip.W < -2 * radius / slant) return false;
         int left = (int)from.X, right = (int)MathF.Ceiling(to.X), bottom = (int)from.Y, top = (int)MathF.Ceiling(to.Y);
         if (right <= left || top <= bottom) return false;
-        for (int y = bottom; y < top; y++) marked.AsSpan(y * across + left, right - left).Fill(true);
+        for (int row = bottom; row < top; row++) marked.AsSpan(row * across + left, right - left).Fill(true);
         return true;
     }
 

@@ -255,7 +255,7 @@ static unsafe class Renderer
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0 ? 0.4f : MathF.Max(toSun.Y, 0.05f));
                 if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
-                    && GroundShadow.Mark(sight, focal * height / camera.Pixels.Y, model.Bones, middle, radius, sun, toSun))
+                    && GroundShadow.Mark(sight, model.Bones, middle, radius, sun, toSun))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
             }
             if (seen) Add(solid, small ? mesh.Far ?? mesh : mesh, model, place, distance, camera, false);

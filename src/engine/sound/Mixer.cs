@@ -53,7 +53,6 @@ public static unsafe class Mixer
 
     /// In dB.
     public static void SetGroup(string group, float volume) => groups[group] = volume;
-    public static float GetGroup(string group) => groups.GetValueOrDefault(group);
 
     public static void PlayOnce(Sound? sound)
     {

@@ -12,9 +12,6 @@ public static class Maths
     public static Color Lerp(Color from, Color to, float t) => Color.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Quaternion Slerp(Quaternion from, Quaternion to, float t) => Quaternion.Slerp(from, to, Math.Clamp(t, 0, 1));
 
-    /// The short way round, in degrees.
-    public static float LerpAngle(float from, float to, float t) => from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
-
     /// The rotation that looks along forward.
     public static Quaternion Look(Vector3 forward, Vector3? up = null)
     {

@@ -29,6 +29,8 @@ public sealed class Pointer
 static class Touch
 {
     const float dragFrom = 8, notch = 90;
+    /// Seconds after which a mouse that rests is out of the picture.
+    const int seen = 3;
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
@@ -46,6 +48,7 @@ static class Touch
             Follow(Devices.Fingers());
             // While fingers are on the screen the mouse only repeats the first one.
             if (pointers.Count == 1) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+            Window.Cursor = mouse.Rest < seen * App.Rate;
         }
         if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(mouse.Under), new(0, -turned * notch));
         if (scrolling is not { IsAlive: true }) return;

@@ -13,9 +13,6 @@ public sealed partial class Launch : Component
     /// With fewer pictures a second each tick plays more steps.
     const int ticksOfAMatch = 60;
 
-    /// Ticks and pictures a second: 30 or 60.
-    public static int TargetFrameRate => App.Rate;
-
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
     MatchTape? recorder;

@@ -69,8 +69,12 @@ public sealed class KeyGuide
         freeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
         throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")], penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
-    internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
-        shownForPad == Input.HasPad && shownSkill == skill && (skill != "" || shown == keys);
+    /// The same keys, whatever they are called.
+    internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) => shownForPad == Input.HasPad && shownSkill == skill
+        && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
+
+    static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
+        EqualityComparer<(ButtonFunction Button, string Text)>.Create((a, b) => a.Button == b.Button);
 
     /// Lays the row out anew when it has to say something else.
     public void Show((ButtonFunction Button, string Text)[] keys)

@@ -191,8 +191,8 @@ public sealed partial class MatchPanelView
         bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
             && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
         string skillName = skill != null && mode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
-        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(mode, match);
-        // Other keys come when the old ones have gone.
+        (ButtonFunction, string)[] keys = Settled(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+        // Other keys come when the old ones have gone; another word for one of them comes at once.
         bool changes = wanted && !keyGuide.Shows(keys, skillName);
         keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
         if (changes && keysAlpha <= 0)
@@ -200,12 +200,26 @@ public sealed partial class MatchPanelView
             if (skillName != "") keyGuide.ShowSkill(skillName, chalk.Colour);
             else keyGuide.Show(keys);
         }
+        else if (wanted && !changes && skillName == "") keyGuide.Show(keys);
         (keysRow.Alpha, keysRow.Visible) = (keysAlpha, keysAlpha > 0);
         // Large writing must not reach the radar.
         float room = main.Size.X / 2 - 64 - radar.Size.X / 2 * radar.Node.Scale.X - 12;
         keysRow.Node.Scale = new(Math.Min(1, room / Math.Max(1, keyGuide.Width)));
         coachAlpha = Approach(coachAlpha, computer && !captions.IsShown ? 1 : 0, 3);
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
+    }
+
+    (ButtonFunction, string)[] settledKeys = [], comingKeys = [];
+    float comingFor;
+
+    /// In a duel the ball changes sides all the time: nobody can read that.
+    (ButtonFunction, string)[] Settled((ButtonFunction, string)[] keys)
+    {
+        const float settles = 0.4f;
+        comingFor = keys == comingKeys ? comingFor + App.Delta : 0;
+        comingKeys = keys;
+        if (comingFor >= settles || keysAlpha <= 0) settledKeys = keys;
+        return settledKeys;
     }
 
     static float Approach(float value, float goal, float speed) =>

@@ -287,19 +287,22 @@ public sealed class PlayerHubMgr : Component
         PutDistance(side);
     }
 
-    /// Written on the grass beside the ball, for whoever looks from behind it.
+    /// Written on the grass beside the ball, to be read from where the camera stands: behind it, or at the side.
     void PutDistance(int defendedSide)
     {
-        const float goalLine = 52.5f;
+        const float goalLine = 52.5f, quarter = MathF.PI / 2;
         Vector3 goal = new(-defendedSide * goalLine, 0, 0);
         int metres = (int)MathF.Round(Vector3.Distance(goal, hubPosition));
-        distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot;
+        distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot && Camera.Main != null;
         if (!distance.Visible) return;
         if (metres != shownDistance) distance.Value = $"{shownDistance = metres} m";
-        float towards = defendedSide < 0 ? 90 : -90;
-        Vector3 ahead = new(-defendedSide, 0, 0), right = new(0, 0, defendedSide);
-        distance.Node.Position = ahead * 1.3f + right * 0.95f;
-        distance.Node.Angles = new(90, towards, 0);
+        Vector3 look = Vector3.Transform(Vector3.UnitZ, Camera.Main!.Node.WorldRotation);
+        float yaw = MathF.Round(MathF.Atan2(look.X, look.Z) / quarter) * quarter;
+        Vector3 ahead = new(MathF.Sin(yaw), 0, MathF.Cos(yaw)), right = new(ahead.Z, 0, -ahead.X);
+        // From the side the arrow lies where the words would.
+        bool behind = MathF.Abs(ahead.X) > 0.5f;
+        distance.Node.Position = ahead * (behind ? 1.3f : -1.5f) + right * 0.95f;
+        distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);
     }
 
     void StopCornerAim()

@@ -72,7 +72,20 @@ local function Train(draw, by)
     end
 end
 
+-- What television writes above the two clubs.
+local function Names(kind)
+    MatchModule.Kind = kind
+    local name = MatchModule.GetMatchName()
+    if not name or name:find("NoDefine") then Fail("a match of the %s is called %s", kind, tostring(name)) end
+    for move in pairs(Moves) do
+        local coach = MatchModule.GetMoveCoach("Move" .. move)
+        if not coach or coach:find("NoDefine") then Fail("the coach of move %d is called %s", move, tostring(coach)) end
+    end
+    MatchModule.Kind = nil
+end
+
 local function Match(kind, draw)
+    Names(kind)
     LineUp.Mend(kind == "league")
     local other = kind == "league" and Season.Strength(Season.Fixture().other) or Season.Mean()
     local won, lost = Season.Score(draw, math.floor(LineUp.Strength() + 0.5), other)

@@ -96,7 +96,6 @@ static class Lua
     [DllImport(Library, EntryPoint = "lua_pushnil"), SuppressGCTransition] internal static extern void PushNil(nint state);
     [DllImport(Library, EntryPoint = "lua_pushnumber"), SuppressGCTransition] internal static extern void Push(nint state, double number);
     [DllImport(Library, EntryPoint = "lua_pushboolean"), SuppressGCTransition] internal static extern void PushBoolean(nint state, int value);
-    [DllImport(Library, EntryPoint = "lua_pushlightuserdata"), SuppressGCTransition] internal static extern void PushAddress(nint state, nint value);
 
     internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);
 

@@ -65,6 +65,8 @@ partial class DialogueHelper
     public void ShowBlurPanel(bool show, float time, float delay)
     {
         if (Node.Find<Widget>("blur") is not { } panel) return;
+        // One that still goes would hide what comes now.
+        Tween.StopAll(panel);
         float from = show ? 0 : panel.Alpha;
         if (show) (panel.Alpha, panel.Visible) = (0, true);
         Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended = () => panel.Visible = show;

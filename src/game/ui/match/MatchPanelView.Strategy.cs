@@ -10,7 +10,7 @@ public sealed partial class MatchPanelView
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
 
     readonly Queue<StrategyEventMessage> strategyEventQueue = new();
-    Widget strategyUICom = null!, strategyKey = null!;
+    Widget strategyUICom = null!, strategyKey = null!, tasksShade = null!;
     readonly Image[] strategyEnergy = new Image[4];
     readonly Widget[] rpTaskLabel = new Widget[3];
     float strategyAlpha, tasksAlpha, tasksShownFor;
@@ -21,6 +21,7 @@ public sealed partial class MatchPanelView
         strategyUICom = main.Node.Need<Widget>("match/n75");
         strategyKey = strategyUICom.Node.Need<Widget>("key");
         for (int i = 0; i < strategyEnergy.Length; i++) strategyEnergy[i] = strategyUICom.Node.Need<Image>($"n{i + 1}");
+        tasksShade = main.Node.Need<Widget>("MatchItem/tasks");
         for (int i = 0; i < rpTaskLabel.Length; i++) rpTaskLabel[i] = main.Node.Need<Widget>($"MatchItem/n{21 + i}");
     }
 
@@ -108,7 +109,7 @@ public sealed partial class MatchPanelView
     {
         IReadOnlyList<StoryTaskEntry> tasks = match!.GetStoryDirector()?.GetTasks() ?? [];
         taskCount = Math.Min(tasks.Count, rpTaskLabel.Length);
-        for (int i = 0; i < taskCount; i++) rpTaskLabel[i].Node.Need<Text>("title").Value = LTLocalization.GetText(tasks[i].Text);
+        for (int i = 0; i < taskCount; i++) ShowTask(i, tasks[i].Text, tasks[i].done);
         tasksShownFor = tasksAtStart;
     }
 
@@ -119,15 +120,29 @@ public sealed partial class MatchPanelView
         IReadOnlyList<StoryTaskEntry> tasks = match!.GetStoryDirector()!.GetTasks();
         for (int i = 0; i < taskCount; i++)
         {
-            Pages done = rpTaskLabel[i].Pages("c1");
-            int now = tasks[i].done ? 1 : 0;
-            if (now > done.Index) tasksShownFor = Math.Max(tasksShownFor, taskDone);
-            done.Index = now;
+            int before = rpTaskLabel[i].Pages("c1").Index, now = tasks[i].done ? 1 : 0;
+            if (now == before) continue;
+            if (now > before) tasksShownFor = Math.Max(tasksShownFor, taskDone);
+            ShowTask(i, tasks[i].Text, tasks[i].done);
         }
         if (match.IsClockRunning()) tasksShownFor -= App.Delta;
         float left = (match.Defines.kSecondHalfTime - (float)match.GetRunningClock()) / 1000;
-        tasksAlpha = Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3);
-        for (int i = 0; i < taskCount; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (tasksAlpha, tasksAlpha > 0);
+        FadeTasks(taskCount, Approach(tasksAlpha, tasksShownFor > 0 || left < tasksAtEnd ? 1 : 0, 3));
+    }
+
+    internal void ShowTask(int place, string text, bool done)
+    {
+        Widget task = rpTaskLabel[place];
+        task.Node.Need<Text>("title").Value = LTLocalization.GetText(text);
+        task.Node.Need<Image>("lamp").Color = done ? chalk.Colour : Color.One;
+        task.Pages("c1").Index = done ? 1 : 0;
+    }
+
+    internal void FadeTasks(int count, float alpha)
+    {
+        tasksAlpha = alpha;
+        (tasksShade.Alpha, tasksShade.Visible) = (alpha, alpha > 0);
+        for (int i = 0; i < count; i++) (rpTaskLabel[i].Alpha, rpTaskLabel[i].Visible) = (alpha, alpha > 0);
     }
 
     /// The tasks can no longer be done.

@@ -1,0 +1,107 @@
+using System.Globalization;
+using System.Numerics;
+using System.Runtime.InteropServices;
+using Engine;
+using Simulation;
+
+namespace Game.Tests;
+
+/// What each effect adds to a picture, in ms of all processor cores together: pictures with it and without it take turns, so that
+/// other programs change little. The figures go to a file.
+[Trait("Speed", "slow")]
+public sealed class EffectCosts
+{
+    const int pairs = 60;
+
+    readonly List<string> lines = [];
+
+    [DllImport("libc")] static extern int clock_gettime(int clock, long[] secondsAndParts);
+
+    static double Worked()
+    {
+        const int allThreads = 2;
+        long[] time = new long[2];
+        clock_gettime(allThreads, time);
+        return time[0] * 1000 + time[1] / 1e6;
+    }
+
+    static double Draw()
+    {
+        double start = Worked();
+        Renderer.Draw();
+        Window.Show();
+        return Worked() - start;
+    }
+
+    void Compare(string name, Action<bool> turn)
+    {
+        List<double> with = [], without = [];
+        for (int i = 0; i < 2 * pairs + 4; i++)
+        {
+            turn(i % 2 == 0);
+            double cost = Draw();
+            if (i >= 4) (i % 2 == 0 ? with : without).Add(cost);
+        }
+        turn(true);
+        with.Sort();
+        without.Sort();
+        lines.Add(string.Create(CultureInfo.InvariantCulture, $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
+    }
+
+    static void Play(double seconds)
+    {
+        for (int i = 0; i < seconds * App.Rate; i++) App.Tick();
+    }
+
+    [Fact]
+    public void Every_effect_has_its_price()
+    {
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            // The seed says at which time of the day they play.
+            foreach (var (mood, seed) in new[] { ("by day", 4u), ("in the evening", 5u) })
+            {
+                lines.Add(mood);
+                PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = seed });
+                Parts();
+            }
+            File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs.txt"), lines);
+        }
+        finally
+        {
+            App.Stop();
+        }
+    }
+
+    void Parts()
+    {
+        Play(1);
+        MatchScene scene = Launch.Instance!.Scene!;
+        if (App.Find("tifo") is { Active: true } cloth) Compare("banner at the kick-off", on => cloth.Active = on);
+        Play(9);
+        Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
+        Light sun = App.Scene.All<Light>().First(one => one.Shadows);
+        Vector3[] lamps = sun.Lamps;
+        if (lamps.Length > 0) Compare("four lamps in place of the sun", on => sun.Lamps = on ? lamps : []);
+        if (App.Find("floodlights") is { Active: true } lights) Compare("light round the lamps", on => lights.Active = on);
+        Compare("all widgets", on => { foreach (Canvas one in App.Root.All<Canvas>()) one.Visible = on; });
+        foreach (var (name, men) in new[] { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect", 10), ("Fx_wings", 10) })
+        {
+            MatchPlayerView[] wearers = [.. scene.Players.Where(one => one.Player.IsOnPitch()).Take(men)];
+            foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Add);
+            Play(0.5);
+            Node[] worn = [.. App.Root.All<Node>().Where(one => one.Name == name && one.ActiveInTree)];
+            Band[] trails = [.. App.Root.All<Band>().Where(one => one.Node.Name == "trail" && one.Visible)];
+            Compare($"{name} of {men}", on =>
+            {
+                foreach (Model one in worn.SelectMany(node => node.All<Model>())) one.Enabled = on;
+                foreach (Band one in trails) one.Visible = on;
+            });
+            foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Delete);
+        }
+    }
+
+    static void Send(MatchPlayerView one, string name, EffectAction action) => Launch.Instance!.Signals.Show(
+        new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+}
