@@ -4,11 +4,13 @@ namespace Game;
 partial class LoginPanelView
 {
     Widget agreed = null!;
+    Pages agreedFocus = null!;
     string agreementText = "", privacyText = "";
 
     void InitAgreement()
     {
         agreed = Need<Widget>("n43/btn1");
+        agreedFocus = agreed.Pages("focus");
         agreed.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
         agreed.Clicked = () =>
