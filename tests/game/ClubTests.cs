@@ -128,6 +128,29 @@ public sealed class ClubTests : IDisposable
         for (int i = 0; i < ticks; i++) App.Tick();
     }
 
+    /// Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made of.
+    [Fact]
+    public void A_screen_stands_at_once()
+    {
+        const int most = 9;
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "Home");
+        Wait(70);
+        foreach (string screen in (string[])["Squad", "League", "Cup", "Academy", "Online", "Story", "Settings", "Home"])
+        {
+            scripts.CallFunction("Screen.Open", screen);
+            int ticks = 0;
+            while (ticks < 60 && !screen.Equals(scripts.CallFunction("Screen.Name")![0])) (ticks, _) = (ticks + 1, Tick());
+            Assert.True(ticks <= most, $"{screen} takes {ticks} ticks.");
+        }
+
+        static bool Tick()
+        {
+            App.Tick();
+            return true;
+        }
+    }
+
     [Fact]
     public void A_shirt_changes_places_with_whom_it_is_dragged_to()
     {

@@ -102,8 +102,13 @@ public sealed class JourneyTests : IDisposable
         // The music of the menus once ran through the match, and the menus after it were silent.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
+        // A look at the settings, beside the match.
+        Press("Escape", "Down", "Enter");
+        Until(() => Screen == "Settings", "The pause does not lead to the settings.");
+        Press("Escape");
+        Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
         // Given up: the whole of it has its own tests.
-        Press("Escape", "Down", "Down", "Enter");
+        Press("Down", "Enter");
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");

@@ -14,7 +14,8 @@ Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", 
 
 local panels, covers, behind = {}, {}, {}
 local menu, now, hints, keys
-local out = 0.12
+-- Seconds in which a screen goes.
+Screen.Fades = 0.12
 -- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
 local above, covering = 50, 700
 
@@ -120,7 +121,7 @@ local function Leave()
     local ui = now.ui
     if now.script.Hide then now.script:Hide() end
     ui.Touchable = false
-    Tween.Run(ui, out, function(part) ui.Alpha = 1 - part end).Ended = function() ui.Visible = false end
+    Tween.Run(ui, Screen.Fades, function(part) ui.Alpha = 1 - part end).Ended = function() ui.Visible = false end
 end
 
 local function Enter(name, script, ui, ...)

@@ -47,9 +47,13 @@ function Stage.Clear(image)
     local model = models[image]
     if not model then return end
     models[image] = nil
-    -- Its panel may still be fading out, and an empty picture is white.
-    image.Texture, image.Visible = nil, false
-    LuaHelper.GetPlayerModelManager():RecylePlayerModel(model)
+    local manager = LuaHelper.GetPlayerModelManager()
+    -- He stays as long as his panel fades out.
+    manager:After(Screen.Fades, function()
+        manager:RecylePlayerModel(model)
+        -- An empty picture is white. Somebody else may stand there by now.
+        if alive(image) and not models[image] then image.Texture, image.Visible = nil, false end
+    end)
 end
 
 return Stage

@@ -10,7 +10,7 @@ end
 
 function Cup:Turn()
     self.ui:Find(Widget, "cup").Visible, self.ui:Find(Widget, "moments").Visible = self.page == "Cup", self.page == "Moments"
-    self.ui:Find(Image, "man").Visible = self.page == "Cup"
+    Stage.Clear(self.ui:Find(Image, "man"))
     if self.page == "Cup" then self:Rounds() else self:Moments() end
 end
 

@@ -101,6 +101,10 @@ function Home:Show(ui)
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
 end
 
+function Home:Hide()
+    for _, place in ipairs { "left", "right", "front" } do Stage.Clear(Screen.Panel():Find(Image, "men/" .. place)) end
+end
+
 function Home:Play()
     if Season.Over() then
         self.news = Club.NextSeason()

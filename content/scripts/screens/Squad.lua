@@ -23,16 +23,14 @@ end
 function Squad:Leave()
     SquadMen.picked = nil
     SquadLineUp:Hide()
+    for _, picture in ipairs { "men/man", "shirts/man" } do Stage.Clear(Screen.Panel():Find(Image, picture)) end
 end
 
 function Squad:Update()
     if Screen.Now() == self and self.page == "LineUp" then SquadLineUp:Update() end
 end
 
-function Squad:Hide()
-    self:Leave()
-    for _, picture in ipairs { "men/man", "shirts/man" } do Stage.Clear(Screen.Panel():Find(Image, picture)) end
-end
+function Squad:Hide() self:Leave() end
 
 function Squad:Hints() return self:Page():Hints() end
 function Squad:Back() return self:Page().Back and self:Page():Back() end

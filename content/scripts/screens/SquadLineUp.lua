@@ -227,7 +227,11 @@ function SquadLineUp:Point(known)
     local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
     local fits = known.slot and Man.Fits(man, known.slot.role) or 100
     self:Say(man.out > 0 and about .. ". " .. Words.Of("BannedNext") or fits < 97 and about .. ". " .. Words.Of("OffPlace", fits) or about)
-    if self.picked then self:Hover(known.home + beside) end
+    if not self.picked then return end
+    -- What the one who was picked up would be worth there.
+    local picked = self.shirts[self.picked].man
+    if known.slot then self:Say(Words.Of("WouldBe", picked.name, Words.Role(known.slot.role), Man.Fits(picked, known.slot.role))) end
+    self:Hover(known.home + beside)
 end
 
 -- Who was picked up hangs there.

@@ -23,7 +23,7 @@ public sealed partial class PlayerModelManager
         if (openCardShowInfo?.root.Alive() == null)
         {
             openCardShowInfo = new();
-            if (Assets.Make(cardShow, Node) is not { } scene) return;
+            if (Assets.Make(cardShow, Studio) is not { } scene) return;
             openCardShowInfo.root = scene;
             InitOpenCardShowInfo(openCardShowInfo, scene);
         }

@@ -27,10 +27,11 @@ public sealed partial class PlayerModelManager
         };
     }
 
-    static void EndGlow(PlayerModelInfo model)
+    void EndGlow(PlayerModelInfo model)
     {
         if (model.glow.Alive() is not { } glow) return;
-        if (glow.Picture.Alive() is { } picture) (picture.Hit, picture.Node.Touched) = (null, null);
+        // Somebody else may stand there by now.
+        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture)) (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;
     }

@@ -25,13 +25,18 @@ public sealed partial class PlayerModelManager : Manager
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
+    Node? studio;
+
+    /// Where they stand: deep below every pitch, so that no other camera sees them.
+    Node Studio => studio = studio.Alive() ?? new Node("studio", Node) { Position = new(0, -1000, 0) };
+
     /// 1 stands to the left of others, 2 to the right. Give him back with RecylePlayerModel.
     public PlayerModelInfo GetPlayerModel(int posType = 0, int animCtrlType = 0)
     {
         if (!modelQueue.TryDequeue(out PlayerModelInfo? model)) InitPlayerModel(model = new());
         Node place = model.renderCamera!.Node;
         place.Active = true;
-        if (posType is 1 or 2) place.WorldPosition = posType == 1 ? leftPos : rightPos;
+        if (posType is 1 or 2) place.Position = posType == 1 ? leftPos : rightPos;
         model.image ??= model.renderTexture;
         shown.Add(model);
         model.filmed = double.MinValue;
@@ -42,7 +47,7 @@ public sealed partial class PlayerModelManager : Manager
 
     void InitPlayerModel(PlayerModelInfo model)
     {
-        Node place = Assets.Make(template, Node) ?? new Node("RenderImageCamera_n", Node);
+        Node place = Assets.Make(template, Studio) ?? new Node("RenderImageCamera_n", Studio);
         Camera camera = model.renderCamera = place.Need<Camera>();
         (camera.Fov, camera.Only) = (fieldOfView, place);
         model.rollGO = place.Need<Node>("RollGO");
