@@ -156,8 +156,10 @@ public sealed partial class MatchPanelView : LuaFramework.View
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
-            Image dot = new Node(name, parent).Add<Image>(one => one.Source = "ui://Match/dot");
-            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), colour, false);
+            // Black shirts would be lost.
+            bool dark = Chalk.IsDark(colour);
+            Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
+            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
             return dot;
         }
     }
