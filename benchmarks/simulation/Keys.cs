@@ -9,7 +9,7 @@ namespace Benchmarks;
 /// as the clock's.
 static class Keys
 {
-    static readonly int Matches = int.Parse(Environment.GetEnvironmentVariable("N") ?? "24"); const int Penalties = 64;
+    const int Matches = 48, Penalties = 64;
     const ulong Patience = 2000;
 
     static readonly (ButtonFunction Button, string Name)[] kicks =
@@ -18,16 +18,16 @@ static class Keys
         (e_ButtonFunction_HighPass, "high pass"),
     ];
 
-    public static void Measure()
+    public static void Measure(int[] levels)
     {
         GameContent content = GameContent.Instance;
-        foreach (int level in Environment.GetEnvironmentVariable("L") is { } l ? new[] { int.Parse(l) } : new[] { 40, 80 })
+        foreach (int level in levels.Length > 0 ? levels : [40, 80])
         {
             var watches = new ConcurrentBag<Watch>();
             Each(Matches, seed => watches.Add(Play(content, seed, level)));
             Print(level, [.. watches]);
         }
-        if (Environment.GetEnvironmentVariable("L") != null) return;
+        if (levels.Length > 0) return;
         int scored = 0;
         Each(Penalties, seed => Interlocked.Add(ref scored, ScoresPenalty(content, seed) ? 1 : 0));
         Console.WriteLine($"penalties into a corner {100.0 * scored / Penalties,6:f0} % scored");

@@ -2,11 +2,11 @@ namespace Benchmarks;
 
 static class Program
 {
-    /// Everything, or only what is named: matches, keys, clips, numbers.
+    /// Everything, or only what is named: matches, keys, clips, numbers. With numbers, keys are pressed against these levels.
     static void Main(string[] wanted)
     {
         if (Wanted("matches")) Matches.Measure();
-        if (Wanted("keys")) Keys.Measure();
+        if (Wanted("keys")) Keys.Measure([.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)]);
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 

@@ -41,8 +41,10 @@ public sealed partial class GameSettings
     public bool BgMusicMode { get; private set; }
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
-    /// In percent of how two computers play each other: 40, for a first match, is 0, the usual 80 is 2.
-    public int AILevel => Math.Min(40 + 20 * MatchDifficulty, 120);
+    /// By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every second match
+    /// at the first one, and one of ten at the usual one in the middle.
+    static readonly int[] levels = [50, 75, 100, 110, 120];
+    public int AILevel => levels[Math.Min(MatchDifficulty, levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }
     public bool TacticLineShowMode { get; private set; }
     /// Writing over the pitch that can be read from the sofa.

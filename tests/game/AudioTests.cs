@@ -39,4 +39,36 @@ public sealed class AudioTests
             App.Stop();
         }
     }
+
+    /// Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has two close
+    /// tones, and loops join without a crack.
+    [Theory]
+    [InlineData("pass", 0.5, 0.1)]
+    [InlineData("shot", 0.5, 0.1)]
+    [InlineData("kick", 0.4, 0.08)]
+    public void A_kick_thumps_and_clicks(string name, double thump, double click)
+    {
+        double[] shares = Listen(name).Shares();
+        Assert.True(shares[1] > thump && shares[4] + shares[5] > click, string.Join(' ', shares));
+    }
+
+    [Fact]
+    public void Whistles_and_crowds_sound_like_themselves()
+    {
+        double[] tones = Listen("whistle_long").Tones(3);
+        Assert.All(tones, tone => Assert.InRange(tone, 3400, 4100));
+        Assert.True(tones.Max() - tones.Min() > 150);
+        foreach (string loop in (string[])["crowd_calm", "crowd_far", "crowd_excited"]) Assert.True(Listen(loop).Seam < 0.5);
+        foreach (string once in (string[])["goal_home", "chance_home", "foul_away", "song_1", "net", "post", "skill"])
+        {
+            Ear ear = Listen(once);
+            Assert.True(ear.End < 0.01 && ear.Peak < 0, once);
+        }
+    }
+
+    static Ear Listen(string name)
+    {
+        Sound sound = Sound.Read(File.ReadAllBytes(Path.Combine(GameContent.FindFolder(), "Audio", name + ".wav")));
+        return new([.. sound.Samples.Select(one => one / 32768f)], sound.Channels);
+    }
 }

@@ -44,12 +44,10 @@ public sealed class AudioMgr : Component
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
-    protected override void OnStart()
-    {
-        // Who opens the door hears little yet.
-        Mixer.Blend("quiet", 0);
-        ApplySwitch(!GameSettings.Instance.MusicMode);
-    }
+    /// Before the crowd begins: who opens the door hears little yet.
+    protected override void OnCreate() => Mixer.Blend("quiet", 0);
+
+    protected override void OnStart() => ApplySwitch(!GameSettings.Instance.MusicMode);
 
     protected override void OnDestroy() => Mixer.Master = 0;
 

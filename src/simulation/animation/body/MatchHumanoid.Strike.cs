@@ -280,7 +280,8 @@ public partial class MatchHumanoid
         FixVector3 body = motion.velocity;
         FixVector3 way;
         long lift = 0;
-        if (ballNow.z > 17999)
+        bool overBar = ballNow.z > 17999;
+        if (overBar)
         {
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
@@ -301,7 +302,7 @@ public partial class MatchHumanoid
         SFix bias = outcome == BallTouchOutcome.BadTouch
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
-        velocity = velocity.RotateXY(velocity.AngleTo(incoming) * bias) * (SFix.kDotSeven - SFix.kDotThree * bias);
+        velocity = velocity.RotateXY(velocity.AngleTo(incoming) * bias) * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
         Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);
     }

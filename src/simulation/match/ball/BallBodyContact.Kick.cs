@@ -144,6 +144,8 @@ public static partial class BallBodyContact
             // Straight to the side means the corner, not the crowd.
             return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
         }
+        // Over the wall it goes for a corner, or just past it.
+        if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(new SFix(55, 100), new SFix(112, 100)));
         SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
         if (match.Random.Random(0, 1) < missChance)
             return toPost.RotateXY(match.Random.Random(SFix.kDotTwo, SFix.kDotFour) * -turn) * power;
