@@ -206,6 +206,7 @@ function Matches.Ended(given, reason)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
+    if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = own.men[1000]
         local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy ~= nil and (boy.goals or 0) > 0
