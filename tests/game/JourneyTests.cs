@@ -114,6 +114,11 @@ public sealed class JourneyTests : IDisposable
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
 
+        // The news of the day have come by themselves.
+        Assert.NotNull(NoticePanelView.Instance);
+        Press("Enter");
+        Assert.Null(NoticePanelView.Instance);
+
         // Two once heard Escape: it led back and asked at once whether he leaves.
         string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         Press("E", "Escape");
