@@ -107,7 +107,8 @@ public sealed class JourneyTests : IDisposable
         Until(() => Screen == "Settings", "The pause does not lead to the settings.");
         Press("Escape");
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
-        // Given up: the whole of it has its own tests.
+        // Given up: the whole of it has its own tests. Meanwhile another day has begun.
+        Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Press("Down", "Enter");
         Enter("Result");
         Enter("Home");
