@@ -67,6 +67,25 @@ public sealed class StoryTests : IDisposable
         Assert.Empty(faults);
     }
 
+    [Fact]
+    public void A_click_on_the_mask_leads_a_held_timeline_on()
+    {
+        Widget? mask = null;
+        Director director = Play("""
+            t
+              m
+                a FocusControlAsset start=0 length=1 transparentmask=mask clicktoskip=true skipto=90 pd=.
+                b PauseControlAsset start=0.2 length=0.1
+            """, node => mask = new Node("mask", node).Add<Image>(image => image.Node.Add<ClickToSkip>()));
+        for (int i = 0; i < 30; i++) App.Tick();
+        Assert.Equal((0, true), (director.Speed, mask!.Node.Active));
+        mask.Click();
+        Assert.Equal((1, 1.5), (director.Speed, director.Time));
+        App.Tick();
+        Assert.False(mask.Node.Active);
+        Assert.Empty(faults);
+    }
+
     /// A story once stood still when its timeline changed during a pause.
     [Fact]
     public void A_held_timeline_does_not_hold_the_next_one()

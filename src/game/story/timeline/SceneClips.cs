@@ -75,6 +75,11 @@ public sealed class ClickToSkip : Component
     public bool clickToSkip;
     public Director? pd;
 
+    protected override void OnCreate()
+    {
+        if (Node.Find<Widget>() is { } mask) mask.Clicked += OnClickToSkip;
+    }
+
     public void OnClickToSkip()
     {
         if (!clickToSkip || pd.Alive() is not { } director) return;
