@@ -190,7 +190,8 @@ end
 local function Learnt(news)
     if news.scouted then return Words.Of("ScoutFound") end
     if #news.learnt == 1 then return Words.Of("HasLearnt", Club.Man(news.learnt[1].id).name) end
-    if #news.learnt > 0 then return Words.Of("HaveLearnt", #news.learnt) end
+    if #news.learnt == 2 then return Words.Of("TwoHaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name) end
+    if #news.learnt > 2 then return Words.Of("HaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name, #news.learnt - 2) end
     return ""
 end
 
