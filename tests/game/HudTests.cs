@@ -385,13 +385,13 @@ public sealed class HudTests : GameWithoutWindow
         SkillAreaTips areas = SkillAreaTips.Instance!;
         areas.ShowStaticArea([0, 5, 20, 15], player, false);
         Ticks(70);
-        Image one = areas.Node.Need<Image>("NewArea0"), other = areas.Node.Need<Image>("NewArea1");
-        Assert.Equal((true, true, -10f * side, 10f, -10f), (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
+        Mark one = areas.Node.Need<Mark>("NewArea0"), other = areas.Node.Need<Mark>("NewArea1");
+        Assert.Equal((true, true, -10f * side, 10f, -10f), (one.Node.Active, other.Node.Active, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
         areas.Hide();
         areas.ShowFollowArea(6, player, false);
         areas.Hide();
         Ticks(70);
-        Assert.False(one.Visible || areas.Node.Need<Ring>("NewAreaRing").Visible);
+        Assert.False(one.Node.Active || areas.Node.Need<Ring>("NewAreaRing").Visible);
         Assert.Empty(complaints);
     }
 }

@@ -5,11 +5,11 @@ namespace Game;
 /// Light on the part of the pitch where something can be done: a zone, two that mirror each other, or a circle round a player.
 public sealed class SkillAreaTips : Component
 {
-    const float markerSize = 9.6f, comesAfter = 1;
+    const float comesAfter = 1;
 
     public static SkillAreaTips? Instance { get; private set; }
 
-    Image areaMain = null!, areaMirror = null!;
+    Mark areaMain = null!, areaMirror = null!;
     Ring followRing = null!;
     MatchPlayer? player;
     MatchPlayerView? followed;
@@ -25,9 +25,11 @@ public sealed class SkillAreaTips : Component
     protected override void OnCreate()
     {
         Instance = this;
-        (areaMain, areaMirror) = (Node.Need<Image>("NewArea0"), Node.Need<Image>("NewArea1"));
+        (areaMain, areaMirror) = (Zone("NewArea0"), Zone("NewArea1"));
         followRing = Node.Need<Ring>("NewAreaRing");
     }
+
+    Mark Zone(string name) => Node.Need<Node>(name).Add<Mark>(mark => (mark.Shape, mark.Width, mark.Own) = (MarkShape.Zone, 0.08f, true));
 
     protected override void OnDestroy()
     {
@@ -48,19 +50,17 @@ public sealed class SkillAreaTips : Component
         followed = null;
         followRing.Visible = false;
         if (zone is not [var x1, var z1, var x2, var z2, ..] || !Takes(player, replace)) return;
-        (areaMain.Visible, areaMirror.Visible, circle) = (false, false, false);
+        (areaMain.Node.Active, areaMirror.Node.Active, circle) = (false, false, false);
         twoZones = z1 != 0 && z2 != 0 && z1 + z2 != 0;
         float x = (x1 + x2) * -0.5f * player!.GetTeam().GetDefendedSide(), z = twoZones ? (z1 + z2) * 0.5f : 0;
-        // Pictures lie on their back: their height runs across the pitch.
-        Vector3 size = new(Math.Abs(x1 - x2) / markerSize, Math.Abs(z1 - z2) / markerSize, 1);
         (areaMain.Node.Position, areaMirror.Node.Position) = (new(x, 0, z), new(x, 0, -z));
-        areaMain.Node.Scale = areaMirror.Node.Scale = size;
+        areaMain.Size = areaMirror.Size = new(Math.Abs(x1 - x2), Math.Abs(z1 - z2));
         After(comesAfter, Appear);
     }
 
     public void ShowFollowArea(int radius, MatchPlayer? player, bool replace)
     {
-        areaMain.Visible = areaMirror.Visible = false;
+        areaMain.Node.Active = areaMirror.Node.Active = false;
         if (!Takes(player, replace)) return;
         followed = Launch.Instance?.Scene?.Find(player!);
         (followRing.Radius, circle) = (radius, true);
@@ -69,7 +69,7 @@ public sealed class SkillAreaTips : Component
 
     void Appear()
     {
-        (followRing.Visible, areaMain.Visible, areaMirror.Visible) = (circle, !circle, !circle && twoZones);
+        (followRing.Visible, areaMain.Node.Active, areaMirror.Node.Active) = (circle, !circle, !circle && twoZones);
     }
 
     protected override void OnLateUpdate()
@@ -81,6 +81,6 @@ public sealed class SkillAreaTips : Component
     {
         Cancel();
         (player, followed) = (null, null);
-        followRing.Visible = areaMain.Visible = areaMirror.Visible = false;
+        followRing.Visible = areaMain.Node.Active = areaMirror.Node.Active = false;
     }
 }
