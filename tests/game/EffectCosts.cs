@@ -11,7 +11,7 @@ namespace Game.Tests;
 [Trait("Speed", "slow")]
 public sealed class EffectCosts
 {
-    const int pairs = 60;
+    const int pairs = 16;
 
     readonly List<string> lines = [];
 
@@ -45,6 +45,8 @@ public sealed class EffectCosts
         turn(true);
         with.Sort();
         without.Sort();
+        // No single effect may cost a third of the picture.
+        Assert.True(with[pairs / 2] < 1.5 * without[pairs / 2], name);
         lines.Add(string.Create(CultureInfo.InvariantCulture, $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
     }
 

@@ -75,17 +75,6 @@ public sealed class EffectPictures
                 Take(name, (from.Rig.Node.WorldPosition + to.Rig.Node.WorldPosition) / 2, 36);
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 0, to.Player.GetPlayerIndex());
             }
-            if (Wants("area"))
-            {
-                MatchPlayer one = Runner().Player;
-                int side = one.GetTeam().GetDefendedSide();
-                DrawArea.Instance!.AddLine([50000, 60000, 210000, 200000], one);
-                SkillAreaTips.Instance!.ShowStaticArea([24, -5, 36, 5], one, true);
-                Play(1.6);
-                Take("area", new(-13 * side, 0, 6), 75);
-                DrawArea.Instance.Hide();
-                SkillAreaTips.Instance.Hide();
-            }
             if (Wants("ball"))
             {
                 for (int i = 0; i < 900 && Match.GetBall().GetMovementL().Magnitude() < 130000; i++) App.Tick();

@@ -36,7 +36,7 @@ public sealed class MatchMemory
         if (steps.Count == 0) Capture();
         ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();
         long ago = now - (ulong)msAgo < restart ? (long)(now - restart) : msAgo;
-        int index = (int)SFix.Round(SFix.FromInt(ago) / 10);
+        int index = (int)SFixMath.DivRounded(ago, 10);
         index = SFixMath.ClampInt(index, 0, Math.Min(steps.Count, kSteps) - 1);
         var step = steps[index];
         step.SetAge((uint)index * GameDefines.kLogicFrameTime);

@@ -12,7 +12,6 @@ public class RecordTests
     [InlineData(typeof(PlayerDataSnapshot), "isFree")]
     [InlineData(typeof(TeamDataSnapshot))]
     [InlineData(typeof(TechniqueActivationRecord), "isFree")]
-    [InlineData(typeof(PlayerImage))]
     [InlineData(typeof(PlayerSituationFactors))]
     [InlineData(typeof(TimedRecord), "isFree")]
     [InlineData(typeof(BuffRecord), "isFree")]

@@ -10,7 +10,7 @@ public sealed partial class AiPlayerController
     const long headerRange = 120000;
 
     // Lists and lines to work with
-    [Scratch] readonly List<PlayerImageSummary> opponentImages = new(22);
+    [Scratch] readonly List<PlayerImage> opponentImages = new(22);
     [Scratch] readonly List<MatchPlayer> teammates = new(11);
     [Scratch] readonly FixSegment lane = new();
 
@@ -35,7 +35,7 @@ public sealed partial class AiPlayerController
         bool isInBox = IsInArea(Me, PitchAreaGroup.Forbidden);
         SFix attack = AttackWeight;
         opponentImages.Clear();
-        evaluator.FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
+        evaluator.AddImages(Opponents.GetIndex(), opponentImages);
 
         // A ball that he has not tamed yet spoils passes.
         SFix rush = SFixMath.InverseLerpLong(FixVector3.Distance(match.GetBall().GetMovementL(), velocity), 30000, 200000);
@@ -266,7 +266,7 @@ public sealed partial class AiPlayerController
         SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
         foreach (var opponent in opponentImages)
         {
-            var at = opponent.position + opponent.velocity / 5;
+            var at = opponent.Position + opponent.Velocity / 5;
             long aside = lane.DistanceToPoint(at, out SFix t);
             if (!IsInInterceptRange(kind, t)) continue;
             SFix part = SFix.Clamp(t, SFix.kZero, SFix.kOne);

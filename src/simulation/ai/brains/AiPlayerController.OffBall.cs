@@ -124,8 +124,8 @@ public sealed partial class AiPlayerController
     /// In a tenth of a second, as he sees it.
     static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
-        var image = evaluator.GetPlayerImage(player.GetPlayerIndex());
-        return image.position + image.velocity / 10;
+        var image = evaluator.GetImage(player);
+        return image.Position + image.Velocity / 10;
     }
 
     /// What he makes of a speed that his place asks for: far from the ball he spares himself, the more the more tired he is.

@@ -156,7 +156,7 @@ public sealed partial class AiPlayerController
         const long tooClose = 120000;
         int held = Me.Reach.CanPlayMs;
         opponentImages.Clear();
-        match.Memory.At(10).FillPlayerImages(Opponents.GetIndex(), -1, opponentImages);
+        match.Memory.At(10).AddImages(Opponents.GetIndex(), opponentImages);
         var target = receiver.GetPosition();
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();

@@ -62,8 +62,8 @@ public static partial class DribbleEvaluator
         CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, 5);
         foreach (var opponent in opponents)
         {
-            var image = evaluator.GetPlayerImage(opponent.GetPlayerIndex());
-            sources.Add(InfluenceSource.FadingPush(image.position + image.velocity * SFix.kOneFourth, 2, 10, SFix.kOne));
+            var image = evaluator.GetImage(opponent);
+            sources.Add(InfluenceSource.FadingPush(image.Position + image.Velocity * SFix.kOneFourth, 2, 10, SFix.kOne));
         }
 
         long touchLine = (defines.pitchHalfHL + behindLine) * SFixMath.SignLong(position.y);

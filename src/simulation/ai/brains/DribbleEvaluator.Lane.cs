@@ -9,7 +9,7 @@ public static partial class DribbleEvaluator
     /// How safe a pass is: 1 when the way is open, 0 when it is cut off or the receiver, who stands at `receiverPoint`, comes too
     /// late. `margin`: head start in metres that he is given over opponents at the end; below 0 the ball also counts as slower.
     public static SFix EvaluatePassLane(MatchPlayer passer, FixVector3 receiverPoint, FixVector3 target, PlayerActionType action,
-        List<PlayerImageSummary> opponents, SFix margin)
+        List<PlayerImage> opponents, SFix margin)
     {
         const long blockDistance = 13998, runSpeed = 80000;
         var match = passer.GetMatch();
@@ -39,10 +39,10 @@ public static partial class DribbleEvaluator
         SFix risk = default;
         foreach (var opponent in opponents)
         {
-            var at = opponent.position + opponent.velocity / 5;
+            var at = opponent.Position + opponent.Velocity / 5;
             long toEnd = FixVector3.Distance(end, at);
             // Whoever waits behind the end point gets there sooner, and so do all whom we look at after him.
-            if (opponent.role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
+            if (opponent.Role == PlayerRole.GK || at.x * ahead > end.x * ahead && toEnd <= 49999) threshold += 20000;
             if (toEnd < threshold) return default;
 
             long aside = lane.DistanceToPoint(at, out SFix t);
@@ -81,7 +81,7 @@ public static partial class DribbleEvaluator
 
         var opponents = match.Scratch.laneImages;
         opponents.Clear();
-        match.Memory.At(10).FillPlayerImages(1 - team.GetIndex(), -1, opponents);
+        match.Memory.At(10).AddImages(1 - team.GetIndex(), opponents);
         SFix plain = EvaluatePassLane(passer, from, target, PlayerActionType.ThroughPass, opponents, 3);
         SFix required = SFix.Max(plain * (target.x * ahead > 10 * metre ? SFix.kDotThree : SFix.kDotSeven), SFix.kDotThree);
 

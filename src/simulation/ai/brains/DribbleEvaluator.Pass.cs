@@ -102,7 +102,7 @@ public static partial class DribbleEvaluator
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
         bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
-        if (seesLanes) passer.GetMatch().Memory.At(0).FillPlayerImages(1 - passer.GetTeamIndex(), -1, opponents);
+        if (seesLanes) passer.GetMatch().Memory.At(0).AddImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
         {
             if (player == passer) continue;

@@ -94,15 +94,12 @@ public static partial class DribbleEvaluator
     public static long ComputeOffsideLineX(MatchSimulation match, MatchThreadedEvaluator evaluator, int team, int lookAheadMs)
     {
         long side = match.GetTeam(team)!.GetDefendedSide();
-        var images = match.Scratch.lineImages;
-        images.Clear();
-        evaluator.FillPlayerImages(team, -1, images);
-
         // The deepest one, as a rule the keeper, does not count: the next one is the line.
         long deepest = long.MinValue, line = 0;
-        foreach (var image in images)
+        for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            long depth = side * (image.position.x + lookAheadMs * image.velocity.x / 1000);
+            if (!evaluator.Sees(i, team, out PlayerImage image)) continue;
+            long depth = side * (image.Position.x + lookAheadMs * image.Velocity.x / 1000);
             if (depth > deepest)
             {
                 if (deepest > line) line = deepest;
@@ -113,7 +110,6 @@ public static partial class DribbleEvaluator
                 line = depth;
             }
         }
-        images.Clear();
         line = Math.Max(line, side * evaluator.GetPredictedPosition(0, null).x);
         long end = match.Defines.pitchHalfWL;
         return side * SFixMath.ClampLong(line, -end, end);
@@ -169,9 +165,8 @@ public static partial class DribbleEvaluator
         SFix sum = default;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (!evaluator.Sees(i, 1 - team, out PlayerRole role, out FixVector3 position, out FixVector3 velocity)) continue;
-            if (role == PlayerRole.GK && !includeKeeper) continue;
-            var way = point - (position + velocity * SFix.kDotTwo);
+            if (!evaluator.Sees(i, 1 - team, out PlayerImage image) || image.Role == PlayerRole.GK && !includeKeeper) continue;
+            var way = point - (image.Position + image.Velocity * SFix.kDotTwo);
             if (way.SqrMagnitude() > far * far)
             {
                 sum += outside;

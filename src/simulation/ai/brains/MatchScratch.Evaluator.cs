@@ -8,8 +8,7 @@ public sealed partial class MatchScratch
     internal readonly List<MatchPlayer> supporters = new(22);
     internal readonly List<MatchPlayer> dribbleOpponents = new(22);
     internal readonly List<InfluenceSource> dribbleSources = new(22);
-    internal readonly List<PlayerImageSummary> lineImages = new(22);
-    internal readonly List<PlayerImageSummary> laneImages = new(22);
+    internal readonly List<PlayerImage> laneImages = new(22);
     internal readonly FixSegment lane = new();
     internal readonly FixSegment ballPath = new();
     internal readonly FixSegment shotPath = new();

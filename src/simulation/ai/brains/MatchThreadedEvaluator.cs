@@ -1,3 +1,5 @@
+using System.Runtime.InteropServices;
+
 namespace Simulation;
 
 /// What players perceive: everybody on the pitch and the ball's way as they were in one step. Players look back some steps,
@@ -16,13 +18,6 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     [Scratch] readonly FixVector3[] ballPrediction = new FixVector3[kPoints];
     [Scratch] readonly List<MatchPlayer> capturedPlayers = new(22);
 
-    // Handed out, and overwritten by the next question of the same kind.
-    [Scratch] readonly List<PlayerImage> outputImages = new(22);
-    [Scratch] readonly List<PlayerImageSummary> outputRefs = new(22);
-    [Scratch] readonly PlayerImage scratchImage = new();
-    /// Images of players who have left, for those who come.
-    [Scratch] readonly Stack<PlayerImage> spareImages = new();
-
     /// Set whenever the match hands this out.
     [Scratch] uint ageMs;
 
@@ -37,102 +32,46 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     {
         CaptureTime = match.GetMatchTimeMs();
         ageMs = 0;
-        capturedPlayers.Clear();
-        match.CollectTeamPlayers(0, capturedPlayers);
-        match.CollectTeamPlayers(1, capturedPlayers);
-        while (playerImages.Count > capturedPlayers.Count)
-        {
-            spareImages.Push(playerImages[^1]);
-            playerImages.RemoveAt(playerImages.Count - 1);
-        }
-        for (int i = 0; i < capturedPlayers.Count; i++)
-        {
-            if (i == playerImages.Count) playerImages.Add(spareImages.TryPop(out var spare) ? spare : new PlayerImage());
-            Fill(playerImages[i], capturedPlayers[i]);
-        }
+        match.CollectPlayers(capturedPlayers);
+        playerImages.Clear();
+        foreach (var player in capturedPlayers) playerImages.Add(ImageOf(player));
         match.GetBall().GetPredictionArray(ballPrediction);
     }
 
-    static void Fill(PlayerImage image, MatchPlayer player)
+    static PlayerImage ImageOf(MatchPlayer player) =>
+        new(player, player.GetTeamIndex(), player.GetAssignedFormationEntry().role, player.GetPosition(), player.GetVelocity());
+
+    PlayerImage Carry(in PlayerImage image) => image with
     {
-        image.teamIndex = player.GetTeamIndex();
-        image.defendedSide = player.GetTeam().GetDefendedSide();
-        image.playerIndex = player.GetPlayerIndex();
-        image.player = player;
-        image.position = player.GetPosition();
-        image.facing = player.GetRunDirection();
-        image.motionVector = player.GetLookDirection();
-        image.speed = player.GetMoveStateVelocity();
-        image.velocity = player.GetVelocity();
-        image.formationEntry.Clone(player.GetFormationEntry());
-        image.assignedFormationEntry.Clone(player.GetAssignedFormationEntry());
+        Position = (image.Position + image.Velocity * ageMs / 1000).EnforceMaximumDeviation(image.Player.GetPosition(), positionTolerance),
+        Velocity = image.Velocity.EnforceMaximumDeviation(image.Player.GetVelocity(), velocityTolerance),
+    };
+
+    /// Whoever was not on the pitch then is seen as he is.
+    public PlayerImage GetImage(MatchPlayer player)
+    {
+        foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
+            if (image.Player == player) return Carry(image);
+        return ImageOf(player);
     }
 
-    FixVector3 CarryPosition(PlayerImage image) => (image.position + image.velocity * ageMs / 1000)
-        .EnforceMaximumDeviation(image.player!.GetPosition(), positionTolerance);
-
-    static FixVector3 CarryVelocity(PlayerImage image) =>
-        image.velocity.EnforceMaximumDeviation(image.player!.GetVelocity(), velocityTolerance);
-
-    /// Overwritten by the next call.
-    public PlayerImage GetPlayerImage(int playerIndex)
+    /// Appends the players of a side who are still on the pitch.
+    public void AddImages(int side, List<PlayerImage> images)
     {
-        foreach (var image in playerImages)
-        {
-            if (image.playerIndex != playerIndex) continue;
-            scratchImage.CopyFrom(image);
-            scratchImage.position = CarryPosition(image);
-            scratchImage.velocity = CarryVelocity(image);
-            return scratchImage;
-        }
-        MatchDebugLog.LogError("<color=red>get player image failed: return players[0]</color>");
-        return playerImages[0];
+        foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
+            if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));
     }
 
-    bool IsWanted(PlayerImage image, int teamIndex, int excludedIndex) =>
-        image.teamIndex == teamIndex && image.playerIndex != excludedIndex && image.player!.IsOnPitch();
-
-    /// Appends the players of a side but one (-1: all of them). The next fill overwrites what it gives.
-    public void FillPlayerImages(int teamIndex, int excludedIndex, List<PlayerImageSummary> images)
-    {
-        for (int i = 0; i < playerImages.Count; i++)
-        {
-            if (outputRefs.Count == i) outputRefs.Add(new PlayerImageSummary());
-            var image = playerImages[i];
-            if (!IsWanted(image, teamIndex, excludedIndex)) continue;
-            var output = outputRefs[i];
-            output.SetFrom(image);
-            output.position = CarryPosition(image);
-            output.velocity = CarryVelocity(image);
-            images.Add(output);
-        }
-    }
-
-    public void FillPlayerImages(int teamIndex, int excludedIndex, List<PlayerImage> images)
-    {
-        for (int i = 0; i < playerImages.Count; i++)
-        {
-            if (outputImages.Count == i) outputImages.Add(new PlayerImage());
-            var image = playerImages[i];
-            if (!IsWanted(image, teamIndex, excludedIndex)) continue;
-            var output = outputImages[i];
-            output.CopyFrom(image);
-            output.position = CarryPosition(image);
-            output.velocity = CarryVelocity(image);
-            images.Add(output);
-        }
-    }
-
-    /// So many players were seen; `Sees` has them one by one, without copies.
+    /// So many players were seen; `Sees` has them one by one.
     public int PlayerCount => playerImages.Count;
 
-    public bool Sees(int index, int teamIndex, out PlayerRole role, out FixVector3 position, out FixVector3 velocity)
+    /// False: he plays for the other side, or no longer.
+    public bool Sees(int index, int side, out PlayerImage seen)
     {
-        var image = playerImages[index];
-        (role, position, velocity) = (image.assignedFormationEntry.role, default, default);
-        if (!IsWanted(image, teamIndex, -1)) return false;
-        (position, velocity) = (CarryPosition(image), CarryVelocity(image));
-        return true;
+        ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
+        bool sees = image.Side == side && image.Player.IsOnPitch();
+        seen = sees ? Carry(image) : default;
+        return sees;
     }
 
     /// Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.

@@ -11,15 +11,12 @@ public partial class PlayerController
 
     FixVector3 GetOwnGoal() => new(match.Defines.pitchHalfWL * GetOwnTeam().GetDefendedSide(), 0, 0);
 
-    /// False when the evaluator has no image of him: he stands no longer, or not yet, on the pitch.
+    /// False when he stands no longer on the pitch.
     protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position, out FixVector3 velocity)
     {
         position = velocity = default;
         if (!player.IsOnPitch()) return false;
-        PlayerImage image = evaluator.GetPlayerImage(player.GetPlayerIndex());
-        if (image.playerIndex != player.GetPlayerIndex()) return false;
-        position = image.position;
-        velocity = image.velocity;
+        (_, _, _, position, velocity) = evaluator.GetImage(player);
         return true;
     }
 

@@ -4,6 +4,7 @@ namespace Simulation;
 public abstract partial class SkillSystem
 {
     SkillDefine[] events = [];
+    [Scratch] bool hasConstantEvents;
 
     /// Events that belong to the active phase hear nothing outside of it.
     bool activePhase;
@@ -184,6 +185,7 @@ public abstract partial class SkillSystem
     /// Events that hold for as long as their conditions do; they are not counted.
     void RunConstantEvents()
     {
+        if (!hasConstantEvents) return;
         foreach (var e in events)
         {
             if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)

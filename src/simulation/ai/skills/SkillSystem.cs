@@ -100,6 +100,7 @@ public abstract partial class SkillSystem : ISnapshots
             MatchDebugLog.LogError($"{file}: {fault.Message}");
         }
         foreach (var e in events) BuildAreaMasks(e);
+        hasConstantEvents = events.Any(e => e.ID == (int)MatchEventKind.ConstantBuff);
         Listen(true);
     }
 

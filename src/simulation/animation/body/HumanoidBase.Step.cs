@@ -31,6 +31,7 @@ public partial class HumanoidBase
 
     protected void FadeImpulse(long still)
     {
+        if (impulse == default) return;
         impulse = impulse * 9499 / 10000;
         if (impulse.Magnitude() <= still) impulse = default;
     }

@@ -7,6 +7,13 @@ public partial class MatchHumanoid
 {
     const int entryFrameStep = 2;
 
+    /// By its frame: an early contact has to be met more closely.
+    static readonly SFix[] contactWeights = [.. Enumerable.Range(0, 400).Select(static frame =>
+    {
+        SFix weight = SFix.Pow((SFix)frame / 15, SFix.kDotSeven);
+        return weight > 1 ? 1 + (weight - 1) / 2 : weight;
+    })];
+
     [Scratch] readonly List<ContactCandidate> touchCandidates = new(10);
     [Scratch] readonly List<int> scratchClipIndices = new(10);
     [Scratch] readonly List<FixVector3> bestTouchPath = new(200);
@@ -133,8 +140,7 @@ public partial class MatchHumanoid
             FixVector3 touch = matchesPose ? reference : ToBodyFrame(fittedPoints[contact.contactFrame - entry]) + limb;
             FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, touch);
             FixVector3 contactVelocity = GetPathVelocity(clipPoints, contact.contactFrame, 0);
-            SFix weight = SFix.Pow((SFix)contact.contactFrame / 15, SFix.kDotSeven);
-            if (weight > 1) weight = 1 + (weight - 1) / 2;
+            SFix weight = contactWeights[Math.Min(contact.contactFrame, contactWeights.Length - 1)];
             FixVector3 followVelocity = matchesPose ? contactVelocity : endVelocity;
 
             SFix outcome = SFix.kZero;
@@ -428,9 +434,7 @@ public partial class MatchHumanoid
         bool holdsBall = match.GetHolder() == owner;
         touchCandidates.Clear();
 
-        FixQuaternion rotation = FixQuaternion.identity;
-        FixVector3 startRoot = default;
-        clip.SampleTrack("player", entry, ref rotation, ref startRoot);
+        FixVector3 startRoot = clip.GetRootPoints()[entry];
         foreach (int order in scratchClipIndices)
         {
             table.TryGetEntryAt(order, out FixVector3 point, out int frame);
@@ -438,10 +442,7 @@ public partial class MatchHumanoid
             if (!holdsBall && clipQuery.actionType != PlayerActionType.Deflect && IsBallOutAt(frame - entry)) continue;
             long playMs = (long)SFix.Round((SFix)contactMs * GameDefines.kAnimPlaySpeedFactor / 10) * 10;
 
-            FixVector3 root = default;
-            rotation = FixQuaternion.identity;
-            clip.SampleTrack("player", frame, ref rotation, ref root);
-            rotation.ToEulerAngles(out _, out _, out SFix yaw);
+            FixVector3 root = clip.GetRootPoints()[frame];
             FixVector3 limb = point - root;
             FixVector3 contactPoint = root * pace + limb;
             contactPoint = contactPoint.WithZ((long)((SFix)contactPoint.z / 10000 * tallness * 10000));
@@ -457,7 +458,7 @@ public partial class MatchHumanoid
                 rootAtContact = root.FlattenZ() * pace,
                 rootTravelToContact = travel,
                 contactFrame = frame,
-                contactYaw = yaw,
+                contactYaw = clip.GetRootYaw(frame),
             };
             if (action == PlayerActionType.Deflect && clip.GetStartSpeedRaw() <= 17998
                 && (contact.ballPosAtContact - contactPoint).SqrMagnitude() > 1600000000

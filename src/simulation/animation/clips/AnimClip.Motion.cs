@@ -83,20 +83,22 @@ public sealed partial class AnimClip
     {
         this.rig = rig;
         var points = new List<FixVector3>(frameCount);
+        rootYaws = new SFix[frameCount];
         bodyYaws = new SFix[frameCount];
         for (int frame = 0; frame < frameCount; frame++)
         {
             points.Add(SampleRoot(frame));
-            bodyYaws[frame] = SampleBodyYaw(frame);
+            rootYaws[frame] = SampleYaw("player", frame);
+            bodyYaws[frame] = SampleYaw("body", frame);
         }
         rootPoints = points;
     }
 
-    SFix SampleBodyYaw(int frame)
+    SFix SampleYaw(string track, int frame)
     {
         FixQuaternion rotation = default;
         FixVector3 position = default;
-        SampleTrack("body", frame, ref rotation, ref position, wantPosition: false);
+        SampleTrack(track, frame, ref rotation, ref position, wantPosition: false);
         rotation.ToEulerAngles(out _, out _, out SFix yaw);
         return yaw;
     }

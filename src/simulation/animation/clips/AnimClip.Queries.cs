@@ -5,6 +5,7 @@ public sealed partial class AnimClip
     Rig? rig;
     AnklePose[]? ankles;
     List<FixVector3> rootPoints = [];
+    SFix[] rootYaws = [];
     SFix[] bodyYaws = [];
 
     public string GetName() => name;
@@ -17,7 +18,9 @@ public sealed partial class AnimClip
     public List<FixVector3> GetRootPoints() => rootPoints;
 
     /// How far the body is turned at a frame.
-    public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleBodyYaw(frame);
+    public SFix GetBodyYaw(int frame) => (uint)frame < (uint)bodyYaws.Length ? bodyYaws[frame] : SampleYaw("body", frame);
+    /// The same of the root.
+    public SFix GetRootYaw(int frame) => rootYaws[frame];
 
     /// Worked out when somebody first asks: matches that do so at the same time get the same.
     public ref readonly AnklePose GetAnkles(int frame)

@@ -114,8 +114,8 @@ public sealed partial class AnimationLibrary
     {
         long turn = clip.turn;
         if (Math.Abs(turn) <= turnTolerance) return false;
+        if (turn > 0 != clip.endFacing.LiesLeftOf(away)) return false;
         long second = clip.endFacing.AngleToRaw(away);
-        if (turn <= 0 != second <= 0) return false;
         if (turn <= 0 == awayFromFacing <= 0 && Math.Abs(second + (awayFromFacing <= 0 ? 1 : 0)) < SFixMath.RawPi) return true;
         long first = away.AngleToRaw(clip.startFacing);
         return turn <= 0 == first <= 0 && Math.Abs(first + second) < SFixMath.RawPi;

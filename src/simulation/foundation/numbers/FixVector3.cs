@@ -155,6 +155,9 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public long AngleToRaw(FixVector3 other) => SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, -RawAngleFrom(other));
 
+    /// Whether the turn that carries the other direction onto this one goes to the left: `AngleToRaw` is above 0.
+    public bool LiesLeftOf(FixVector3 other) => SFixMath.IsAtan2Negative(x * other.y - y * other.x, y * other.y + x * other.x);
+
     long RawAngleFrom(FixVector3 other) => SFixMath.Atan2Raw(x * other.y - y * other.x, y * other.y + x * other.x);
 
     /// Turned to the left on the ground.

@@ -31,6 +31,14 @@ public static class SFixMath
         return a % b;
     }
 
+    /// For numbers from 0 on; halves go to the even neighbour, as `SFix.Round` does it.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    public static long DivRounded(long a, long b)
+    {
+        long whole = a / b, rest = 2 * (a - whole * b);
+        return rest > b || rest == b && (whole & 1) == 1 ? whole + 1 : whole;
+    }
+
     public static int ClampInt(int value, int min, int max) => value < min ? min : value > max ? max : value;
     public static long ClampLong(long value, long min, long max) => value < min ? min : value > max ? max : value;
     public static ulong ClampULong(ulong value, ulong min, ulong max) => value < min ? min : value > max ? max : value;
@@ -141,6 +149,9 @@ public static class SFixMath
         long angle = part * (int)One / (part * 2800 / (int)One * part / (int)One + (int)One);
         return x >= 0 ? angle : y >= 0 ? angle + RawPi : angle - RawPi;
     }
+
+    /// Whether `Atan2Raw` is below 0, which takes no division.
+    public static bool IsAtan2Negative(long y, long x) => y < 0 && (x <= 0 || -y * One >= x);
 
     public static long AtanRaw(long z)
     {

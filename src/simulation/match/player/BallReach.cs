@@ -145,12 +145,8 @@ public sealed class BallReach
     }
 
     /// 20 ms for each metre to the ball.
-    static int GetProbeStep(long distance)
-    {
-        long step = Math.DivRem(distance + 2000, 500, out long rest);
-        if (rest > 250 || rest == 250 && (step & 1) == 1) step++;
-        return (int)SFixMath.ClampLong(step, 10, 500) / 10 * 10;
-    }
+    static int GetProbeStep(long distance) =>
+        (int)SFixMath.ClampLong(SFixMath.DivRounded(distance + 2000, 500), 10, 500) / 10 * 10;
 
     int GetFirstProbe()
     {

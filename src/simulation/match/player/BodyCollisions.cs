@@ -13,6 +13,7 @@ sealed class BodyCollisions
     readonly MatchSimulation match;
     readonly SFix[] factors = new SFix[7];
     readonly List<MatchPlayer> players = new(2 * GameDefines.kPlayerNum);
+    readonly FixVector3[] positions = new FixVector3[2 * GameDefines.kPlayerNum];
     /// For each of `players`, whom he touches.
     readonly List<BodyContact>[] contactLists = new List<BodyContact>[2 * GameDefines.kPlayerNum];
 
@@ -28,9 +29,17 @@ sealed class BodyCollisions
     {
         match.CollectPlayers(players);
         foreach (var list in contactLists) list.Clear();
+        NotePositions();
         for (int i = 0; i < players.Count; i++)
+        {
             for (int j = i + 1; j < players.Count; j++)
+            {
+                // Nearly all are further apart.
+                if ((positions[i] - positions[j]).SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) continue;
                 CollidePlayerPair(players[i], players[j], contactLists[i], contactLists[j]);
+                NotePositions();
+            }
+        }
 
         for (int i = 0; i < players.Count; i++)
         {
@@ -45,12 +54,15 @@ sealed class BodyCollisions
         }
     }
 
+    /// Whoever is pushed aside meets the next one where he is then.
+    void NotePositions()
+    {
+        for (int i = 0; i < players.Count; i++) positions[i] = players[i].GetPosition();
+    }
+
     void CollidePlayerPair(MatchPlayer a, MatchPlayer b, List<BodyContact> contactsOfA, List<BodyContact> contactsOfB)
     {
-        var way = a.GetPosition() - b.GetPosition();
-        // Nearly all are further apart: that takes no root.
-        if (way.SqrMagnitude() >= (kTackleReach + 1) * (kTackleReach + 1)) return;
-        long distance = way.Magnitude();
+        long distance = FixVector3.Distance(a.GetPosition(), b.GetPosition());
         if (distance < kContactDistance && !PushApart(a, b, distance, contactsOfA, contactsOfB)) return;
         HitByTackle(a, b);
     }

@@ -20,7 +20,8 @@ public sealed partial class MatchPlayer
         SFix factor = isUser ? SFix.kOne : GetLevelFactor(stat, level);
 
         var bands = match.Defines.FatigueBias;
-        SFix stamina = (playerData.FatigueFactorInv + fatigueOffset) / playerData.FatigueFactorInvMax;
+        SFix stamina = playerData.FatigueFactorInv + fatigueOffset, most = playerData.FatigueFactorInvMax;
+        if (most != SFix.kOne) stamina /= most;
         if (stamina > bands.light.threshold)
         {
             if (IsGoalkeeper())

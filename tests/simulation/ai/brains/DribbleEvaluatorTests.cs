@@ -224,8 +224,8 @@ public class DribbleEvaluatorTests
         SFix Lane(double x, double y)
         {
             situation.Place(1, 4, x, y);
-            var opponents = new List<PlayerImageSummary>();
-            situation.Look().FillPlayerImages(1, -1, opponents);
+            var opponents = new List<PlayerImage>();
+            situation.Look().AddImages(1, opponents);
             return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass, opponents, -3);
         }
         Assert.Equal(SFix.kOne, Lane(10, 20));
