@@ -108,29 +108,4 @@ public sealed partial class GameDefines
             ? PlayerGreenStat.Pass
             : stat;
     }
-
-    /// The n-th statistic when the marks between the groups are left out.
-    public static PlayerProperty GetPlayerStat(int index) =>
-        (PlayerProperty)(index < 33 ? index : index < 48 ? index + 1 : index + 2);
-
-    public static PlayerActionType StringToFunctionType(AnimActionType type) => type switch
-    {
-        AnimActionType.trap => PlayerActionType.Trap,
-        AnimActionType.deflect => PlayerActionType.Deflect,
-        AnimActionType.interfere => PlayerActionType.Interfere,
-        AnimActionType.trip => PlayerActionType.Trip,
-        AnimActionType.shortpass => PlayerActionType.ShortPass,
-        AnimActionType.longpass => PlayerActionType.ThroughPass,
-        AnimActionType.shot => PlayerActionType.Shot,
-        AnimActionType.sliding => PlayerActionType.Sliding,
-        AnimActionType.movement => PlayerActionType.Movement,
-        AnimActionType.special => PlayerActionType.Special,
-        AnimActionType.ballcontrol => PlayerActionType.BallControl,
-        AnimActionType.highpass => PlayerActionType.HighPass,
-        AnimActionType.catchs => PlayerActionType.Catch,
-        AnimActionType.dash => PlayerActionType.Dash,
-        AnimActionType.charge => PlayerActionType.Charge,
-        AnimActionType.fakeshot => PlayerActionType.FakeShot,
-        _ => PlayerActionType.None,
-    };
 }

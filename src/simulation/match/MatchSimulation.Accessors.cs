@@ -71,8 +71,6 @@ public sealed partial class MatchSimulation
         teams[1].AddActivePlayers(players);
     }
 
-    public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
-
     // Lessons set these between steps.
 
     [ByHand] public RecorderState RecorderState { get; set; }

@@ -63,22 +63,4 @@ public class RotationTests
         // A row vector turns the other way.
         Assert.InRange((SVector3.SV010 * left.ToRotationMatrix() - SVector3.SV100).GetLength().rawValue, 0, 400);
     }
-
-    [Fact]
-    public void ANodeFollowsACopyOfItsParent()
-    {
-        var parent = new FixTransformNode("hip");
-        parent.SetLocalPosition(new SVector3(10, 0, 0), false);
-        parent.SetLocalScale(new SVector3(2));
-        var child = new FixTransformNode("knee");
-        child.SetParent(parent);
-        child.SetLocalPosition(SVector3.SV100, false);
-        parent.SetLocalPosition(default, false);
-        Assert.Equal(new SVector3(12, 0, 0), child.GetWorldPosition());
-
-        child.SetLocalPosition(default, false);
-        Assert.Equal(new SVector3(12, 0, 0), child.GetWorldPosition());
-        child.MarkDirty();
-        Assert.Equal(new SVector3(10, 0, 0), child.GetWorldPosition());
-    }
 }

@@ -145,6 +145,15 @@ public static partial class DribbleEvaluator
                 + runSpeed * (ms - kTurnMs) / 1000;
             if (leftX * leftX + leftY * leftY <= reach * reach) return false;
         }
+        if (!touchCounts)
+        {
+            // While he turns he drifts on from here to there, and reaches so far around it.
+            const int stepsOff = 600;
+            long drift = 1000 * turning - turning * turning * 1000 / (2 * kTurnMs);
+            long middleX = wayX + runner.velocity.x * drift / 2000000, middleY = wayY + runner.velocity.y * drift / 2000000;
+            long around = radius + stepsOff + runSpeed * turning * turning / (2000 * kTurnMs) + runner.speed * drift / 2000000;
+            if (middleX * middleX + middleY * middleY > around * around) return true;
+        }
         wayX >>= shift;
         wayY >>= shift;
         long squared = wayX * wayX + wayY * wayY;

@@ -54,8 +54,6 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
-    /// Nothing ever makes a keeper hold on.
-    public ulong GetRestartHoldUntil() => 0;
 
     /// Only while play runs.
     public void Step()

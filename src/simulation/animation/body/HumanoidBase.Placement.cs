@@ -39,7 +39,6 @@ public partial class HumanoidBase
         tripType = 0;
         tripDirection = default;
         impulse = default;
-        exertion = default;
 
         animPlayback.position = position;
         animPlayback.heading = heading;

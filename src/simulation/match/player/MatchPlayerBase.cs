@@ -30,7 +30,6 @@ public abstract class MatchPlayerBase : Undoable
     protected ulong lockUntil;
     protected ulong stampTime;
     protected FixVector3 crossRunTarget;
-    protected FixVector3 ikTargetPoint;
     protected FixVector3 sightError;
     protected int sightErrorMsLeft;
 
@@ -51,7 +50,6 @@ public abstract class MatchPlayerBase : Undoable
     public PlayerData GetPlayerData() => playerData;
     /// Match-wide: 0 to 10 and 11 to 21.
     public int GetPlayerIndex() => playerIndex;
-    public void SetPlayerIndex(int index) => playerIndex = index;
     public bool IsOnPitch() => active;
 
     // Body
@@ -70,7 +68,6 @@ public abstract class MatchPlayerBase : Undoable
     public SVector3 GetLookDirectionSVector() => GetLookDirection().ToSVector3();
     public ClipPlayback GetPlayback() => body.GetPlayback();
     public PlayerActionType GetPlaybackActionKind() => body.GetPlaybackActionKind();
-    public PlayerActionType GetRequestedActionKind() => body.GetPreviousActionType();
     public int GetClipFrameCount() => body.GetCurrentFrameCount();
     public int GetPlaybackFrame() => body.GetCurrentFrame();
     public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
@@ -108,8 +105,6 @@ public abstract class MatchPlayerBase : Undoable
     public PlayerControllerBase GetActiveController() => overrideController ?? defaultController!;
     public PlayerControllerBase? GetOverrideController() => overrideController;
     public void PassCommandsToController(PlayerCommandList commands) => GetActiveController().Step(commands);
-    /// The option that would let the user's figures behave otherwise is off for good.
-    public bool IsUserSteered() => false;
 
     public virtual void SetOverrideController(PlayerControllerBase? controller)
     {
@@ -129,21 +124,16 @@ public abstract class MatchPlayerBase : Undoable
     // Stats
 
     public virtual SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => playerData.GetStat(stat);
-    public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
     /// 10000 = 1 m/s
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
     public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
-    public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
 
     // Touches, stamps and targets
 
     public ulong GetBallTakenTime() => ballTakenTime;
     public BallTouchKind GetTouchKind() => touchIntent;
-    public void SetTouchIntent(BallTouchKind value) => touchIntent = value;
-    public PlayerActionType GetLastTouchAction() => lastTouchAction;
-    public void SetLastTouchAction(PlayerActionType value) => lastTouchAction = value;
 
     /// What is left of a time that began when he took the ball, or with `useSecond` when he last tamed it: 1 down to 0.
     public SFix GetTimerRemainingFraction(int duration, bool useSecond = false, ulong now = 0)
@@ -171,13 +161,8 @@ public abstract class MatchPlayerBase : Undoable
     public void SetStampTime(ulong time) => stampTime = time;
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
-    public FixVector3 GetIkTargetPoint() => ikTargetPoint;
-    public void SetIkTargetPoint(FixVector3 point) => ikTargetPoint = point;
     /// Added to where he believes the ball to be. Was GetMoveTarget.
     public FixVector3 GetSightError() => sightError;
-    public void SetSightError(FixVector3 offset) => sightError = offset;
-    public int GetSightErrorMsLeft() => sightErrorMsLeft;
-    public void SetSightErrorMsLeft(int ms) => sightErrorMsLeft = ms;
 
     // Dribbles: officials have none
 
@@ -203,7 +188,7 @@ public abstract class MatchPlayerBase : Undoable
         positionTrail.Clear();
         ballTakenTime = ballControlledTime = 0;
         touchIntent = BallTouchKind.None;
-        ikTargetPoint = crossRunTarget = default;
+        crossRunTarget = default;
         lockUntil = stampTime = 0;
         if (active) body.SetDirection(lookAt);
         pendingController = null;

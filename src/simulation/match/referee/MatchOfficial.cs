@@ -9,8 +9,6 @@ public sealed class MatchOfficial : MatchPlayerBase
     public MatchOfficial(int playerIndex, OfficialType officialType, MatchSimulation match, PlayerData playerData)
         : base(playerIndex, match, playerData) => this.officialType = officialType;
 
-    public MatchOfficialController GetArrangerController() => (MatchOfficialController)defaultController!;
-
     public void ActivateFigure(AnimationLibrary library, int bodyIndex)
     {
         active = true;

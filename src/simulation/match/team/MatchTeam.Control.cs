@@ -226,6 +226,4 @@ public sealed partial class MatchTeam
         }
         return best;
     }
-
-    public int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
 }
