@@ -24,8 +24,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 
 -- Below 0: the club is not there yet.
 function Game.CanLoadStoryAsset()
-    -- The first evening comes with the club.
-    return Club.now and not Game.next and not Matches.after and Story.Waiting() > 1 and 1 or 0
+    return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
 end
 function Game.GetStoryAssetList() return {} end
 function Game.EnterSceneMainPre() end

@@ -128,6 +128,23 @@ public sealed class ClubTests : IDisposable
         for (int i = 0; i < ticks; i++) App.Tick();
     }
 
+    /// Each visit left three behind. They were filmed during the match, and their lamps made the grass white.
+    [Theory]
+    [InlineData("Home")]
+    [InlineData("Academy")]
+    [InlineData("Evening 2")]
+    public void Nobody_of_the_menus_stays_when_they_close(string screen)
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", screen);
+        Wait(60);
+        PlayerModelManager men = AppFacade.Instance.GetManager<PlayerModelManager>("PlayerModelManager")!;
+        Assert.Contains(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
+        scripts.CallFunction("Screen.Close");
+        Wait(60);
+        Assert.DoesNotContain(men.Node.All<Camera>(), camera => camera.Node.ActiveInTree);
+    }
+
     /// Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made of.
     [Fact]
     public void A_screen_stands_at_once()

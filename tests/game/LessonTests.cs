@@ -84,6 +84,7 @@ public sealed class LessonTests
     /// Reads for about half a second, then does it.
     sealed class Obedient(int seed) : Pupil(seed)
     {
+        readonly double holds = seed % 2 == 0 ? 0.1 : 0.6;
         double reads = 0.5;
         string last = "";
 
@@ -130,10 +131,10 @@ public sealed class LessonTests
         void Go(FixVector3 way) => Stick = way.NormalizedOr(default);
         void Press(ButtonFunction button) => Buttons |= 1 << (int)button;
 
-        /// Down for a tenth of a second, again and again.
+        /// Down again and again, for a tenth of a second or, by those who think that more is better, for six.
         void Tap(ButtonFunction button)
         {
-            if ((Since - reads) % 0.8 < 0.1) Press(button);
+            if ((Since - reads) % 0.8 < holds) Press(button);
         }
     }
 
@@ -195,8 +196,9 @@ public sealed class LessonTests
             double time = Play(one.name, pupil, 150);
             string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
-                // Only who has to win the ball first may miss his chance.
-                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name != "Drill15" && pupil.Missed > 0) faults.Add(what);
+                // Whoever only has to shoot scores; where others are in the way he may miss his chance.
+                if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
+                    || one.name == "First" && pupil.Match.GetStatistics().GetGoalCount(0) < 2) faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }

@@ -190,7 +190,8 @@ end
 local function Learnt(news)
     if news.scouted then return Words.Of("ScoutFound") end
     if #news.learnt == 1 then return Words.Of("HasLearnt", Club.Man(news.learnt[1].id).name) end
-    if #news.learnt > 0 then return Words.Of("HaveLearnt", #news.learnt) end
+    if #news.learnt == 2 then return Words.Of("TwoHaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name) end
+    if #news.learnt > 2 then return Words.Of("HaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name, #news.learnt - 2) end
     return ""
 end
 
@@ -205,6 +206,7 @@ function Matches.Ended(given, reason)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men)
+    if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = own.men[1000]
         local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy ~= nil and (boy.goals or 0) > 0

@@ -28,6 +28,12 @@ function Season.League(id)
     return id == Club.now.slot and season.league or 3 - season.league
 end
 
+-- By how many percent a man plays better here: in his own town, or at least in the league that he comes from.
+function Season.Home(from)
+    local slot, half = Club.now.slot, Season.Clubs / 2
+    return from == slot and 5 or (from > half) == (slot > half) and 2 or 0
+end
+
 -- Matches played, and whether all are.
 function Season.Round() return #Club.now.season.results end
 function Season.Over() return Season.Round() >= Season.Matches end

@@ -2,17 +2,17 @@
 local Eleven = { view = "Pitch" }
 
 function Eleven:Show(ui, id)
-    local squad, place, row = Squads[id], Season.Place(id)
+    local squad, other, place, row = Squads[id], LineUp.Other(id), Season.Place(id)
     ui:Find(Image, "crest").Source = Club.Crest(id)
     ui:Find(Text, "name").Value = Club.Town(id)
     ui:Find(Text, "form").Value = squad.form
+    ui:Find(Text, "style").Value = Words.Of(Styles[other.style].name)
     ui:Find(Text, "place").Value = place and Words.Of("TheirPlace", Words.Place(place), row.points) or ""
     ui:Find(Widget, "back").Clicked = function() Screen.Back() end
     local men, slots = {}, Formations[squad.form]
     for i, man in ipairs(squad.men) do
         men[i] = { id = i, no = man.no, name = man.name, role = man.role, a = man.a }
     end
-    local other = LineUp.Other(id)
     local strength = 0
     for _, man in ipairs(other.men) do strength = strength + Man.Strength(man) end
     ui:Find(Text, "strength").Value = math.floor(strength / #other.men + 0.5)

@@ -104,7 +104,8 @@ function Evening:CheckClose()
     self.over = true
     local now, number = Club.now, self.number
     local first = now.story.next == number
-    if self.talk or number == 1 and first then now.story.next = math.max(now.story.next, number + 1) end
+    -- The first one is over with its match: who breaks off in between begins with it again.
+    if self.talk then now.story.next = math.max(now.story.next, number + 1) end
     Club.Save()
     if self.talk then return Screen.Open("Home") end
     if number == 1 then

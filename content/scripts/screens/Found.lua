@@ -112,12 +112,14 @@ function Found:Captain(list)
     self.wish.captain = three[1]
     self:Offer(list, three, function(no, row, icon)
         row.Title = about[no].name
-        icon.Color = "#ffffff00"
+        icon.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(self.wish.shirts[1], about[no].role == 1, tostring(no), about[no].name)
         row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), about[no].age)
     end, function(no)
         self.wish.captain = no
         self:Try()
     end, three[1])
+    -- He comes forward at once.
+    self:Try()
 end
 
 function Found:Next()

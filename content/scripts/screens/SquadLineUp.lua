@@ -292,7 +292,10 @@ function SquadLineUp:Drop(id)
     local known, other = self.shirts[id], self:Nearest(id)
     -- From where it was let go it glides into its place.
     known.shirt.Pivot, known.now = feet, known.shirt.At + Vector2(0, 24)
-    if other then return self:Swap(id, other.man.id) end
+    if other then
+        LuaHelper.GetSoundManager():PlaySoundEffect("Audio/UI/click")
+        return self:Swap(id, other.man.id)
+    end
     self.dragged = nil
     self:Draw()
 end
@@ -300,6 +303,18 @@ end
 -- Each tick while this page shows.
 function SquadLineUp:Update()
     if not alive(self.holder) then return end
+    -- Arrows stand in what left and right would change.
+    for _, name in ipairs { "style", "move", "also" } do
+        local row = self.ui:Find(Widget, name)
+        row:Find(Image, "less").Visible, row:Find(Image, "more").Visible = row.Focused, row.Focused
+    end
+    -- The formation that is played stays marked, wherever the focus was last.
+    local forms, chosen, inside = self.ui:Find(ListView, "forms"), 0, false
+    for i, form in ipairs(LineUp.Forms) do
+        if form == Club.now.eleven.form then chosen = i - 1 end
+        inside = inside or forms:RowAt(i - 1).Focused
+    end
+    if not inside and forms.Selected ~= chosen then forms.Selected = chosen end
     if self.dragged then
         if not LuaHelper.GetCardDragDropManagerInst().dragging then return self:Drop(self.dragged) end
         local other = self:Nearest(self.dragged)

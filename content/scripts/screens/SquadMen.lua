@@ -64,7 +64,12 @@ function SquadMen:ShowMan(man)
     if man.out > 0 then skill, does = Words.Of("IsBanned"), Words.Of("BannedNext")
     elseif man.skill > 0 then skill, does = Words.Of("Skill" .. man.skill), Words.Of("SkillDoes" .. man.skill)
     elseif Man.Strength(man) < man.top then skill, does = Words.Of("Grows"), Words.Of("GrowsUntil", man.top) end
-    ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, does
+    -- What else he brings.
+    local more = { does ~= "" and does or nil }
+    for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end
+    local home = Season.Home(man.from)
+    if home > 0 then table.insert(more, Words.Of(home == 5 and "HomeOwn" or "HomeLeague", home)) end
+    ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")
 end
 
 -- First one, then the other: they change places.

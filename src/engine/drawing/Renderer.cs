@@ -111,13 +111,15 @@ static unsafe class Renderer
             target = scene;
         }
 
-        sun = camera.Only == null ? null : Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, camera.Only));
+        // A man who is filmed by himself has his own light. It is none for the rest of the world.
+        Node stage = camera.Only ?? App.Scene;
+        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
         sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
         // Any further light makes everything a little lighter.
         further = default;
         if (camera.Only == null)
             foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0) further += Rgb(one.Color) * 0.4f;
+                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
         toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
         Gather(camera, sight, width, height);
         batches.Clear();

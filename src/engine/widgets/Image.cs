@@ -22,6 +22,8 @@ public class Image : Widget
     }
 
     public Texture? Texture { get; set; }
+    /// The picture has no hole through which anything could be seen: without a graphics card that saves time.
+    public bool Opaque { get; set; }
     /// How much of it shows, from 0 to 1.
     public float Fill { get; set; } = 1;
     public FillWay FillWay { get; set; }
@@ -61,6 +63,11 @@ public class Image : Widget
             case FillWay.Left: from.X = 1 - fill; break;
             case FillWay.Up: from.Y = 1 - fill; break;
             case FillWay.Down: to.Y = fill; break;
+        }
+        if (Opaque && color >> 24 == 255)
+        {
+            Painter.Quad(Texture, Spot(at, 0, 0), Spot(at, Size.X, 0), Spot(at, Size.X, Size.Y), Spot(at, 0, Size.Y), default, Vector2.One, color, color, gray, Blend.None);
+            return;
         }
         Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }

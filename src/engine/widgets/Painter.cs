@@ -120,6 +120,8 @@ static unsafe class Painter
         }
         Gl.BindTexture(Gl.Texture2D, picture);
         // Light leaves a picture as clear as it was: it may stand before another one.
+        // What covers everything need not know what was there.
+        if (blend != wanted) Gl.Set(Gl.Blend, wanted != Blend.None);
         if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(1, 1, 0, 1);
         else if (blend != wanted) Gl.BlendFunc(1, 0x0303);
         blend = wanted;

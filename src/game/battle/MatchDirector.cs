@@ -302,9 +302,12 @@ public sealed class MatchDirector : Component
     {
         const float slim = 0.7f, wide = 0.9f, space = 0.8f;
         float to = Vector3.Dot(shown!.Rig.Node.WorldPosition - place, way);
-        foreach (MatchPlayerView other in scene.Players)
+        foreach (MatchPlayerView other in scene.Players) Hide(other);
+        if (scene.Referee is { } referee) Hide(referee);
+
+        void Hide(BodyView other)
         {
-            if (other == shown) continue;
+            if (other == shown) return;
             Vector3 body = other.Rig.Node.WorldPosition - place;
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
             bool isCut = Math.Abs(along - camera.Near) < wide, isBefore = along > camera.Near && along < to - space && aside < slim;

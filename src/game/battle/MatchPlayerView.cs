@@ -115,7 +115,7 @@ public sealed class MatchOfficialView : BodyView
         bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip && playback.time is > taken and < putAway;
         if (holds && inHand == null)
         {
-            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.right_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
             inHand.Mesh = card;
             inHand.Material = new() { Shader = "Plain", TwoSided = true };
         }

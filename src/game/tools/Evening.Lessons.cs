@@ -7,13 +7,25 @@ sealed partial class Evening
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 
-    /// The led match, a drill session, and the league until the second evening has been told and played.
+    /// The led match, a drill session, and the league until the second evening has been told and played. Whoever had to break off
+    /// goes on there.
     public void Learn()
     {
         SignIn();
+        guest.Until(() => guest.Find("Found", "list") != null || guest.Find("Home", "answer/play") != null || IsEvening, "The club");
+        if (!IsEvening) LearnUntilTheSecondEvening();
+        PlayEvening();
+        guest.Say(Summary());
+    }
+
+    void LearnUntilTheSecondEvening()
+    {
         Found();
         PlayLeagueMatch(1);
         TakeScoutsMan();
+        // News may have come meanwhile.
+        Guest.Wait(60);
+        if (guest.Find("Notice", "n1/n8") != null) guest.Choose("Notice", "n1/n8", "News");
         Train();
         guest.OpenTab("Home");
         for (int match = 2; !IsEvening; match++)
@@ -22,8 +34,6 @@ sealed partial class Evening
             PlayLeagueMatch(match);
             TakeScoutsMan();
         }
-        PlayEvening();
-        guest.Say(Summary());
     }
 
     void Train()
@@ -46,6 +56,7 @@ sealed partial class Evening
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "The evening's match", guest.GoOn);
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         guest.LetGo();
+        Guest.Wait(60);
         guest.Say($"The evening's match {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
         guest.Choose("Result", "go", "On");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "After the evening", guest.GoOn);

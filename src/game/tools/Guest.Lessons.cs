@@ -8,14 +8,17 @@ sealed partial class Guest
     /// Metres from the goal at which he shoots.
     const float shootsFrom = 19;
 
-    string read = "";
+    string read = "", before = "";
 
     /// What somebody says, and the key over the man.
     void Read()
     {
         string said = string.Join(' ', new[] { "speaker", "line", "big", "Rank" }.Select(name => (Named(name) as Text)?.Value)
             .Append(MatchPanelView.Instance?.GetTip()?.Word).Where(words => words is { Length: > 0 }));
-        if (said == read || said == "") return;
+        // What is still being written is not read.
+        bool stands = said == before;
+        before = said;
+        if (!stands || said == read || said == "") return;
         read = said;
         Picture(new string([.. said.Where(letter => char.IsLetterOrDigit(letter) || letter == ' ')]));
     }

@@ -80,9 +80,9 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         Say(what);
         if (usesMouse)
         {
-            // What glides in is clicked where it comes to rest.
+            // What glides in is clicked where it comes to rest, and after the film before it.
             Vector2 before = new(-1);
-            Until(() => find() is { } widget && before == (before = Middle(widget)), what);
+            Until(() => find() is { Touchable: true } widget && before == (before = Middle(widget)), what);
             Click(before);
             return;
         }

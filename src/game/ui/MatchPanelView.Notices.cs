@@ -59,7 +59,13 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
-        On(MatchSignalKind.SituationBegins, _ => captions.Clear());
+        On(MatchSignalKind.SituationBegins, _ =>
+        {
+            captions.Clear();
+            HideAdvantage();
+            playerEventQueue.Clear();
+            if (match != null) PutScore();
+        });
         On(MatchSignalKind.PauseWindow, signal => PauseWindow((int)signal.A));
         On(MatchSignalKind.MatchEnds, signal => MatchEnd((MatchEndType)signal.A));
         On(MatchSignalKind.PassSound, signal => RememberKick(signal, "Pass"));

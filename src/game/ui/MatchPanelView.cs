@@ -106,7 +106,6 @@ public sealed partial class MatchPanelView : LuaFramework.View
         int side = Math.Max(0, match.GetUserSide());
         chalk = new(looks[side].Color);
         teamLogo = PitchBoard.Make(match, looks);
-        SkillAreaTips.Make(chalk);
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
         if (match.GetUserSide() < 0) return;
@@ -157,8 +156,10 @@ public sealed partial class MatchPanelView : LuaFramework.View
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
-            Image dot = new Node(name, parent).Add<Image>(one => one.Source = "ui://Match/dot");
-            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), colour, false);
+            // Black shirts would be lost.
+            bool dark = Chalk.IsDark(colour);
+            Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
+            (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
             return dot;
         }
     }

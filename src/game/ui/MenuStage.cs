@@ -42,7 +42,7 @@ public sealed class MenuStage : Component
         photographer = new Node("photographer", Node).Add<Camera>(x =>
             (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) = (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
-        shown = new Node("photo", behind.Node).Add<Image>(x => x.Touchable = false);
+        shown = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
         if (to == null) Show("Home", true);
     }
 

@@ -198,7 +198,7 @@ public sealed class PlayerInfoHelper : Component
         string Word(ScriptTable? from, string key) => from?[key]?.ToString() ?? "";
         void Put(string name, string text)
         {
-            if (Node.Find<Text>(name) is { } place) place.Value = LTLocalization.Say(text);
+            if (Node.All<Text>().FirstOrDefault(one => one.Node.Name == name) is { } place) place.Value = LTLocalization.Say(text);
         }
         string picture = $"story/{storyFolder}/Img_{Word(row, "ShowName")}";
         bool has = Assets.Has<Texture>(picture);
@@ -214,7 +214,7 @@ public sealed class PlayerInfoHelper : Component
             if (man.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place) Put("Position", LTLocalization.GetText(place.Role) + "  ");
         }
         Put("Country", Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName", "Nation") is [{ } nation, ..] ? nation.ToString()! : "");
-        if (Node.Find<Widget>("CanGet") is { } mark) mark.Visible = row?.Get<int?>("Get") == 1;
+        if (Node.All<Widget>().FirstOrDefault(one => one.Node.Name == "CanGet") is { } mark) mark.Visible = row?.Get<int?>("Get") == 1;
         if (Node.Motions != null) Node.Play();
         return !has;
     }

@@ -37,7 +37,7 @@ partial class MatchRecorder
     public void Show(in MatchSignal signal)
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
-        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) scored = happened |= wanted.Type == GuideEventType.Goal;
+        if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) happened |= wanted.Type == GuideEventType.Goal;
         if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button)) happened = true;
     }
 
@@ -167,7 +167,7 @@ partial class MatchRecorder
         switch (wanted.Type)
         {
             // The ball is out before the news of a goal arrives.
-            case GuideEventType.Goal: return scored |= match.GetStatistics().GetGoalCount(Side) > goalsBefore;
+            case GuideEventType.Goal: return match.GetStatistics().GetGoalCount(Side) > goalsBefore;
             case GuideEventType.MoveTo:
                 return match.GetPossessionPlayer() is { } man && man.GetTeamIndex() == Side
                     && FixVector3.Distance(man.GetPosition(), wanted.Target) < wanted.Reach;

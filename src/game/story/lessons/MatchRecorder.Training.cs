@@ -9,7 +9,7 @@ partial class MatchRecorder
 {
     const float choiceComes = 0.5f;
 
-    bool success, scored, showTrainingReward;
+    bool success, showTrainingReward;
     int choiceMask, lastChoice = -1;
     string[] choiceTrainProcessID = [];
 

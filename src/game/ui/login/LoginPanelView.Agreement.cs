@@ -4,11 +4,13 @@ namespace Game;
 partial class LoginPanelView
 {
     Widget agreed = null!;
+    Pages agreedFocus = null!;
     string agreementText = "", privacyText = "";
 
     void InitAgreement()
     {
         agreed = Need<Widget>("n43/btn1");
+        agreedFocus = agreed.Pages("focus");
         agreed.Selected = GameSettings.Instance.GetAgreenmentState();
         ShowAgreed();
         agreed.Clicked = () =>
@@ -105,7 +107,12 @@ partial class LoginPanelView
         Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
         yield return answer;
         UIManager?.CloseWait(wait);
-        if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text) show(text);
-        else Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
+        if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text)
+        {
+            show(text);
+            yield break;
+        }
+        Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
+        UIManager?.ShowTips(LTLocalization.GetText("ConnectTips"));
     }
 }

@@ -61,6 +61,7 @@ partial class LoginPanelView
     protected override void OnUpdate()
     {
         if (!isShown) return;
+        agreedFocus.Index = agreed.Focused ? 1 : 0;
         hurried |= Input.AnyHeld;
         UpdateStageAnims();
         if (loadStage != ResLoadStage.None) UpdateDisplayPercent();

@@ -117,7 +117,12 @@ public sealed partial class LoginPanelView : View
             return;
         }
         SetLoginState(1);
-        if (GameSDKManager!.isFirstTimeShowLogin) UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+        if (GameSDKManager!.isFirstTimeShowLogin)
+        {
+            UIManager?.Creat<NoticePanelView>(PanelId.Notice);
+            // The same news need not open at home once more today.
+            GameSettings.Instance.ChampionShipDayFinishShowed();
+        }
         else if (!GameSDKManager!.isSDKLogin) GameSDKManager!.Login();
     }
 

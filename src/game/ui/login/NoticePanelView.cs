@@ -52,6 +52,7 @@ public sealed class NoticePanelView : View
         if (!answer.IsCompletedSuccessfully)
         {
             Log.Error("读取公告文本失败"); // the news could not be read
+            contentField.Value = LTLocalization.GetText("ConnectTips");
             yield break;
         }
         notices = Read(answer.Result);

@@ -11,13 +11,21 @@ public sealed class Chalk
     /// For clubs whose own colour is lost on grass or among the white lines.
     static readonly Color gold = new(1, 0.784f, 0.227f, 1);
 
+    /// Of plain marks and plates, which have no white core.
     public Color Colour { get; }
     public Texture White { get; } = Paint(Color.One);
     public Texture Club { get; }
     /// Soft light, to be tinted.
     public Texture Glow { get; } = Make(far => new(1, 1, 1, MathF.Pow(1 - far, 2)));
 
-    public Chalk(Color club) => Club = Paint(Colour = IsLost(club) ? gold : club);
+    public Chalk(Color club)
+    {
+        Color line = IsLost(club) ? gold : club;
+        Club = Paint(line);
+        Colour = IsDark(line) ? gold : line;
+    }
+
+    internal static bool IsDark(Color c) => MathF.Max(c.X, MathF.Max(c.Y, c.Z)) < 0.45f;
 
     static bool IsLost(Color c) => MathF.Min(c.X, MathF.Min(c.Y, c.Z)) > 0.72f || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
 

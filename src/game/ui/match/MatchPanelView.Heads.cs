@@ -15,7 +15,7 @@ public sealed partial class MatchPanelView
         ownHead = main.Node.Need<Node>("SkillTextRoot/own");
         tips.InitPools(main.Node);
         foreach (MatchPlayerView view in launch.Scene!.Players)
-            headBars.Add(new(view, match, tips, looks[view.Player.GetTeamIndex()].Color));
+            headBars.Add(new(view, match, tips, chalk.Colour));
     }
 
     PlayerHeadBar? FindHeadBar(in MatchSignal signal)

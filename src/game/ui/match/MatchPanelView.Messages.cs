@@ -118,11 +118,18 @@ public sealed partial class MatchPanelView
         FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime--.ToString(), "", chalk.Colour, 40, null);
     }
 
+    /// So often a scene of the story is played; then the story goes on without it.
+    const int mostScenes = 3;
+    int scenes;
+
     void RolePlayFail()
     {
         if (match!.Options.IsRolePlay) ShowRolePlayFail(true);
-        After(match.Options.IsRolePlay ? moveShown : 0, ReStartGame);
+        bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
+        After(match.Options.IsRolePlay ? moveShown : 0, goesOn ? EndScene : ReStartGame);
     }
+
+    void EndScene() => MatchEnd(MatchEndType.MatchEnd);
 
     void ReStartGame()
     {

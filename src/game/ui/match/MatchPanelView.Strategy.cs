@@ -133,7 +133,9 @@ public sealed partial class MatchPanelView
     internal void ShowTask(int place, string text, bool done)
     {
         Widget task = rpTaskLabel[place];
-        task.Node.Need<Text>("title").Value = LTLocalization.GetText(text);
+        // One task may be his alone.
+        string own = match!.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
+        task.Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
         task.Node.Need<Image>("lamp").Color = done ? chalk.Colour : Color.One;
         task.Pages("c1").Index = done ? 1 : 0;
     }

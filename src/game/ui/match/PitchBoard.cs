@@ -56,8 +56,29 @@ public sealed class PitchBoard : Component
         }
     }
 
-    protected override void OnUpdate()
+    float scoreYaw;
+
+    /// The figures lie below the crests for whoever looks now. The picture cuts to another place, it never turns far.
+    void TurnScores()
     {
+        const float below = 12.5f, far = 0.4f;
+        if (!scores[0].Visible || Camera.Main is not { } camera) return;
+        Vector3 look = Vector3.Transform(Vector3.UnitZ, camera.Node.WorldRotation);
+        float yaw = MathF.Atan2(look.X, look.Z);
+        if (MathF.Abs(MathF.IEEERemainder(yaw - scoreYaw, MathF.Tau)) > far) scoreYaw = yaw;
+        for (int i = 0; i < scores.Length; i++)
+        {
+            scores[i].Node.Position = crests[i].Node.Position - below * new Vector3(MathF.Sin(scoreYaw), 0, MathF.Cos(scoreYaw));
+            scores[i].Node.Angles = new(90, scoreYaw * 180 / MathF.PI, 0);
+        }
+    }
+
+    /// After the camera.
+    public override int Order => 56;
+
+    protected override void OnLateUpdate()
+    {
+        TurnScores();
         if (shows && match.IsClockRunning()) shows = false;
         float before = alpha;
         alpha = Math.Clamp(alpha + (shows ? App.Delta / comes : -App.Delta / goes), 0, 1);

@@ -23,6 +23,8 @@ public sealed class PlayerHeadBar
     readonly FloatingTipsManager tips;
     readonly Color colour;
     readonly bool ownSide;
+    /// The story is about him: his name always stands there.
+    readonly bool isTold;
     readonly string name;
     /// Oldest first; the first one is shown.
     readonly List<HeadBarTextItem> texts = [];
@@ -41,6 +43,7 @@ public sealed class PlayerHeadBar
         player = view.Player;
         ownSide = player.GetTeamIndex() == match.GetUserSide();
         name = LuaFramework.Util.RemoveNumber(player.GetLastName());
+        isTold = ownSide && match.Options.IsRolePlay && player.GetPlayerData().DatabaseID == StoryMatchDirector.OwnPlayerId;
     }
 
     public MatchPlayer Player => player;
@@ -114,7 +117,7 @@ public sealed class PlayerHeadBar
         if (holds && !wasHolder) nameUntil = now + holderStays;
         (wasMarked, wasHolder) = (steered, holds);
 
-        bool hasName = showsLines && now < nameUntil && (steered || holds), changes = now < changeUntil;
+        bool hasName = showsLines && (isTold || now < nameUntil && (steered || holds)), changes = now < changeUntil;
         bool hasLegs = showsLines && (steered && legs < tired || changes);
         bool hasText = showsLines && (texts.Count > 0 || shown != null);
         bool wanted = player.IsOnPitch() && (steered || next != null || hasName || hasLegs || hasText);

@@ -61,6 +61,7 @@ public static partial class BallBodyContact
         else if (force > SFix.kDotThree) high += SFix.Pow(force - SFix.kDotThree, new SFix(15, 10));
 
         SFix lift = SFix.Clamp(high * range, 1, range) * near + player.GetStat(PlayerProperty.SpecialShotHeight);
+        if (match.ShotsGoIn) lift = SFix.Min(lift, SFix.kOneAndHalf);
         return SFix.Atan(SFix.Max(lift, 0) / (distance / 10000));
     }
 

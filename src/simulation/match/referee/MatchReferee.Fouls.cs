@@ -11,8 +11,8 @@ public sealed partial class MatchReferee
 
     /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
     static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(16, 10);
-    static readonly SFix kRedTackle = SFix.kTwo;
+    static readonly SFix kYellowTackle = new(15, 10);
+    static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
     /// Whoever has just played the ball may bring somebody down, with a slide for longer.
     const ulong kBallPlayed = 200;
