@@ -147,5 +147,9 @@ public class TouchTests
         text.Size = default;
         text.Value = "[color=#f00]one[/color] <color=red,#00f>two</color> three four";
         Assert.Equal(wide, text.Extent.X, 1);
+        // Four signs would fit, but then the second line would begin with the end of the sentence.
+        text.Value = "一二三四。";
+        text.Size = new(85, high * 4);
+        Assert.InRange(text.Extent.X, 50, 70);
     }
 }

@@ -27,6 +27,8 @@ end
 function Card:Show(ui)
     local man = Club.now.scout
     self.ui = ui
+    -- An empty picture is white, and this one fills the window.
+    ui:Find(Image, "man").Visible = false
     ui:Find(Image, "report/bar").Color = Club.Colour()
     ui:Find(Text, "name").Value = man.name
     -- Long names must fit, too.
@@ -87,7 +89,8 @@ end
 
 function Card:Hide()
     if alive(self.film) then self.film:Close() end
-    self.ui:Find(Image, "man").Texture = nil
+    local picture = self.ui:Find(Image, "man")
+    picture.Texture, picture.Visible = nil, false
     LuaHelper.GetPlayerModelManager():ResetOpenCardPlayerModel()
 end
 

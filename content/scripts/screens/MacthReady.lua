@@ -22,7 +22,8 @@ function MacthReady:Show(ui, sides, ready)
 end
 
 function MacthReady:Update()
-    if Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left") then self:Go() end
+    local pressed = Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")
+    if pressed and not LuaHelper.GetPanelManager().IsCovered then self:Go() end
 end
 
 function MacthReady:Go()

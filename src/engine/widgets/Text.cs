@@ -79,6 +79,8 @@ public partial class Text : Widget
         return Math.Clamp(size < 20 ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
 
+    const string closing = "。，、！？：；）》」』”…";
+
     void Lay(int size, bool bold)
     {
         int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
@@ -111,17 +113,14 @@ public partial class Text : Widget
             if (wraps && x + glyph.Advance > width && letters.Count > lines[^1].First)
             {
                 if (letter == ' ') { Break(letters.Count, x); continue; }
-                // At the last space; Chinese breaks anywhere.
-                if (space > lines[^1].First && letter < 0x2e80)
-                {
-                    int first = space;
-                    float shift = first < letters.Count ? letters[first].At.X : 0;
-                    Break(first, spaceAt);
-                    for (int k = first; k < letters.Count; k++)
-                        letters[k] = letters[k] with { At = new(letters[k].At.X - shift, lines.Count - 1) };
-                    if (letters.Count > first) x = letters[^1].At.X + letters[^1].Glyph.Advance;
-                }
-                else Break(letters.Count, x);
+                // At the last space; Chinese breaks anywhere, but no line begins with the end of a sentence.
+                bool atSpace = space > lines[^1].First && letter < 0x2e80, closes = letter < char.MaxValue && closing.Contains((char)letter);
+                int first = atSpace ? space : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
+                float shift = first < letters.Count ? letters[first].At.X : 0;
+                Break(first, atSpace ? spaceAt : first < letters.Count ? shift : x);
+                for (int k = first; k < letters.Count; k++)
+                    letters[k] = letters[k] with { At = new(letters[k].At.X - shift, lines.Count - 1) };
+                if (letters.Count > first) x = letters[^1].At.X + letters[^1].Glyph.Advance;
             }
             letters.Add(new() { Glyph = glyph, Rim = rim > 0 ? Glyphs.Find(letter, size, bold, rim) : null, At = new(x, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored });
             if (letter == ' ') (space, spaceAt) = (letters.Count, x);

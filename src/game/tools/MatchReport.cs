@@ -45,7 +45,6 @@ sealed record MatchReport
     public double Outside { get; set; }
     public int StuckRestarts { get; set; }
     public int Errors { get; set; }
-    public string[] Missing { get; set; } = [];
     /// Seconds of match for each second of one core.
     public double RealTimeFactor { get; set; }
     /// Allocated, after the first 30 s.

@@ -27,8 +27,6 @@ static class MatchTable
             Line(report.Seed.ToString(CultureInfo.InvariantCulture), i => columns[i].Value(report));
         if (reports.Count > 1)
             Line("mean", i => Text(reports.Average(columns[i].Number)));
-        string[] missing = [.. reports.SelectMany(r => r.Missing).Distinct()];
-        if (missing.Length > 0) Console.WriteLine("Not written yet, but called: " + string.Join(", ", missing));
 
         void Line(string first, Func<int, string> cell) =>
             Console.WriteLine(first.PadLeft(6) + string.Concat(columns.Select((_, i) => "  " + cell(i).PadLeft(widths[i]))));

@@ -81,7 +81,6 @@ static class SimulateCommand
         report.LongestUntouched = Math.Round(report.LongestUntouched, 1);
         report.Errors = ErrorCounter.Errors + (runner.Undo?.Faults.Count ?? 0);
         foreach (string fault in runner.Undo?.Faults ?? []) Console.Error.WriteLine(fault);
-        report.Missing = [.. Missing.Calls.Keys.Order(StringComparer.Ordinal)];
         report.Checksum = match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
         return report;
     }

@@ -120,9 +120,7 @@ public sealed partial class MatchPanelView
                 Sweep(signal.A == 1);
                 break;
             case "ShowTeamLogo":
-                teamLogo.ShowTeamLogo(signal.A == 1);
-                if (signal.A == 1) After(logoTime, HideTeamLogo);
-                else Cancel(HideTeamLogo);
+                ShowTeamLogo(signal.A == 1);
                 break;
             case "MatchPauseInfoShow":
                 MatchPauseInfoShow(signal.Side, (int)signal.A);
@@ -135,6 +133,13 @@ public sealed partial class MatchPanelView
 
     void HideAdvantage() => Vanish(advantage);
     void HideTeamLogo() => teamLogo.ShowTeamLogo(false);
+
+    void ShowTeamLogo(bool show)
+    {
+        teamLogo.ShowTeamLogo(show);
+        if (show) After(logoTime, HideTeamLogo);
+        else Cancel(HideTeamLogo);
+    }
 
     static void Appear(Widget widget)
     {

@@ -66,15 +66,7 @@ public sealed partial class GameDefines
         ["Special_HighPassTargetBias"] = PlayerProperty.SpecialHighPassTargetBias,
     };
 
-    public static PlayerRole GetRoleFromString(string? code)
-    {
-        int index = Array.IndexOf(roleNames, code);
-        return index < 0 ? PlayerRole.CM : (PlayerRole)(index + 1);
-    }
-
     public static string GetRoleNameFromRole(PlayerRole role) => RoleName(role, "CF");
-
-    public static string GetRoleName(PlayerRole role) => RoleName(role, "undefined");
 
     static string RoleName(PlayerRole role, string other) =>
         role >= PlayerRole.GK && role < PlayerRole.Count ? roleNames[(int)role - 1] : other;

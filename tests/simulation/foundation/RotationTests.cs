@@ -35,16 +35,6 @@ public class RotationTests
     {
         new FixQuaternion(0, 7071, 0, 7072).ToEulerAngles(out SFix a, out SFix b, out _);
         Assert.Equal((0, 102943), (a.rawValue, b.rawValue));
-        SFix half = SFix.FromRaw(46341);
-        new SFixQuaternion(0, half, 0, half).ToEulerAngles(out float first, out float second, out _);
-        Assert.Equal((0, MathF.PI / 2), (first, second));
-    }
-
-    [Fact]
-    public void AFloatRotationComesBackAsTheSameTurn()
-    {
-        var authored = new System.Numerics.Quaternion(0.5f, -0.5f, 0.5f, 0.5f);
-        Assert.Equal(-authored, FixQuaternion.FromFloatQuaternion(authored).ToFloatQuaternion());
     }
 
     [Fact]

@@ -71,7 +71,7 @@ public sealed partial class MatchPanelView
             case NotiConst.Show_Match_End_Btn: MatchSkipState = (int)Number(body); break;
             case NotiConst.Role_Play_Fail: RolePlayFail(); break;
             case NotiConst.Show_Training_Skip_Btn: if (body is true) ShowSkip(); else HideSkip(); break;
-            case NotiConst.Show_Team_Logo: teamLogo.ShowTeamLogo(body is true); break;
+            case NotiConst.Show_Team_Logo: ShowTeamLogo(body is true); break;
             case NotiConst.Show_Setting_Tips: MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
             case NotiConst.Show_Wait_Rival: ShowWaitRival((int)Number(body)); break;
             default: throw new ArgumentException(body?.ToString() ?? "nothing came with it");

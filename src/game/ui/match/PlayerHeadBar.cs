@@ -216,7 +216,7 @@ public sealed class PlayerHeadBar
         if (!words.Visible) return;
         const float height = 20, half = 110, beside = 14;
         words.Value = name;
-        words.Color = ownSide ? Color.One : FloatingTipsManager.Opponents;
+        (words.Color, words.FontSize) = ownSide ? (Color.One, 16) : (FloatingTipsManager.Opponents, 15);
         bool left = widgets.Root.At.X < App.Width / Canvas.PixelScale / 2;
         words.Align = !atEdge ? Align.Center : left ? Align.Left : Align.Right;
         words.At = atEdge ? new(left ? beside : -beside - 2 * half, -height / 2) : new(-half, top - height);

@@ -52,39 +52,6 @@ public sealed class ClipPlayback
     /// The way from the clip's starting point, one entry for each frame, as seen on the pitch.
     public readonly List<FixVector3> positions = new(400);
 
-    public void CopyFrom(ClipPlayback other)
-    {
-        anim = other.anim;
-        animIndex = other.animIndex;
-        frame = other.frame;
-        startFrame = other.startFrame;
-        time = other.time;
-        timeScaled = other.timeScaled;
-        rate = other.rate;
-        startClock = other.startClock;
-        clockMark = other.clockMark;
-        actionType = other.actionType;
-        startReason = other.startReason;
-        fitOffset = other.fitOffset;
-        contactCorrectionTarget = other.contactCorrectionTarget;
-        contactCorrection = other.contactCorrection;
-        extraCorrection = other.extraCorrection;
-        placementCorrection = other.placementCorrection;
-        driftCorrectionTarget = other.driftCorrectionTarget;
-        driftCorrection = other.driftCorrection;
-        headingOffsets = other.headingOffsets;
-        headingOffset = other.headingOffset;
-        contactFrame = other.contactFrame;
-        fitValue = other.fitValue;
-        fitTarget = other.fitTarget;
-        touchValue = other.touchValue;
-        startVelocity = other.startVelocity;
-        endVelocity = other.endVelocity;
-        touchOffset = other.touchOffset;
-        command.CopyFrom(other.command);
-        other.positions.CopyInto(positions);
-    }
-
     /// Begins a clip at its first frame: nothing bends it, it touches no ball, and it has no path yet.
     public void Restart(AnimClip clip, int clipIndex, ulong now)
     {

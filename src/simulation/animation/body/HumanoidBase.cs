@@ -90,7 +90,6 @@ public partial class HumanoidBase : Undoable
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
-    public PlayerActionType GetPreviousActionType() => previousActionType;
     public int GetCurrentFrame() => currentAnim.frame;
     public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
     public long GetImpulseMagnitude() => impulse.Magnitude();

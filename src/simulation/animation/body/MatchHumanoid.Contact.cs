@@ -196,6 +196,8 @@ public partial class MatchHumanoid
     void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact, PlayerActionType action,
         SFix outcome, FixVector3 ball, FixVector3 touch)
     {
+        // Further past it than this a dive looks foolish.
+        const long farthest = 25000;
         if (clip.Info.failedSave < 1 || action != PlayerActionType.Deflect) return;
         if (outcome == SFix.kDotFive)
         {
@@ -216,7 +218,7 @@ public partial class MatchHumanoid
             scratchSegment.SetPoint(0, ball);
             scratchSegment.SetPoint(1, ball + contact.ballVelAtContact);
             long distance = scratchSegment.DistanceToPoint(touch.FlattenZ(), out _);
-            if (distance > 9999 || search.missDistance != 0 && distance >= search.missDistance) return;
+            if (distance > farthest || search.missDistance != 0 && distance >= search.missDistance) return;
             search.missDistance = distance;
             if (outcome < SFix.kDotThree) return;
         }

@@ -88,13 +88,13 @@ public sealed partial class MatchPlayer
         match.Events.Raise(MatchEventKind.SaveSccess, this);
     }
 
-    public override void SetDribbling(bool value)
+    public void SetDribbling(bool value)
     {
         if (!value && isDribbling) playerData.AddDribble();
         isDribbling = value;
     }
 
-    public override void CompleteDribble()
+    public void CompleteDribble()
     {
         if (!isDribbling) return;
         SetDribbling(false);

@@ -41,6 +41,4 @@ public sealed partial class MatchPlayer
         return Math.Abs(position.y) < match.Defines.boxHalfHL
             && position.x * team.GetAttackDirection() < match.Defines.boxWidthL - match.Defines.pitchHalfWL;
     }
-
-    public SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
 }

@@ -8,11 +8,6 @@ public sealed partial class MatchPlayer
         if (!active) return;
         Stamina.AddBooked();
 
-        if (pendingController != null && (ControlSwitchUntil <= match.GetMatchTimeMs() || team.IsAttacking()))
-        {
-            base.SetOverrideController(pendingController);
-            pendingController = null;
-        }
         Reach.StepHoldOff();
         sightErrorMsLeft -= GameDefines.kLogicFrameTime;
         if (sightErrorMsLeft < 1 || team.GetSameGroupPartner() == this)

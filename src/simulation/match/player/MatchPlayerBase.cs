@@ -14,8 +14,6 @@ public abstract class MatchPlayerBase : Undoable
     [Scratch] protected PlayerControllerBase? defaultController;
     /// Goes before the default controller: the person who steers this player.
     protected PlayerControllerBase? overrideController;
-    /// Becomes the override once a fresh change of control has settled.
-    protected PlayerControllerBase? pendingController;
 
     protected bool active;
     protected ulong ballTakenTime;
@@ -118,7 +116,6 @@ public abstract class MatchPlayerBase : Undoable
         {
             defaultController?.Reset();
         }
-        pendingController = null;
     }
 
     // Stats
@@ -164,11 +161,6 @@ public abstract class MatchPlayerBase : Undoable
     /// Added to where he believes the ball to be. Was GetMoveTarget.
     public FixVector3 GetSightError() => sightError;
 
-    // Dribbles: officials have none
-
-    public virtual void SetDribbling(bool value) { }
-    public virtual void CompleteDribble() { }
-
     // Life
 
     public virtual void Step(int phase, int index)
@@ -191,18 +183,17 @@ public abstract class MatchPlayerBase : Undoable
         crossRunTarget = default;
         lockUntil = stampTime = 0;
         if (active) body.SetDirection(lookAt);
-        pendingController = null;
         ControlSwitchUntil = 0;
         defaultController?.Reset();
         overrideController?.Reset();
     }
 
     /// The body stays where it is; the view hides it once it sees that he is off the pitch.
-    public virtual void LeaveMatch() => overrideController = pendingController = defaultController = null;
+    public virtual void LeaveMatch() => overrideController = defaultController = null;
 
     public virtual void Dispose()
     {
         defaultController?.Release();
-        overrideController = pendingController = defaultController = null;
+        overrideController = defaultController = null;
     }
 }

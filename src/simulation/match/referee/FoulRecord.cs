@@ -14,22 +14,4 @@ public sealed class FoulRecord
     public FixVector3 position;
     /// Awarded, or nothing happened since.
     public bool handled;
-
-    public void CopyFrom(FoulRecord other)
-    {
-        offender = other.offender;
-        victim = other.victim;
-        severity = other.severity;
-        advantage = other.advantage;
-        advantageShown = other.advantageShown;
-        time = other.time;
-        position = other.position;
-        handled = other.handled;
-    }
-
-    public void Release()
-    {
-        offender = null;
-        victim = null;
-    }
 }

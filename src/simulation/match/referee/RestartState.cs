@@ -37,6 +37,4 @@ public sealed class RestartState
         periodStart = other.periodStart;
         afterGoal = other.afterGoal;
     }
-
-    public void Release() => taker = null;
 }

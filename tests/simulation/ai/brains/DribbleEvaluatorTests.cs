@@ -185,6 +185,23 @@ public class DribbleEvaluatorTests
         Assert.InRange(motion.kickDirection.y, 800, 1800);
     }
 
+    /// Who points at a marked man means the free one close by, but never one far aside of where he points.
+    [Theory]
+    [InlineData(12, 8, true)]
+    [InlineData(1, 12, false)]
+    public void APersonsPassGoesToTheFreeManNearHisAim(double x, double y, bool takesHim)
+    {
+        var situation = new Situation();
+        var passer = situation.Place(0, 6, 0, 0);
+        var marked = situation.Place(0, 9, 15, 0);
+        var free = situation.Place(0, 8, x, y);
+        situation.Place(1, 4, 8, 0.3);
+        passer.HeldBySlot = true;
+        situation.Settle();
+        situation.Ball(0.3, 0);
+        Assert.Same(takesHim ? free : marked, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
+    }
+
     [Fact]
     public void APassThatLeadsNowhereGoesWhereHeFaces()
     {

@@ -99,6 +99,21 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ChipPass], Kicks());
     }
 
+    /// The ball may be too far ahead for the first one.
+    [Fact]
+    public void AnotherKickTakesTheLastOrderBack()
+    {
+        Hold(null, 400);
+        Hold(e_ButtonFunction_HighPass, 60);
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.HighPass], Kicks());
+        Hold(null, 100);
+        Hold(e_ButtonFunction_ShortPass, 60);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.ShortPass], Kicks());
+    }
+
     /// It would end by the clock of live play, which waits for his kick.
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()
