@@ -116,7 +116,8 @@ public static partial class DribbleEvaluator
             arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
             contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
         }
-        return limit == -1 || time <= limit ? new(contact, arrival) : ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+        if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+        return new(contact, arrival);
     }
 
     /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball
@@ -159,7 +160,8 @@ public static partial class DribbleEvaluator
         long squared = wayX * wayX + wayY * wayY;
         long near = radius >> shift;
         if (squared <= near * near) return false;
-        long closing = (wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift)) * (1400 * turning + turning * turning) / 1400000;
+        long along = wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift);
+        long closing = along * (1400 * turning + turning * turning) / 1400000;
         long reached = near + (runSpeed * turning * turning / 1400000 >> shift);
         long left = squared + closing;
         return left > 0 && left * left > reached * reached * squared;

@@ -56,9 +56,14 @@ public abstract partial class SkillSystem
     void Refuse(SkillEffectDefine action) => MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
 
     /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
-    bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target, in TriggerArguments arguments) =>
-        ShowSomething(owner, action, values, target) ?? ChangeOwner(owner, e, action, values) ?? ChangeTouches(owner, action, values, target)
-        ?? ChangeOthers(owner, action, values, target, arguments) ?? ChangeStamina(owner, action, values, target) ?? false;
+    bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
+        in TriggerArguments arguments) =>
+        ShowSomething(owner, action, values, target)
+        ?? ChangeOwner(owner, e, action, values)
+        ?? ChangeTouches(owner, action, values, target)
+        ?? ChangeOthers(owner, action, values, target, arguments)
+        ?? ChangeStamina(owner, action, values, target)
+        ?? false;
 
     // Each answers null when the action is none of its own.
 
@@ -175,7 +180,8 @@ public abstract partial class SkillSystem
     }
 
     /// Roles, locks and buffs.
-    bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target, in TriggerArguments arguments)
+    bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
+        in TriggerArguments arguments)
     {
         switch ((SkillBehaviourKind)action.ID)
         {
