@@ -128,6 +128,25 @@ public sealed class ClubTests : IDisposable
         for (int i = 0; i < ticks; i++) App.Tick();
     }
 
+    [Fact]
+    public void Every_kind_of_match_finds_its_sides_with_every_odd_club()
+    {
+        LuaManager scripts = OpenMenus();
+        MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
+        foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
+            foreach (var (kind, number) in new[] { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story", 2), ("first", 0), ("drill", 13) })
+            {
+                scripts.CallFunction("Sample.Teams", kind, number, club);
+                Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                for (int side = 0; side < 2; side++)
+                {
+                    List<PlayerData> men = data.GetTeamData(side).playerData;
+                    Assert.Equal(TeamData.SlotCount, men.Select(man => man.DatabaseID).Distinct().Count());
+                    Assert.Equal(1, men.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
+                }
+            }
+    }
+
     /// Each visit left three behind. They were filmed during the match, and their lamps made the grass white.
     [Theory]
     [InlineData("Home")]

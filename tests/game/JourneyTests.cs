@@ -107,12 +107,18 @@ public sealed class JourneyTests : IDisposable
         Until(() => Screen == "Settings", "The pause does not lead to the settings.");
         Press("Escape");
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
-        // Given up: the whole of it has its own tests.
+        // Given up: the whole of it has its own tests. Meanwhile another day has begun.
+        Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
         Press("Down", "Enter");
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
         Assert.Equal(1.0, Util.CallMethod("Season", "Round")![0]);
+
+        // The news of the day have come by themselves.
+        Assert.NotNull(NoticePanelView.Instance);
+        Press("Enter");
+        Assert.Null(NoticePanelView.Instance);
 
         // Two once heard Escape: it led back and asked at once whether he leaves.
         string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;

@@ -102,8 +102,12 @@ end
 
 function Sample.Choose(...) Club.now.eleven.moves = { ... } end
 
-function Sample.Teams()
-    MatchModule.Kind = "league"
+-- The sides of a match of some kind, of one of these clubs or of the one that is there.
+function Sample.Teams(kind, number, club)
+    if club then clubs[club]() end
+    MatchModule.Kind, Matches.number, Academy.man = kind or "league", number, Club.now.men[3]
+    -- The season may be over.
+    if MatchModule.Kind == "league" and Season.Over() then Club.NextSeason() end
     Matches.Teams()
 end
 

@@ -5,7 +5,7 @@
 --   pages     keys of the texts of its pages; `page` is the one that shows
 --   view      what stands behind it
 --   Show      (ui, ...) each time it comes;  Hide  when another one comes
---   Turn      after another page was chosen
+--   Turn      after another page was chosen; the panel's motion "turn" plays
 --   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
 --   Back      true: Esc has done something here
 local Screen = {}
@@ -176,6 +176,7 @@ function Screen.Turn(page)
     script.page = page
     ShowPages()
     if script.Turn then script:Turn() end
+    if now.ui.Node.Motions then now.ui.Node:Play("turn") end
     Screen.Hints()
 end
 

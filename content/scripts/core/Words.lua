@@ -1,9 +1,9 @@
 -- Texts by their keys, with what belongs into them.
 local Words = {}
 
--- "{0}" is the first thing handed over, "{1}" the second. The file of texts has no commas: it writes ";" for them.
+-- "{0}" is the first thing handed over, "{1}" the second.
 function Words.Of(key, ...)
-    local text = LTLocalization.GetText(key):gsub(";", ",")
+    local text = LTLocalization.GetText(key)
     local things = { ... }
     return (text:gsub("{(%d)}", function(number) return tostring(things[number + 1] or "") end))
 end

@@ -11,6 +11,7 @@ end
 function Cup:Turn()
     self.ui:Find(Widget, "cup").Visible, self.ui:Find(Widget, "moments").Visible = self.page == "Cup", self.page == "Moments"
     Stage.Clear(self.ui:Find(Image, "man"))
+    self.ui:Find(Image, "man").Visible = false
     if self.page == "Cup" then self:Rounds() else self:Moments() end
 end
 

@@ -127,7 +127,12 @@ function Settings:Row(i, row)
     row.Title = Words.Of(choice.text)
     row:Find(Text, "value").Visible = not choice.act
     if choice.act then
-        row.Turned, row.Clicked = nil, choice.act
+        -- Left and right read on.
+        row.Turned = function(way)
+            local pane = self.ui:Find(Widget, "reading/pane")
+            pane.Scroll = pane.Scroll + Vector2(0, way * (pane.Size.Y - 60))
+        end
+        row.Clicked = choice.act
         return
     end
     row:Find(Text, "value").Value = Words.Of(choice.values[choice.get()])

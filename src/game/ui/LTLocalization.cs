@@ -42,7 +42,7 @@ public static class LTLocalization
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// A faulty line is told and left out; of two with one key the first counts.
+    /// A comma ends the text, so the file writes ";" for it. A faulty line is told and left out; of two with one key the first counts.
     internal static Dictionary<string, string> Read(string language, string file)
     {
         Dictionary<string, string> read = new(StringComparer.Ordinal);
@@ -53,7 +53,7 @@ public static class LTLocalization
             string line = row.TrimEnd('\r').Replace('^', '\n');
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1]))
+            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1].Replace(';', ',')))
                 Log.Error($"多语言表{language}第{number}行报错! {(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
         }
         return read;

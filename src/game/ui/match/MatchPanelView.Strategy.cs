@@ -66,7 +66,7 @@ public sealed partial class MatchPanelView
         if (move.teamId == match!.GetUserSide())
         {
             preCanActiveType = 0;
-            Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name, string.Join("  ", move.names.Distinct()), look.Color);
+            Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name, string.Join(LTLocalization.GetText("Comma"), move.names.Distinct()), look.Color);
             // First he sees what it is about.
             After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) RoutinePage(move); });
         }
