@@ -1,13 +1,13 @@
 // The large cloth that the home end holds up before a match: its colours and crest. Hands carry it, so it is never still.
 uniform float dusk = 0;
 uniform vec4 home_color = vec4(0.72, 0.12, 0.16, 1);
-// How much of it is up, from 0 to 1: it is pulled down to the first row.
+// How much of it is up, from 0 to 1: it is pulled down and over the wall before the first row.
 uniform float raised = 1;
 uniform sampler2D crest;
 #vertex
 void Place()
 {
-    float back = 1.0 - uv.y, gone = back * (1.0 - raised) * 12.8;
+    float back = 1.0 - uv.y, gone = (1.0 - raised) * 12.8;
     vec2 wave = vec2(world.x * 0.55 + time * 2.1, back * 9.0 - time * 3.2);
     float high = sin(wave.x) * cos(wave.y) * 0.22 + sin(wave.x * 2.3 + wave.y * 0.7) * 0.1;
     world += vec3(0, high - gone * 0.5, -gone);
@@ -17,6 +17,7 @@ void Place()
 #fragment
 vec4 Paint()
 {
+    if (uv.y > raised) return vec4(0);
     // In metres from its middle.
     vec2 p = (uv - 0.5) * vec2(32, 14.3);
     float edge = min(16.0 - abs(p.x), 7.15 - abs(p.y));

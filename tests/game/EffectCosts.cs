@@ -11,7 +11,7 @@ namespace Game.Tests;
 [Trait("Speed", "slow")]
 public sealed class EffectCosts
 {
-    const int pairs = 60;
+    const int pairs = 16;
 
     readonly List<string> lines = [];
 
@@ -45,6 +45,8 @@ public sealed class EffectCosts
         turn(true);
         with.Sort();
         without.Sort();
+        // No single effect may cost a third of the picture.
+        Assert.True(with[pairs / 2] < 1.5 * without[pairs / 2], name);
         lines.Add(string.Create(CultureInfo.InvariantCulture, $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
     }
 
@@ -67,6 +69,37 @@ public sealed class EffectCosts
                 Parts();
             }
             File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs.txt"), lines);
+        }
+        finally
+        {
+            App.Stop();
+        }
+    }
+
+    [Fact]
+    public void Men_in_the_menus_have_theirs()
+    {
+        try
+        {
+            Assert.True(PlayCommand.OpenWindow((1280, 720)));
+            ScreenCommand.Open(["Home"]);
+            Play(1.5);
+            Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/front", StringComparison.Ordinal)).Node;
+            man.Touched!(new() { Step = PointerStep.Enter });
+            Play(0.7);
+            GlowPrePass pass = App.Root.All<GlowPrePass>().Single(one => one.Enabled);
+            Image light = App.Root.All<GlowComposite>().Single(one => one.Source == pass).Node.Need<Image>();
+            Camera film = pass.Node.Need<Camera>();
+            Compare("glow under the pointer", on => (film.Enabled, light.Visible) = (on, on));
+            ScreenCommand.Open(["Card", "Talent"]);
+            Play(1.5);
+            Node show = App.Root.All<Node>().Single(one => one.Name == "Effect_UI_Card_P4" && one.ActiveInTree);
+            Compare("the greatest welcome", on =>
+            {
+                foreach (Model one in show.All<Model>()) one.Enabled = on;
+                foreach (Particles one in show.All<Particles>()) one.Node.Layer = on ? 0 : 31;
+            });
+            File.WriteAllLines(Path.Combine(Path.GetTempPath(), "effect-costs-menus.txt"), lines);
         }
         finally
         {

@@ -150,7 +150,7 @@ public sealed class EffectTests : IDisposable
 
         man.Point(true);
         App.Tick();
-        Assert.InRange(body.Material.Get("_GlowColor").X, 0.16f, 0.17f);
+        Assert.Equal(10 * App.Delta, body.Material.Get("_GlowColor").X, 0.001);
         for (int i = 0; i < 90; i++) App.Tick();
         Assert.Equal((new Vector4(1, 0, 0, 1), true, false), (man.CurrentColor, man.Glows, man.Enabled));
         Assert.Equal((170, 170), (pass.blurredTexture.Width, pass.blurredTexture.Height));

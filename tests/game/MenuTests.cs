@@ -75,6 +75,27 @@ public sealed class MenuTests : IDisposable
         Assert.NotSame(first, men.GetPlayerModel());
     }
 
+    /// A panel may close while the pointer is on him.
+    [Fact]
+    public void Who_glowed_in_one_panel_is_dark_in_the_next()
+    {
+        PlayerModelManager men = App.Root.Add<PlayerModelManager>();
+        Node panel = new Node("panel").Add<Canvas>().Node;
+        Image Picture(string name) => new Node(name, panel).Add<Image>(one => one.Size = new(600, 600));
+        PlayerModelInfo man = men.GetPlayerModel();
+        Image first = Picture("first"), second = Picture("second");
+        men.ShowIn(man, first);
+        Assert.True(first.Contains(new(300, 300)) && !first.Contains(new(40, 300)));
+        first.Node.Touched!(new() { Step = PointerStep.Enter });
+        for (int i = 0; i < 30; i++) App.Tick();
+        Assert.True(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
+        men.RecylePlayerModel(man);
+        men.ShowIn(men.GetPlayerModel(), second);
+        App.Tick();
+        Assert.False(Assert.Single(App.Root.All<GlowPrePass>()).Enabled);
+        Assert.Single(App.Root.All<GlowComposite>());
+    }
+
     [Fact]
     public void Shirts_come_without_a_package_too()
     {

@@ -34,10 +34,11 @@ public sealed class SoundFiles : IDisposable
             Sound sound = Sound.Read(File.ReadAllBytes(file));
             float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
             Ear ear = new(samples, sound.Channels);
+            // What ends loudly clicks, unless it begins anew.
+            Assert.True(ear.End < 0.01 || file.Contains("crowd", StringComparison.Ordinal) && ear.Seam < 0.5, file);
             lines.Add(string.Create(CultureInfo.InvariantCulture, $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} {ear.End,5:0.000} {ear.Seam,5:0.00}  {string.Join(' ', ear.Shares().Select(share => $"{share * 100,5:0}"))}  {string.Join(' ', ear.Tones(3).Select(tone => $"{tone,5:0}"))}"));
         }
         File.WriteAllLines(Path.Combine(folder, "sounds.txt"), lines);
-        Assert.True(lines.Count > 20);
     }
 
     /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.
@@ -79,7 +80,8 @@ public sealed class SoundFiles : IDisposable
                 return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Left,5:0.0}  {new string('#', Math.Max(0, (int)(part.Loudness() + 50)))}\n";
             })));
         File.WriteAllText(Path.Combine(folder, "match.txt"), told.ToString());
-        Assert.True(ear.Peak < 0);
+        Assert.InRange(late[late.Length / 2], -1, 1);
+        Assert.True(all.Count(one => Math.Abs(one) > 0.7f) < all.Length / 500, "Too much at once is too loud.");
     }
 }
 

@@ -89,6 +89,9 @@ public sealed class GlowObject : Component
         Enabled = true;
     }
 
+    /// At once: nobody sees him any more.
+    public void End() => CurrentColor = targetColor = default;
+
     protected override void OnUpdate()
     {
         CurrentColor += (targetColor - CurrentColor) * Math.Clamp(App.Delta * LerpFactor, 0, 1);

@@ -30,6 +30,8 @@ public sealed partial class PlayerModelManager
     void EndGlow(PlayerModelInfo model)
     {
         if (model.glow.Alive() is not { } glow) return;
+        model.rollGO!.Find<GlowObject>()?.End();
+        if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // Somebody else may stand there by now.
         if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture)) (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
