@@ -200,6 +200,18 @@ public class HumanPlayerControllerTests
     }
 
     [Fact]
+    public void NobodyRunsThroughTheBoards()
+    {
+        PutAt(590000, 0);
+        Hold(null, 10);
+        Assert.Equal(default, controller.GetMoveSpeed());
+        // Back he may.
+        PutAt(-590000, 0);
+        Hold(null, 10);
+        Assert.Equal(new SFix(5, 1), controller.GetMoveSpeed());
+    }
+
+    [Fact]
     public void TheStickHasADeadZone()
     {
         match.GetInputController(0).SetInput(new FrameInput());
