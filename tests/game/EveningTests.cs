@@ -29,6 +29,14 @@ public sealed class EveningTests : IDisposable
     [Fact, Trait("Speed", "slow")]
     public void A_drill_and_the_match_of_an_evening_count_in_the_club() => Play("keys", FreePort(), ["--lessons"]);
 
+    /// The second start finds him where he left.
+    [Fact, Trait("Speed", "slow")]
+    public void Who_presses_everything_and_leaves_in_the_middle_comes_through_all_the_same()
+    {
+        int port = FreePort();
+        for (int start = 0; start < 2; start++) Play("keys", port, ["--stubborn"]);
+    }
+
     string[] PlayBoth(int port, params string[] more)
     {
         Task<string>[] both = [.. hands.Select(one => Task.Run(() => Play(one, port, more)))];

@@ -216,7 +216,6 @@ end
 function Screen.Close()
     if now and now.script.Hide then now.script:Hide() end
     now, menu, behind = nil, nil, {}
-    Stage.Leave()
     for name, ui in pairs(panels) do
         if not covers[name] then
             if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end

@@ -56,10 +56,4 @@ function Stage.Clear(image)
     end)
 end
 
--- The panels close: whoever still stands in one goes home. He would be filmed and lit behind the match.
-function Stage.Leave()
-    for _, model in pairs(models) do LuaHelper.GetPlayerModelManager():RecylePlayerModel(model) end
-    models = {}
-end
-
 return Stage

@@ -18,6 +18,32 @@ sealed partial class Evening
         guest.Say(Summary());
     }
 
+    /// Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he comes back it
+    /// begins again, and sooner or later he is through.
+    public void Stumble()
+    {
+        const int halfMinute = 1800;
+        List<string> complaints = [];
+        Log.Written += entry => { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); };
+        SignIn();
+        bool IsHome() => guest.Find("Home", "answer/play") != null;
+        guest.Until(() => guest.Find("Found", "list") != null || IsEvening || IsHome(), "The club");
+        // He may have pressed himself out of the match already.
+        if (IsHome()) return;
+        bool comesBack = IsEvening;
+        if (!comesBack) TakeOver();
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.PressAnything);
+        if (comesBack) guest.Until(IsHome, "Home", guest.PressAnything);
+        else
+            for (int i = 0; i < halfMinute && Launch.Instance is { IsPlaying: true }; i++)
+            {
+                guest.PressAnything();
+                Guest.Tick();
+            }
+        guest.LetGo();
+        if (complaints.Count > 0) throw new TimeoutException(string.Join('\n', complaints));
+    }
+
     void LearnUntilTheSecondEvening()
     {
         Found();

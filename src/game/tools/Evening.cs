@@ -45,6 +45,20 @@ sealed partial class Evening(Guest guest, string? meet)
 
     public void Found()
     {
+        TakeOver();
+        // An evening at the ground, then a match that is led.
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
+        // A lesson waits for keys. Who has none leaves it out.
+        if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
+        guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
+        guest.LetGo();
+        if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+    }
+
+    /// A town, its shirts and who leads it.
+    void TakeOver()
+    {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
         {
             if (step == "Name") guest.Choose("Found", "go", step);
@@ -55,14 +69,6 @@ sealed partial class Evening(Guest guest, string? meet)
             }
             Guest.Wait(30);
         }
-        // An evening at the ground, then a match that is led.
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "First match", guest.GoOn);
-        // A lesson waits for keys. Who has none leaves it out.
-        if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
-        guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
-        guest.LetGo();
-        if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
     }
 
     public void PlayLeagueMatch(int number)

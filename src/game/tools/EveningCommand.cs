@@ -7,7 +7,7 @@ namespace Game;
 /// the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.
 static class EveningCommand
 {
-    const string usage = "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons] [--port N] [--pictures FOLDER]";
+    const string usage = "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]";
 
     public static int Run(string[] arguments)
     {
@@ -27,6 +27,7 @@ static class EveningCommand
             Evening evening = new(guest, Value("--meet"));
             if (arguments.Contains("--return")) evening.ComeBack();
             else if (arguments.Contains("--lessons")) evening.Learn();
+            else if (arguments.Contains("--stubborn")) evening.Stumble();
             else evening.Play();
             Console.WriteLine("The evening went well.");
             return 0;

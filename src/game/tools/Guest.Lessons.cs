@@ -58,6 +58,14 @@ sealed partial class Guest
         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
         .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
 
+    static readonly string[] all = ["Enter", "Escape", "Space", "Tab", "Left", "Right", "Up", "Down", "S", "D", "W", "A", "E", "Q", "C", "R", "N", "G", "Backspace"];
+    readonly Random whim = new(5);
+
+    public void PressAnything()
+    {
+        if (App.Ticked % 7 == 0) Input.Set("key:" + all[whim.Next(all.Length)], whim.Next(2));
+    }
+
     /// As it looks on the screen.
     static void Steer(Vector3 from, Vector3 to)
     {

@@ -180,7 +180,7 @@ sealed partial class Guest(bool usesMouse, string? pictures)
 
     public void LetGo()
     {
-        foreach (string key in (string[])[.. arrows, "D", "S", "W", "A", "E", "Enter"]) Input.Set("key:" + key, 0);
+        foreach (string key in all) Input.Set("key:" + key, 0);
         Wait(2);
     }
 }

@@ -46,7 +46,7 @@ public sealed partial class GameDefines
     /// What an action costs: this much, and this much for each unit that the player can have.
     public FatigueFixedCost FatigueFV { get; private set; }
     public FatigueScaledCost FatigueFP { get; private set; }
-    public FatigueBandSet FatigueBias { get; private set; }
+    public FatigueBandSet FatigueBias { get; private set; } = null!;
     /// Divides all costs: in a longer match a second of play tires less.
     public SFix FatigueTimeBias { get; private set; }
     public SFix FatigueRecovery { get; private set; }
@@ -163,6 +163,6 @@ public readonly record struct FatigueFixedCost(SFix movement, SFix passing, SFix
 public readonly record struct FatigueScaledCost(SFix movement, SFix passing, SFix shooting, SFix keeping, SFix sliding);
 
 /// How much weaker a player is whose stamina fell to `threshold` of what he can have.
-public readonly record struct FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
+public sealed record FatigueBand(SFix threshold, SFix skillFactor, SFix physicalFactor);
 
-public readonly record struct FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);
+public sealed record FatigueBandSet(FatigueBand light, FatigueBand medium, FatigueBand severe);

@@ -116,7 +116,8 @@ public static partial class DribbleEvaluator
             arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
             contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
         }
-        return limit == -1 || time <= limit ? new(contact, arrival) : ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+        if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
+        return new(contact, arrival);
     }
 
     /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball
@@ -145,12 +146,22 @@ public static partial class DribbleEvaluator
                 + runSpeed * (ms - kTurnMs) / 1000;
             if (leftX * leftX + leftY * leftY <= reach * reach) return false;
         }
+        if (!touchCounts)
+        {
+            // While he turns he drifts on from here to there, and reaches so far around it.
+            const int stepsOff = 600;
+            long drift = 1000 * turning - turning * turning * 1000 / (2 * kTurnMs);
+            long middleX = wayX + runner.velocity.x * drift / 2000000, middleY = wayY + runner.velocity.y * drift / 2000000;
+            long around = radius + stepsOff + runSpeed * turning * turning / (2000 * kTurnMs) + runner.speed * drift / 2000000;
+            if (middleX * middleX + middleY * middleY > around * around) return true;
+        }
         wayX >>= shift;
         wayY >>= shift;
         long squared = wayX * wayX + wayY * wayY;
         long near = radius >> shift;
         if (squared <= near * near) return false;
-        long closing = (wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift)) * (1400 * turning + turning * turning) / 1400000;
+        long along = wayX * (runner.velocity.x >> shift) + wayY * (runner.velocity.y >> shift);
+        long closing = along * (1400 * turning + turning * turning) / 1400000;
         long reached = near + (runSpeed * turning * turning / 1400000 >> shift);
         long left = squared + closing;
         return left > 0 && left * left > reached * reached * squared;

@@ -112,6 +112,7 @@ public sealed partial class HumanPlayerController : PlayerController
         var heading = Player.GetRunDirection();
         bool isSteered = ReadAim(out direction);
         speed = isSteered ? GetWantedSpeed() : 0;
+        if (isSteered) StayBeforeBoards(ref direction, ref speed);
 
         // Right after the person has taken him over, the player goes on with half of what he did.
         SFix fade = GetTakeOverFade();
@@ -124,6 +125,19 @@ public sealed partial class HumanPlayerController : PlayerController
             speed = motion.Magnitude();
         }
         return isSteered;
+    }
+
+    /// Behind the lines there is room for a run-up and a slide, then come the boards: along them he may still run.
+    void StayBeforeBoards(ref FixVector3 direction, ref long speed)
+    {
+        const long behindGoal = 55000, besideLine = 25000;
+        var position = Player.GetPosition();
+        bool leavesX = position.x * direction.x > 0 && Math.Abs(position.x) > match.Defines.pitchHalfWL + behindGoal;
+        bool leavesY = position.y * direction.y > 0 && Math.Abs(position.y) > match.Defines.pitchHalfHL + besideLine;
+        if (!leavesX && !leavesY) return;
+        direction = new FixVector3(leavesX ? 0 : direction.x, leavesY ? 0 : direction.y, 0);
+        if (direction.Magnitude() < 5000) speed = 0;
+        direction = direction.NormalizedOr(Player.GetRunDirection());
     }
 
     /// Where the stick itself points: kicks go there from the first moment on.

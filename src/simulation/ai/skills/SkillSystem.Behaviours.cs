@@ -56,13 +56,23 @@ public abstract partial class SkillSystem
     void Refuse(SkillEffectDefine action) => MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
 
     /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
-    bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target, in TriggerArguments arguments)
+    bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
+        in TriggerArguments arguments) =>
+        ShowSomething(owner, action, values, target)
+        ?? ChangeOwner(owner, e, action, values)
+        ?? ChangeTouches(owner, action, values, target)
+        ?? ChangeOthers(owner, action, values, target, arguments)
+        ?? ChangeStamina(owner, action, values, target)
+        ?? false;
+
+    // Each answers null when the action is none of its own.
+
+    /// Texts and effects.
+    bool? ShowSomething(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
     {
-        ulong activeTime = (ulong)activeTimeMs;
         string text = action.ActionValueText;
         switch ((SkillBehaviourKind)action.ID)
         {
-            // Texts
             case SkillBehaviourKind.ShowSkillName:
                 ShowName(owner, HeadBarTextType.SkillText);
                 return true;
@@ -83,7 +93,6 @@ public abstract partial class SkillSystem
                 ShowTip(owner, text, false, 0, 0);
                 return true;
 
-            // Effects
             case SkillBehaviourKind.BallEffect:
                 match.View.Show(new MatchSignal(MatchSignalKind.BallEffect, team.GetIndex(), owner.GetPlayerIndex(), A: activeTimeMs, Text: text));
                 return true;
@@ -99,12 +108,19 @@ public abstract partial class SkillSystem
                 else
                     owner.Skills.Hub?.ShowPitchEffect(kChainToOpponent, activeTimeMs, team.GetOpponent().GetFirstToBall());
                 return true;
+        }
+        return null;
+    }
 
-            // What he can do
+    /// What he can do.
+    bool? ChangeOwner(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values)
+    {
+        switch ((SkillBehaviourKind)action.ID)
+        {
             case SkillBehaviourKind.ChoosedAnimation:
                 if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
-                owner.Skills.GrantMove(action, activeTime);
+                owner.Skills.GrantMove(action, (ulong)activeTimeMs);
                 return true;
             case SkillBehaviourKind.CancelChoosedAnimation:
                 owner.Skills.GrantMove(null, 0);
@@ -126,8 +142,15 @@ public abstract partial class SkillSystem
                 if (values.Length == 0) return false;
                 owner.CollisionBonus = SFix.FromInt(-values[0]) / 2;
                 return true;
+        }
+        return null;
+    }
 
-            // Touches
+    /// Who stops the ball, and whom he goes through.
+    bool? ChangeTouches(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
+    {
+        switch ((SkillBehaviourKind)action.ID)
+        {
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
                 owner.Touch.SetLevel(values[0], values[1]);
@@ -149,11 +172,19 @@ public abstract partial class SkillSystem
                 return true;
             case SkillBehaviourKind.VoluationRoutine:
                 if (values.Length == 0) return false;
-                match.GetBall().AddModelPower(owner, routinePower, values[0], activeTime);
-                if (values[0] == 2) owner.Touch.SetPiercePower(routinePower, activeTime);
+                match.GetBall().AddModelPower(owner, routinePower, values[0], (ulong)activeTimeMs);
+                if (values[0] == 2) owner.Touch.SetPiercePower(routinePower, (ulong)activeTimeMs);
                 return true;
+        }
+        return null;
+    }
 
-            // Others
+    /// Roles, locks and buffs.
+    bool? ChangeOthers(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target,
+        in TriggerArguments arguments)
+    {
+        switch ((SkillBehaviourKind)action.ID)
+        {
             case SkillBehaviourKind.FindTeammate:
                 if (values.Length == 0) return false;
                 foundTeammateIndex = SkillUtil.FindTeammate(owner, values[0])?.GetPlayerIndex() ?? 0;
@@ -166,7 +197,6 @@ public abstract partial class SkillSystem
                 foreach (var other in targets) other.Skills.Lock((ulong)lockMs);
                 return true;
 
-            // Buffs
             case SkillBehaviourKind.ImmuneDebuff:
                 if (values.Length < 3) return false;
                 Select(owner, values, 1);
@@ -189,8 +219,15 @@ public abstract partial class SkillSystem
                 return true;
             case SkillBehaviourKind.ModifyRoutinePower:
                 return ModifyRoutinePower(owner, action, values, arguments);
+        }
+        return null;
+    }
 
-            // Stamina
+    /// Who tires, and who is refreshed.
+    bool? ChangeStamina(MatchPlayer owner, SkillEffectDefine action, int[] values, MatchPlayer? target)
+    {
+        switch ((SkillBehaviourKind)action.ID)
+        {
             case SkillBehaviourKind.ChanegeRage:
                 return ApplyRageChange(action, owner, target);
             case SkillBehaviourKind.ChanegeRageAtk:
@@ -202,7 +239,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.CalculateRage:
                 return values.Length > 2 && CalculateRage(action, owner);
         }
-        return false;
+        return null;
     }
 
     /// [.., side, kind, parameters ..] from `first` on.

@@ -86,7 +86,8 @@ public partial class HumanoidBase
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
         int clip = sortClips[to] = sortClips[from];
-        sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from] : criterion.GetKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
+        sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from]
+            : criterion.GetKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
     /// The first `count` of those that were ranked.

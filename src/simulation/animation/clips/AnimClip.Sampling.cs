@@ -1,5 +1,3 @@
-using System.Numerics;
-
 namespace Simulation;
 
 public sealed partial class AnimClip

@@ -19,7 +19,8 @@ public readonly record struct AnklePose(FixVector3 Left, FixVector3 Right, FixVe
         {
             // At the ends of the clip over the last two frames that it has.
             int middle = frame == 0 ? 1 : frame == last ? last - 1 : frame;
-            poses[frame] = new(left[frame], right[frame], (left[middle + 1] - left[middle - 1]) / 3, (right[middle + 1] - right[middle - 1]) / 3);
+            poses[frame] = new(left[frame], right[frame],
+                (left[middle + 1] - left[middle - 1]) / 3, (right[middle + 1] - right[middle - 1]) / 3);
         }
         return poses;
     }

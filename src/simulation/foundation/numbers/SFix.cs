@@ -46,7 +46,6 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static SFix kLn2 => new(kLn2Raw);
     public static SFix kLog2Max => new(kLog2MaxRaw);
     public static SFix kLog2Min => new(kLog2MinRaw);
-    public static SFix kLutInterval => new(kLutIntervalRaw);
     public static SFix kAtanFactor => new(kAtanFactorRaw);
 
     public readonly long rawValue;

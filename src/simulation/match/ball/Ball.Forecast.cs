@@ -68,13 +68,8 @@ public sealed partial class Ball
         if (goalBound) JudgeShot();
         fullPredictionPending = false;
 
-        positionHistory[historyCount++] = position;
+        positionHistory[historyCount++ % positionHistory.Length] = position;
         UpdateAverages();
-        if (historyCount > kHistory)
-        {
-            Array.Copy(positionHistory, 1, positionHistory, 0, kHistory);
-            historyCount = kHistory;
-        }
 
         ulong now = match.GetMatchTimeMs();
         if (TouchLevel > 0 && TouchLevelEndtime < now) SetBallTouchState(0, null, 0);
@@ -189,12 +184,11 @@ public sealed partial class Ball
 
     void UpdateAverages()
     {
-        FixVector3 latest = positionHistory[historyCount - 1];
         for (int i = 0; i < kWindows.Length; i++)
         {
             int window = kWindows[i];
-            if (historyCount > window) sums[i] -= positionHistory[historyCount - window - 1];
-            sums[i] += latest;
+            if (historyCount > window) sums[i] -= positionHistory[(historyCount - window - 1) % positionHistory.Length];
+            sums[i] += position;
             averages[i] = sums[i] / Math.Min(historyCount, window);
         }
     }

@@ -52,7 +52,7 @@ public sealed partial class Ball : Undoable
     /// Where a high ball will land.
     public readonly List<FixVector3> groundPoints = new(4);
 
-    /// Where the ball was, oldest first, and what the means of the last 0.5, 1, 2, 3 and 4 s are made of.
+    /// Where the ball was, each step in place of the oldest, and what the means of the last 0.5, 1, 2, 3 and 4 s are made of.
     readonly FixVector3[] positionHistory = new FixVector3[kHistory + 1];
     int historyCount;
     static readonly int[] kWindows = [50, 100, 200, 300, 400];

@@ -11,9 +11,7 @@ public sealed partial class MatchTeam
         var lead = match.GetPossessionTeamLeadPlayer();
         if (player != lead) match.SetLastPasser(lead);
 
-        lastTouchByIntent[(int)intent] = player;
         ballHolder = player;
-        lastTouchIntent = intent;
         lastTouchAction = clip?.actionType ?? PlayerActionType.None;
 
         match.RecordTouch(teamIndex, intent);

@@ -37,9 +37,7 @@ public sealed partial class MatchTeam : Undoable
 
     /// The last of this side to take the ball, kept after it is lost.
     MatchPlayer? ballHolder;
-    BallTouchKind lastTouchIntent = BallTouchKind.None;
     PlayerActionType lastTouchAction;
-    readonly MatchPlayer?[] lastTouchByIntent = new MatchPlayer?[(int)BallTouchKind.Size];
     MatchPlayer? lastDefender;
 
     /// Whom a short pass is meant for.
@@ -90,9 +88,7 @@ public sealed partial class MatchTeam : Undoable
         minReachTime = minInterceptTime = 100;
         rawControlRatio = controlRatio = SFix.kOne;
         contestBias = default;
-        Array.Clear(lastTouchByIntent);
         ballHolder = lastDefender = null;
-        lastTouchIntent = BallTouchKind.None;
         lastTouchAction = PlayerActionType.None;
         SetFocusPlayer(null);
         firstToBallOverride = switchCandidate = null;

@@ -20,15 +20,7 @@ public class HumanPlayerControllerTests
         PutAt(100000, 0);
     }
 
-    void Step(int steps)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            while (!match.Pace.Advance()) { }
-            match.ApplyFrameInput();
-            match.Step();
-        }
-    }
+    void Step(int steps) => match.Step(steps);
 
     /// He stands there with the ball at his feet, as if nothing had been before.
     void PutAt(long x, long y)
@@ -205,6 +197,18 @@ public class HumanPlayerControllerTests
     {
         Hold(button, 10);
         Assert.Equal(new SFix(millimetresPerSecond, 1000), controller.GetMoveSpeed());
+    }
+
+    [Fact]
+    public void NobodyRunsThroughTheBoards()
+    {
+        PutAt(590000, 0);
+        Hold(null, 10);
+        Assert.Equal(default, controller.GetMoveSpeed());
+        // Back he may.
+        PutAt(-590000, 0);
+        Hold(null, 10);
+        Assert.Equal(new SFix(5, 1), controller.GetMoveSpeed());
     }
 
     [Fact]
