@@ -29,6 +29,8 @@ public sealed class MatchDataTests : IDisposable
         end
 
         function Sides.Begin() LuaHelper.GetMatchDataManager():InitMatchTeamData(Sides.Team(1, 1), Sides.Team(2, 0)) end
+        function Sides.Wait() GameSettings.Instance:SetCallback(function(...) Sides.heard = table.concat({ ... }, " ") end) end
+        function Sides.Heard() return Sides.heard end
         function Sides.Short() local team = Sides.Team(1, 0) team.PlayerData[1].Height = nil TeamData.New(team) end
         return Sides
         """;
@@ -123,6 +125,22 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((PlayerRole.GK, 11, 3), (team.GetFormationEntry(0).role, (int)team.GetFormationEntry(10).position.x, team.GetCoachData(7)!.SPTactic));
         Assert.InRange(keeper.Skincolor.r, 0.5f, 0.51f);
         Assert.Contains("\"Height\" is missing", Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
+    }
+
+    /// Goals of both, mark and goals of the own footballer, who is not there, and three tasks.
+    [Fact]
+    public void AScriptHearsHowTheMatchEnded()
+    {
+        engine.CallFunction("Sides.Wait");
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(1) with
+        {
+            UserSide = 0, IsRolePlay = true, MatchBG = new() { Tasks = [2, 1], InitScore = [2, 1] }, IfHaveMatchTask = true, MakeStoryDirector = one => new StoryMatchDirector(one),
+        }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        match.GetStoryDirector()!.Step();
+        GameSettings.Instance.TellResult(match);
+        GameSettings.Instance.SetCallback(null);
+        Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
     /// Two sides in one colour once walked onto the pitch. Whatever three shirts each of them has, one can tell them apart.
