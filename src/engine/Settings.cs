@@ -53,8 +53,6 @@ public static class Settings
         changed = true;
     }
 
-    public static void Remove(string key) => changed |= values.Remove(key);
-
     public static void Save()
     {
         if (file == null || !changed) return;

@@ -139,7 +139,6 @@ static unsafe class Devices
     internal static Vector2 Pointer;
     /// Letters as the player's keyboard writes them; \b and \x7f remove one.
     internal static string Typed = "";
-    internal static float Wheel => wheel;
     internal static bool PadWasLast { get; private set; }
     internal static bool HasPad => App.HasWindow && Raylib.IsGamepadAvailable(0);
 

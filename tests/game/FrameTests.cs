@@ -4,22 +4,13 @@ using LuaFramework;
 namespace Game.Tests;
 
 /// The frame of the application without a window and without scripts: panels, overlay, packages, pools, the way into a match.
-public sealed class FrameTests : IDisposable
+public sealed class FrameTests : GameWithoutWindow
 {
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
     readonly AppFacade facade = AppFacade.Instance;
     readonly UIManager panels;
 
     public FrameTests()
     {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
         facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<LevelManager>("LevelManager");
         facade.AddManager<SoundManager>("SoundManager");
@@ -29,12 +20,6 @@ public sealed class FrameTests : IDisposable
         facade.AddManager<AtlasManager>("AtalsManager");
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
         App.Tick();
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        Log.Written -= listen;
     }
 
     static void Pass(double seconds)

@@ -19,7 +19,7 @@ public abstract class GameWithoutWindow : IDisposable
         LTLocalization.Init();
     }
 
-    public void Dispose()
+    public virtual void Dispose()
     {
         App.Stop();
         Log.Written -= listen;

@@ -4,7 +4,7 @@ using LuaFramework;
 namespace Game.Tests;
 
 /// From the menus into a match and back, as scripts lead the way.
-public sealed class LevelTests : IDisposable
+public sealed class LevelTests : GameWithoutWindow
 {
     /// Answers what the scripts of the menus would, and notes what they were told.
     sealed class Scripts : Manager, IScripts
@@ -28,20 +28,11 @@ public sealed class LevelTests : IDisposable
     }
 
     readonly AppFacade facade = AppFacade.Instance;
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
     readonly LevelManager levels;
     readonly Scripts scripts;
 
     public LevelTests()
     {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        GameSettings.Instance.Init();
-        LTLocalization.Init();
         scripts = facade.AddManager<Scripts>("LuaManager");
         facade.AddManager<PanelManager>("PanelManager");
         levels = facade.AddManager<LevelManager>("LevelManager");
@@ -51,11 +42,10 @@ public sealed class LevelTests : IDisposable
         facade.AddManager<SceneBattleResManager>("SceneBattleResManager");
     }
 
-    public void Dispose()
+    public override void Dispose()
     {
-        App.Stop();
+        base.Dispose();
         foreach (string name in new[] { "LuaManager", "LevelManager" }) facade.RemoveManager(name);
-        Log.Written -= listen;
     }
 
     static void Until(Func<bool> test)

@@ -1,6 +1,9 @@
 -- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, and leaving the screen or its page ends it.
 local Guide = {}
 
+-- Where the words stand when their usual corner is taken.
+local places = { LineUp = Vector2(52, 548) }
+
 local name, panel, screen, page, buttons, waits, last
 
 local function Manager() return LuaHelper.GetGuideManager() end
@@ -14,7 +17,10 @@ function Guide.Begin(which, points)
 end
 
 local function Say(who, key)
-    if not alive(panel) then panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node) end
+    if not alive(panel) then
+        panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node)
+        if places[name] then panel:Find(Widget, "words").At = places[name] end
+    end
     panel:Find(Text, "words/speaker").Value = who or ""
     panel:Find(Text, "words/line").Value = Words.Of(key)
     panel:Find(Image, "words/bar").Color = Club.Colour()

@@ -74,6 +74,7 @@ function League:Honours()
 end
 
 function League:Hints()
+    if self.skip then return { { key = "Enter", pad = "A", text = "HintGoOn", call = function() self:Back() end } } end
     local hints = {}
     if not self.honours then table.insert(hints, { key = "Enter", pad = "A", text = "HintEleven" }) end
     if Club.now.scout then table.insert(hints, { key = "S", pad = "Y", text = "ScoutReport", call = function() Screen.Open("Card") end }) end

@@ -168,6 +168,4 @@ sealed class ClipFile
         }
         return before.Value;
     }
-
-    public string Property(string name) => Properties.LastOrDefault(p => p.Name == name).Value ?? "";
 }

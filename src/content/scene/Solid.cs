@@ -71,7 +71,6 @@ static class Solids
 
     public static Solid Grow(Solid solid, float by) => at => solid(at) - by;
     public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
-    public static Solid Mirrored(Solid solid) => at => solid(at with { X = -at.X });
     public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
 
     /// The way out of the solid.

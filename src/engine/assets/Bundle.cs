@@ -8,9 +8,8 @@ public sealed class Bundle
     readonly string[] folders;
     readonly Queue<string> coming;
     readonly List<object> held = [];
-    readonly int count;
 
-    Bundle(string[] folders, string[] files) => (this.folders, coming, count) = (folders, new(files), files.Length);
+    Bundle(string[] folders, string[] files) => (this.folders, coming) = (folders, new(files));
 
     /// Null when there is nothing in them.
     public static Bundle? Open(params string[] folders)
@@ -18,12 +17,6 @@ public sealed class Bundle
         string[] files = [.. folders.SelectMany(Assets.List)];
         return files.Length == 0 ? null : new(folders, files);
     }
-
-    /// Their addresses.
-    public IEnumerable<string> Names => folders.SelectMany(Assets.List);
-
-    /// From 0 to 1.
-    public float Loaded => 1 - (float)coming.Count / count;
 
     /// Reads on for so many seconds, or to the end. True when all is there.
     public bool Load(double seconds = double.MaxValue)

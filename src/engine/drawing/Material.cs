@@ -96,16 +96,4 @@ public sealed class Material
 
     /// Whether its shader asks for such a value.
     public bool Has(string name) => ShaderFile.Find(Shader).Asks(name);
-
-    public Material Copy()
-    {
-        Material copy = new()
-        {
-            shader = shader, texture = texture, Color = Color, Tiling = Tiling, Offset = Offset, blend = blend, twoSided = twoSided, queue = queue,
-        };
-        foreach (var (name, value) in Values) copy.Values[name] = value;
-        foreach (var (name, value) in Textures) copy.Textures[name] = value;
-        foreach (var (name, value) in Lists) copy.Lists[name] = value;
-        return copy;
-    }
 }

@@ -38,7 +38,6 @@ public sealed class Dialogue : Component
     /// Something lies over it that wants an answer first: neither a key nor skipping leads past it.
     public Func<bool>? Covered { get; set; }
 
-    public bool IsActive => talk != null;
     public bool IsTyping => entry != null && typed < Words.Length;
     public bool IsAsking => asked;
     string Words => entry == null ? "" : Fill(Say(entry.Says));

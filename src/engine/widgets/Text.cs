@@ -42,8 +42,6 @@ public partial class Text : Widget
         }
     }
 
-    /// Kept as it is given; there is one family.
-    public string Font { get; set; } = "";
     // Set again in each picture: only a change lays the words out anew.
     public float FontSize { get => fontSize; set { if (fontSize != value) (fontSize, laidSize) = (value, -1); } }
     public bool Bold { get => bold; set { if (bold != value) (bold, laidSize) = (value, -1); } }

@@ -65,11 +65,6 @@ public sealed class Store : IDisposable
         }
     }
 
-    public Account? Find(int id)
-    {
-        lock (gate) return ReadAccount("id = $key", id);
-    }
-
     public Account? FindByCode(string code)
     {
         lock (gate) return ReadAccount("code = $key", code.Trim().ToUpperInvariant());
@@ -139,19 +134,6 @@ public sealed class Store : IDisposable
             ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
             ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]), ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]),
             ("$kind", match.Kind), ("$record", match.Record), ("$kept", kKeptMatches));
-    }
-
-    internal List<PlayedMatch> Matches()
-    {
-        lock (gate)
-        {
-            List<PlayedMatch> matches = [];
-            using SqliteDataReader row = Read("SELECT side0, side1, seed, define, lineup0, lineup1, goals0, goals1, kind, record FROM match ORDER BY id");
-            while (row.Read())
-                matches.Add(new([row.GetInt32(0), row.GetInt32(1)], (uint)row.GetInt64(2), row.GetInt32(3), [row.GetString(4), row.GetString(5)],
-                    [row.GetInt32(6), row.GetInt32(7)], row.GetString(8), row.GetFieldValue<byte[]>(9)));
-            return matches;
-        }
     }
 
     // What the server keeps for itself

@@ -125,6 +125,4 @@ sealed class Connection
         outgoing.Writer.TryComplete();
         await output.CompleteAsync();
     }
-
-    public IPAddress Address => (context.RemoteEndPoint as IPEndPoint)?.Address ?? IPAddress.None;
 }

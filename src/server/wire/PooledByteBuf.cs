@@ -50,7 +50,6 @@ public sealed class PooledByteBuf
 
     public void Clear() => readerIndex = writerIndex = 0;
 
-    public int ReaderIndex => readerIndex;
     public int ReadableBytes => writerIndex - readerIndex;
     /// The storage itself.
     public byte[] RawBuffer => array;
@@ -58,11 +57,6 @@ public sealed class PooledByteBuf
     public byte[] ToArray() => Readable.ToArray();
 
     public void WriteBytes(ReadOnlySpan<byte> source) => source.CopyTo(Grow(source.Length));
-
-    public void WriteBytes(byte[] source, int index, int count)
-    {
-        if (index >= 0 && count >= 1) WriteBytes(source.AsSpan(index, count));
-    }
 
     public void WriteByte(byte value) => Grow(1)[0] = value;
     public void WriteShort(short value) => BinaryPrimitives.WriteInt16LittleEndian(Grow(2), value);

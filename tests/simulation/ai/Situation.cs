@@ -57,15 +57,7 @@ sealed class Situation
         return evaluator;
     }
 
-    public void Step(int steps = 1)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            while (!Match.Pace.Advance()) { }
-            Match.ApplyFrameInput();
-            Match.Step();
-        }
-    }
+    public void Step(int steps = 1) => Match.Step(steps);
 
     public static FixVector3 Point(double x, double y) => new((long)(x * 10000), (long)(y * 10000), 0);
 }

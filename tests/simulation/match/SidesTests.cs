@@ -13,16 +13,6 @@ public class SidesTests
         return match;
     }
 
-    static void Step(MatchSimulation match, int steps = 1)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            while (!match.Pace.Advance()) { }
-            match.ApplyFrameInput();
-            match.Step();
-        }
-    }
-
     sealed class Log : IMatchView
     {
         public readonly List<MatchSignal> signals = [];
@@ -56,7 +46,7 @@ public class SidesTests
         Assert.Same(keeper, team.GetControlledPlayer());
 
         keeper.GiveRedCard(match.GetMatchTimeMs());
-        Step(match);
+        match.Step(1);
         Assert.False(keeper.IsOnPitch());
         Assert.Same(stopper, team.FindGoalkeeper());
         Assert.Equal(PlayerRole.GK, stopper.GetAssignedFormationEntry().role);
@@ -67,7 +57,7 @@ public class SidesTests
         match.RestartMatch();
         Assert.Equal(11, team.GetPlayers().Count(player => player.IsOnPitch()));
         Assert.Same(keeper, team.FindGoalkeeper());
-        Step(match, 3);
+        match.Step(3);
         Assert.True(keeper.IsOnPitch());
     }
 
@@ -81,7 +71,7 @@ public class SidesTests
         match.IsPredicting = true;
         match.IsPredictionAllowed = true;
         match.TakeSnapshot();
-        Step(match);
+        match.Step(1);
         Assert.True(player.IsOnPitch());
         Assert.False(match.IsPredictionAllowed);
 
@@ -89,7 +79,7 @@ public class SidesTests
         match.ClearSnapshots();
         match.IsPredicting = false;
         Signals(match);
-        Step(match);
+        match.Step(1);
         Assert.False(player.IsOnPitch());
         // The injury would have stopped play for a substitution.
         Assert.DoesNotContain(Signals(match), signal => signal.Text.StartsWith("MatchPause", StringComparison.Ordinal));
@@ -128,7 +118,7 @@ public class SidesTests
     {
         var match = Match(userSide: 0);
         var team = match.GetTeam(0)!;
-        Step(match, 5);
+        match.Step(5);
         match.TakeSnapshot();
         var before = StateImage.Of(team);
 
@@ -148,7 +138,7 @@ public class SidesTests
         team.KeeperPressure.Save(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
         match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
-        Step(match, 40);
+        match.Step(40);
 
         match.RestoreSnapshot(false);
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));

@@ -41,18 +41,7 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
         a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
 
-    /// The vector turned by the rotation.
-    public static SVector3 operator *(SFixQuaternion q, SVector3 v)
-    {
-        var axis = new SVector3(q.x, q.y, q.z);
-        SVector3 across = axis.Cross(v);
-        SVector3 inward = axis.Cross(across);
-        return v + across * (q.w * 2) + inward * SFix.kTwo;
-    }
-
     public static SFixQuaternion operator *(SFixQuaternion q, SFix s) => new(q.x * s, q.y * s, q.z * s, q.w * s);
-
-    public static SFixQuaternion operator -(SFixQuaternion q) => new(-q.x, -q.y, -q.z, -q.w);
 
     SFix SquaredLength() => x * x + y * y + z * z + w * w;
 

@@ -306,7 +306,9 @@ public sealed partial class MatchReferee
 
         if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
-        else if (IsDue(keeperHoldDeadline, now)) return ButtonFunction.e_ButtonFunction_ShortPass;
+        // What the person has ordered himself he plays as soon as he has turned.
+        else if (IsDue(keeperHoldDeadline, now))
+            return holder.GetActiveController().IsKickDue ? ButtonFunction.e_ButtonFunction_Size : ButtonFunction.e_ButtonFunction_ShortPass;
         // He could not, for whatever reason: once more.
         else if (keeperHoldDeadline + 2600 < now) keeperHoldDeadline = now;
         return ButtonFunction.e_ButtonFunction_Size;

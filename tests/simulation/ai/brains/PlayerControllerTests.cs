@@ -15,22 +15,12 @@ public class PlayerControllerTests
         public void Intend(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
     }
 
-    static void Step(MatchSimulation match, int steps = 1)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            match.Pace.Advance();
-            match.ApplyFrameInput();
-            match.Step();
-        }
-    }
-
     static MatchSimulation Playing(int userSide = -1)
     {
         var match = new MatchSimulation(TestContent.Options() with { TickRate = 30, UserSide = userSide }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
-        Step(match, 302);
+        match.Step(302);
         match.GetReferee().ResumePlay();
-        Step(match, 45);
+        match.Step(45);
         return match;
     }
 
@@ -42,7 +32,7 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
         probe.TakeOver();
         Assert.Equal(SFix.kOne, probe.GetTakeOverFade());
-        Step(match, 15);
+        match.Step(15);
         Assert.Equal(SFix.kHalf, probe.GetTakeOverFade());
         match.SetBallOutOfPlay();
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
@@ -116,7 +106,7 @@ public class PlayerControllerTests
             marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
             opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
             match.SetHolder(match.GetTeam(1)!.GetPlayerAt(10));
-            Step(match);
+            match.Step(1);
         }
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
         opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
@@ -160,7 +150,7 @@ public class PlayerControllerTests
         // In his hands nobody takes it from him.
         striker.PlaceAndFace(spot, new FixVector3(-530000, 0, 0));
         striker.ArrangeBodyForRestart();
-        Step(match, 3);
+        match.Step(3);
         match.SetHolder(null);
         match.GetBall().ResetSituation(spot.ToSVector3());
         match.GetTeam(1)!.SetControlledPlayer(striker);

@@ -20,15 +20,7 @@ public class HumanPlayerControllerTests
         PutAt(100000, 0);
     }
 
-    void Step(int steps)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            while (!match.Pace.Advance()) { }
-            match.ApplyFrameInput();
-            match.Step();
-        }
-    }
+    void Step(int steps) => match.Step(steps);
 
     /// He stands there with the ball at his feet, as if nothing had been before.
     void PutAt(long x, long y)

@@ -377,4 +377,15 @@ public class SkillSystemTests
         Assert.Contains(undone.Match.GetTeam(0)!.GetPlayers(), player => player.Skills.Techniques[0].GetCooldownProgress() > 0);
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
+
+    /// Nobody presses keys for them: what they do sets their skills off.
+    [Fact]
+    public void MenOfTheComputerUseTheirSkills()
+    {
+        var match = TestMatch.New();
+        match.Step(4000);
+        string[] used = [.. match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.HeadBarText && signal.A == (long)HeadBarTextType.SkillText)
+            .Select(signal => signal.Text).Distinct()];
+        Assert.True(used.Length > 1, string.Join(' ', used));
+    }
 }

@@ -98,18 +98,8 @@ public class TeamPositioningTests
         var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home, TestContent.LineUp("bluehaven"));
         Arrange(match, SetPieceType.KickOff, 0, default);
         match.SetBallInPlay();
-        Step(match);
+        match.Step(1);
         return match;
-    }
-
-    static void Step(MatchSimulation match, int steps = 1)
-    {
-        for (int i = 0; i < steps; i++)
-        {
-            while (!match.Pace.Advance()) { }
-            match.ApplyFrameInput();
-            match.Step();
-        }
     }
 
     /// Nobody leaves the goal alone while the ball is in the air; whoever meets it ends that.
@@ -216,14 +206,14 @@ public class TeamPositioningTests
     public void GoingBackBringsBackTheShapeOfASide()
     {
         var match = Play();
-        Step(match, 700);
+        match.Step(700);
         match.TakeSnapshot();
         var before = StateImage.Of(match.GetTeam(0)!.GetPositioning());
         match.GetTeam(0)!.GetPositioning().SetSpecialRolePlayer(null);
         match.GetTeam(0)!.GetPositioning().AssignPresser();
         Arrange(match, SetPieceType.Corner, 0, new(530000, 330000, 0));
         match.SetBallInPlay();
-        Step(match, 1000);
+        match.Step(1000);
         match.RestoreSnapshot(false);
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));
     }
