@@ -74,7 +74,7 @@ public sealed class StoryTests : IDisposable
         Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
         for (int i = 0; i < 10; i++) App.Tick();
         Assert.Equal((0, 0), (director.Speed, director.Time));
-        director.Timeline = Track.Parse("t\n  m\n    a FadeControlAsset start=0 length=1");
+        director.Timeline = Track.Parse("t\n  m\n    a StateControlAsset start=0 length=1");
         director.Play();
         for (int i = 0; i < 10; i++) App.Tick();
         Assert.True(director.Time > 0.1);

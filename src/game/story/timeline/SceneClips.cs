@@ -121,6 +121,17 @@ sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehavi
     }
 }
 
+/// Says how somebody runs; nobody reads it.
+public sealed class StateControlAsset : ClipAsset
+{
+    public Vector3 direction;
+    public int runFrames, sprintFrames;
+
+    public override ClipBehaviour Create(Director director) => new StateControlBehaviour();
+}
+
+sealed class StateControlBehaviour : ClipBehaviour;
+
 /// Moves the camera of an evening.
 public sealed class CameraAsset : ClipAsset
 {
