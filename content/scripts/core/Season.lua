@@ -31,7 +31,7 @@ end
 -- By how many percent a man plays better here: in his own town, or at least in the league that he comes from.
 function Season.Home(from)
     local slot, half = Club.now.slot, Season.Clubs / 2
-    return from == slot and 5 or (from > half) == (slot > half) and 2 or 0
+    return from == slot and Gains.own or (from > half) == (slot > half) and Gains.league or 0
 end
 
 -- Matches played, and whether all are.

@@ -11,6 +11,6 @@ end
 return {
     Person("Halvard", { no = 1, role = 1, h = 188, b = 4, skin = 2, head = 8, shirt = 7, task = "Keeper of the ground", about = "Forty years with the same key." }),
     Person("Orla", { no = 2, role = 1, h = 170, b = -2, skin = 1, head = 7, shirt = 7, task = "Coach", about = "She says it once." }),
-    Person("Mika", { no = 27, role = 11, h = 178, b = 0, skin = 5, head = 1, top = 88, a = { 55, 66, 55, 55, 55, 66, 55, 20 }, task = "17 years old", about = "He runs until the lights go out." }),
-    Person("Juno", { no = 28, role = 10, h = 175, b = 0, skin = 1, head = 3, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 }, task = "17 years old", about = "He sees it before it happens." }),
+    Person("Mika", { no = 27, role = 10, h = 178, b = 0, skin = 5, head = 1, top = 88, a = { 55, 66, 55, 55, 55, 66, 55, 20 }, task = "17 years old", about = "He runs until the lights go out." }),
+    Person("Juno", { no = 28, role = 9, h = 175, b = 0, skin = 1, head = 3, top = 88, a = { 66, 55, 55, 55, 55, 55, 66, 20 }, task = "17 years old", about = "He sees it before it happens." }),
 }

@@ -34,6 +34,8 @@ function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 function Evening:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
     local evening = evenings[self.number]
+    -- Only on the first evening the ground is theirs alone.
+    MenuStage.Fill(self.number > 1)
     local stage = DialogueHelper.On(ui)
     self.stage, self.over = stage, false
     stage:Init(Told(self))
@@ -119,6 +121,7 @@ function Evening.After(number, won)
 end
 
 function Evening:Hide()
+    MenuStage.Fill(false)
     self.stage:StopConversation()
     for place, image in pairs(self.images) do
         Stage.Clear(image)

@@ -68,7 +68,7 @@ function SquadMen:ShowMan(man)
     local more = { does ~= "" and does or nil }
     for _, tech in ipairs(man.tech) do table.insert(more, Words.Of("TechDoes" .. tech)) end
     local home = Season.Home(man.from)
-    if home > 0 then table.insert(more, Words.Of(home == 5 and "HomeOwn" or "HomeLeague", home)) end
+    if home > 0 then table.insert(more, Words.Of(home == Gains.own and "HomeOwn" or "HomeLeague", home)) end
     ui:Find(Text, "who/skill").Value, ui:Find(Text, "who/does").Value = skill, table.concat(more, "\n")
 end
 

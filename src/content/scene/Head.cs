@@ -68,9 +68,9 @@ sealed class Head
             "afro" => Above(Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))), 1.615f, 1.735f),
             "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f), Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
-            // Combed back and tied behind the head.
-            "tail" => Join(0.012f, Cap(0.007f, 0.012f, 1.585f, 1.738f), Limb(new(0, 1.712f, 0.1f), 0.016f, new(0, 1.7f, 0.137f), 0.024f),
-                Limb(new(0, 1.7f, 0.137f), 0.024f, new(0, 1.585f, 0.15f), 0.013f)),
+            // Over the ears down to the jaw.
+            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.742f), Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
+                Pair(Limb(new(0.06f, 1.7f, 0.05f), 0.03f, new(0.056f, 1.6f, 0.045f), 0.026f))),
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };

@@ -18,7 +18,10 @@ static class ScriptData
         Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
         Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel).Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
+        Save("Gains", [$"own = {Percent("RealMatchClubBuff")}", $"league = {Percent("RealMatchLeagueBuff")}"]);
         Save("Zones", table.TeamTacticRoutineGroup.OrderBy(row => row.ID).Select(row => Zone(table, row)));
+
+        int Percent(string constant) => int.Parse(table.GetCByVariable(constant)!.Value, CultureInfo.InvariantCulture) / 100;
 
         void Save(string name, IEnumerable<string> entries) =>
             File.WriteAllText(Path.Combine(folder, name + ".lua"), "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n")) + "}\n");

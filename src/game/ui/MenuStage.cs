@@ -86,6 +86,15 @@ public sealed class MenuStage : Component
         stage.exposures = exposed;
     }
 
+    /// People on the stands, or nobody.
+    public static void Fill(bool on)
+    {
+        if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
+        Material.Global.Set("away_color", new Vector4(1, 1, 1, 1));
+        crowd.Active = on;
+        stage.exposures = exposed;
+    }
+
     void Show(string view, bool atOnce)
     {
         if (Node.Find<Camera>("views/" + view) is not { } wanted || to == wanted.Node) return;
