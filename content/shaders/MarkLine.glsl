@@ -1,6 +1,6 @@
 // A thin line on the grass, worked out from distances in metres.
-// The size of the mark, its shape (1 a ring, 2 a line, 3 a wake), how wide the line is.
-each vec4 measure = vec4(2, 2, 1, 0.05);
+// The size of the mark, its shape (2 a ring, 3 a line, 4 a wake), how wide the line is.
+each vec4 measure = vec4(2, 2, 2, 0.05);
 // How many pieces, or how far apart; what of each is left out; how far it has turned or run; how much of it is drawn.
 each vec4 pieces = vec4(0, 0, 0, 1);
 // Metres between arrows; where a gleam is, below 0: there is none.
@@ -15,7 +15,7 @@ vec4 Paint()
 {
     vec2 p = (uv - 0.5) * measure.xy;
     float rim = measure.w * 0.5, all;
-    if (measure.z < 1.5)
+    if (measure.z < 2.5)
     {
         float from = length(p) - (measure.x - 0.3) * 0.5, pixel = max(fwidth(from), 0.002);
         all = Cover(from, rim, pixel);
@@ -44,7 +44,7 @@ vec4 Paint()
             float at = fract((p.x - pieces.z) / pieces.x) - pieces.y;
             all *= clamp(min(at, 1.0 - pieces.y - at) * pieces.x / pixel_x + 0.5, 0.0, 1.0);
         }
-        if (measure.z > 2.5) all *= part * part;
+        if (measure.z > 3.5) all *= part * part;
         else all *= clamp(min(part, 1.0 - part) * measure.x * 2.5, 0.0, 1.0);
         if (along.y >= 0.0)
         {

@@ -161,4 +161,25 @@ public sealed class EffectTests : IDisposable
         for (int i = 0; i < 90; i++) App.Tick();
         Assert.False(man.Glows || man.Enabled);
     }
+
+    /// His area lies before him in both halves of the match, and the one on the other wing beside it.
+    [Fact]
+    public void A_players_area_is_outlined_on_both_wings()
+    {
+        PanelTests.Open(new() { Seed = 3, UserSide = -1 });
+        MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5), Launch.Instance.Match.GetTeam(1)!.GetPlayerAt(5)];
+        DrawArea area = DrawArea.Instance!;
+        foreach (MatchPlayer player in players)
+        {
+            int side = player.GetTeam().GetDefendedSide();
+            area.AddLine([-309999, 100000, -150000, 250000], player);
+            area.AddLine([0, 0, 10000, 10000], player);
+            Mark[] lines = [.. area.Lines];
+            Assert.Equal(8, lines.Length);
+            Assert.Equal((30 * side, 17.5f, 15), (lines[0].Node.Position.X, lines[0].Node.Position.Z, MathF.Round(lines[0].Size.X)));
+            Assert.Equal(-17.5f, lines[4].Node.Position.Z);
+            area.Hide();
+            Assert.Empty(area.Lines);
+        }
+    }
 }

@@ -215,6 +215,12 @@ public sealed class FrameTests : GameWithoutWindow
     [Fact]
     public void What_is_given_back_twice_is_handed_out_once()
     {
+        ObjectPool<List<int>> lists = new();
+        List<int> one = lists.Get();
+        lists.Release(one);
+        lists.Release(one);
+        Assert.NotSame(lists.Get(), lists.Get());
+
         ObjectPoolManager pools = facade.GetManager<ObjectPoolManager>("ObjectPoolManager")!;
         pools.CreatePool("row", 2, "ui://Finish/Row");
         Node[] rows = [pools.Get("row")!, pools.Get("row")!, pools.Get("row")!];
@@ -256,6 +262,8 @@ public sealed class FrameTests : GameWithoutWindow
         }
     }
 
+    static readonly System.Numerics.Vector2[] triangle = [new(0, 0), new(100, 0), new(0, 100)];
+
     [Fact]
     public void A_card_goes_to_whoever_it_is_let_go_over()
     {
@@ -282,6 +290,8 @@ public sealed class FrameTests : GameWithoutWindow
             Assert.False(CardDragDropManager.inst.dragging);
         }
         Assert.Equal("Ossel ", dropped);
+        UIPolygon town = new Node("town", screen).Add<UIPolygon>(one => (one.Size, one.polygon) = (new(100), triangle));
+        Assert.True(town.Hit!(new(20, 20)) && !town.Hit(new(80, 80)));
     }
 
     [Theory]

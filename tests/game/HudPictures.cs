@@ -272,7 +272,7 @@ public sealed class HudPictures
         }
         if (Wants("guide"))
         {
-            Panel.ShowTips("", "", "Shoot", 2);
+            Panel.ShowGuideInfo(0, 2, -1);
             Panel.ShowTargetArrow(40, 0, 10);
             Panel.ShowGuideTips("Run to the ring");
             Play(0.5);

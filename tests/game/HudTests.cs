@@ -278,6 +278,7 @@ public sealed class HudTests : GameWithoutWindow
         choices.LoadXml("<Choices><One Title=\"Passing\"><P Name=\"Solvane\"/></One><Two Title=\"Shooting\"/></Choices>");
         int chosen = -1;
         Panel.OnChoice = choice => chosen = choice;
+        Panel.ShowGuideInfo(0, 1, -1);
         Panel.ShowTargetArrow(40, 0, 10);
         Panel.ShowTips("Run", "There", "Pass", 1);
         Panel.ShowGuideCD(1, "Ready");
@@ -302,6 +303,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
         App.Tick();
         Assert.Contains("99999", Assert.Single(complaints));
+        Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
     }
 
     [Fact]
@@ -371,6 +373,25 @@ public sealed class HudTests : GameWithoutWindow
         bar.Value = 25;
         Ticks(1);
         Assert.Equal((0.25f, 1f), (picture.Fill, alone.Fill));
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void The_skill_areas_lie_where_the_side_attacks()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];
+        int side = player.GetTeam().GetDefendedSide();
+        SkillAreaTips areas = SkillAreaTips.Instance!;
+        areas.ShowStaticArea([0, 5, 20, 15], player, false);
+        Ticks(70);
+        Image one = areas.Node.Need<Image>("NewArea0"), other = areas.Node.Need<Image>("NewArea1");
+        Assert.Equal((true, true, -10f * side, 10f, -10f), (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
+        areas.Hide();
+        areas.ShowFollowArea(6, player, false);
+        areas.Hide();
+        Ticks(70);
+        Assert.False(one.Visible || areas.Node.Need<Ring>("NewAreaRing").Visible);
         Assert.Empty(complaints);
     }
 }

@@ -37,11 +37,32 @@ public sealed class StoryTests : IDisposable
         return director;
     }
 
+    [Theory]
+    [InlineData(60)]
+    [InlineData(30)]
+    public void A_fade_ends_where_it_should_at_any_rate_and_length(int rate)
+    {
+        int before = App.Rate;
+        App.Rate = rate;
+        Image? mask = null;
+        Play("t\n  m\n    a FadeControlAsset start=0 length=0.5 mask=mask targetalpha=128\n    b FadeControlAsset start=1 length=0 mask=mask targetalpha=64",
+            node => mask = new Node("mask", node).Add<Image>());
+        for (int i = 0; i < rate * 3 / 4; i++) App.Tick();
+        Assert.Equal(128 / 255f, mask!.Color.W, 3);
+        for (int i = 0; i < rate; i++) App.Tick();
+        Assert.Equal(64 / 255f, mask.Color.W, 3);
+        App.Rate = before;
+        Assert.Empty(faults);
+    }
+
     [Fact]
     public void A_clip_leaves_out_what_is_missing_and_does_the_rest()
     {
-        Director director = Play("t\n  m\n    a ResetPosControlAsset start=0 length=0.2 fadetrans=nobody pd=nobody\n    b PauseControlAsset start=0.3 length=0.1");
+        Node? focus = null;
+        Director director = Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
+            node => focus = new("here", node) { Active = false });
         for (int i = 0; i < 30; i++) App.Tick();
+        Assert.True(focus!.Active);
         Assert.Equal(0, director.Speed);
         Assert.Empty(faults);
     }
@@ -53,7 +74,7 @@ public sealed class StoryTests : IDisposable
         Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
         for (int i = 0; i < 10; i++) App.Tick();
         Assert.Equal((0, 0), (director.Speed, director.Time));
-        director.Timeline = Track.Parse("t\n  m\n    a CameraAsset start=0 length=1");
+        director.Timeline = Track.Parse("t\n  m\n    a StateControlAsset start=0 length=1");
         director.Play();
         for (int i = 0; i < 10; i++) App.Tick();
         Assert.True(director.Time > 0.1);

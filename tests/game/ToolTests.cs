@@ -1,4 +1,6 @@
 using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
 using Engine;
 using LuaFramework;
 using Simulation;
@@ -154,5 +156,40 @@ public sealed class ToolTests : GameWithoutWindow
         player.Position = new(-19, 0, 0);
         Pass(3);
         Assert.Equal(-12, camera.Position.X, 2);
+    }
+
+    [Fact]
+    public void Sums_and_noise_are_the_usual_ones()
+    {
+        Assert.Equal((0xBB3D, 0), (Crc16.Compute("123456789"), Crc16.Compute("")));
+        PerlinNoise noise = new(1, 1, 1, 5);
+        Assert.Equal(0, noise.Get(3, 8));
+        Assert.NotEqual(0, noise.Get(3.5f, 8.25f));
+        Assert.Equal(noise.Get(3.5f, 8.25f), noise.Get(1027.5f, 8.25f));
+        Assert.Equal(noise.Get(3.5f, 8.25f), new PerlinNoise(1, 1, 1, 5).Get(3.5f, 8.25f));
+    }
+
+    [Fact]
+    public void Only_the_holder_of_the_key_writes_what_can_be_read()
+    {
+        using RSA key = RSA.Create(1024);
+        RSAParameters all = key.ExportParameters(true);
+        RsaBlockDecoder decoder = new(key.ExportParameters(false));
+        byte[] two = [.. Write(" kick-"), .. Write("off é "), 1, 2, 3];
+        Assert.Equal(" kick-off é ", decoder.Decode(two, false));
+        Assert.Equal("kick-off é", decoder.Decode(two, true));
+        Assert.Equal("", decoder.Decode([], true));
+        Assert.Equal("", decoder.Decode(new byte[128], true));
+
+        byte[] Write(string text)
+        {
+            byte[] message = Encoding.UTF8.GetBytes(text), padded = new byte[128];
+            padded.AsSpan(2, 125 - message.Length).Fill(0xFF);
+            padded[1] = 1;
+            message.CopyTo(padded, 128 - message.Length);
+            BigInteger done = BigInteger.ModPow(new(padded, true, true), new(all.D, true, true), new(all.Modulus, true, true));
+            byte[] bytes = done.ToByteArray(true, true);
+            return [.. new byte[128 - bytes.Length], .. bytes];
+        }
     }
 }

@@ -167,7 +167,7 @@ sealed class Member
         return null;
     }
 
-    /// "Door.Open": an operation of the nearest such component here or above.
+    /// "ClickToSkip.OnClickToSkip": an operation of the nearest such component here or above.
     static Action? Operation(string text, Node at)
     {
         if (text.Split('.') is [var type, var name])

@@ -7,6 +7,8 @@ public static class Maths
 
     /// Clamped, unlike .NET's.
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
+    /// Degrees, the short way round.
+    public static float LerpAngle(float from, float to, float t) => from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
     public static Vector2 Lerp(Vector2 from, Vector2 to, float t) => Vector2.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Vector3 Lerp(Vector3 from, Vector3 to, float t) => Vector3.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Color Lerp(Color from, Color to, float t) => Color.Lerp(from, to, Math.Clamp(t, 0, 1));

@@ -61,7 +61,12 @@ public sealed class MapView : Component
         Node reached = wayPoint[index];
         reached.Active = false;
         if (++index >= wayPoint.Length) { Arrive(marker); return; }
-        Scale(Move());
+        if (reached.Find<MapWayPoint>() is { angle: not 0 } point && marker.Find("Direction") is { } direction)
+        {
+            Quaternion from = direction.Rotation, to = Maths.FromAngles(new(0, 0, point.angle));
+            Tween.Run(marker, 0.5f, t => direction.Rotation = Quaternion.Slerp(from, to, t)).Ended = () => Scale(Move());
+        }
+        else Scale(Move());
     }
 
     /// The marker grows or shrinks on its way to the next point.
@@ -140,6 +145,12 @@ public sealed class MapView : Component
     }
 
     public void HideNpc(Node obj) => Grow(obj, 0, 0.2f).Ended = obj.Destroy;
+}
+
+/// How a marker turns when it has reached this point of a way; 0: not at all.
+public sealed class MapWayPoint : Component
+{
+    public float angle { get; set; }
 }
 
 /// Finds what of a map in the scene lies under a point of the screen.

@@ -106,6 +106,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         int side = Math.Max(0, match.GetUserSide());
         chalk = new(looks[side].Color);
         teamLogo = PitchBoard.Make(match, looks);
+        SkillAreaTips.Make(chalk);
         tacticLines[1 - side] = TacticLineView.Make(match, scene, 1 - side, new(looks[1 - side].Color));
         tacticLines[side] = TacticLineView.Make(match, scene, side, chalk);
         if (match.GetUserSide() < 0) return;

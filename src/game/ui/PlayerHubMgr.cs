@@ -93,6 +93,8 @@ public sealed class PlayerHubMgr : Component
 
     public static bool IsReady(SkillButtonTrigger skill) => skill.GetCooldownProgress() <= 0 && skill.IsRageEnough();
 
+    public void ChangeHID(InputController controller) => hid = controller;
+
     public void HideUI()
     {
         foreach (CachedTransform one in (CachedTransform[])[defaultRoot, chargeBar, placeKickArrow]) one.Hide();

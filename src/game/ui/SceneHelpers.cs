@@ -80,6 +80,43 @@ public sealed class BannerControl : Component
     }
 }
 
+/// A camera that stays behind and above its target, and comes round softly when that turns.
+public sealed class SmoothFollowCamera : Component
+{
+    public Node? target { get; set; }
+    public float distance { get; set; } = 10;
+    public float height { get; set; } = 5;
+    /// How much of the way a second.
+    public float heightDamping { get; set; } = 2;
+    public float rotationDamping { get; set; } = 3;
+
+    protected override void OnLateUpdate()
+    {
+        if (target.Alive() is not { } followed) return;
+        Vector3 goal = followed.WorldPosition;
+        float yaw = Maths.LerpAngle(Node.WorldAngles.Y, followed.WorldAngles.Y, rotationDamping * App.Delta);
+        float high = Maths.Lerp(Node.WorldPosition.Y, goal.Y + height, heightDamping * App.Delta);
+        Vector3 behind = Vector3.Transform(Vector3.UnitZ, Maths.FromAngles(new(0, yaw, 0))) * distance;
+        Node.WorldPosition = (goal - behind) with { Y = high };
+        Node.WorldRotation = Maths.Look(goal - Node.WorldPosition);
+    }
+}
+
+/// Sees as wide as another camera.
+public sealed class SyncTargetParam : Component
+{
+    Camera? ownCamera;
+
+    public Camera? srcCamera { get; set; }
+
+    protected override void OnStart() => ownCamera = Find<Camera>();
+
+    protected override void OnUpdate()
+    {
+        if (ownCamera.Alive() is { } own && srcCamera.Alive() is { } source) own.Fov = source.Fov;
+    }
+}
+
 /// Whatever moves it, it stays at this height over the pitch.
 public sealed class KeepHeight : Component
 {

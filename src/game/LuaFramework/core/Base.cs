@@ -10,8 +10,10 @@ public abstract class Base : Component
     public UIManager? UIManager => field = Manager(field, "UIManager");
     public LevelManager? LevelManager => field = Manager(field, "LevelManager");
     public SoundManager? SoundManager => field = Manager(field, "SoundManager");
+    public TimerManager? TimerManager => field = Manager(field, "TimeManager");
     public ResourceManager? ResManager => field = Manager(field, "ResourceManager");
     public AtlasManager? AtlasManager => field = Manager(field, "AtalsManager");
+    public ObjectPoolManager? ObjPoolManager => field = Manager(field, "ObjectPoolManager");
     public SceneBattleResManager? SceneBattleResManager => field = Manager(field, "SceneBattleResManager");
     public ConfigManager? ConfigManager => field = Manager(field, "ConfigManager");
     public GameManager? GameManager => field = Manager(field, "GameManager");

@@ -7,6 +7,7 @@ public interface IController
     void ExecuteCommand(IMessage message);
     void RemoveCommand(string name);
     void RemoveViewCommand(IView view, params string[] names);
+    bool HasCommand(string name);
 }
 
 /// Who hears which news. A command has a name for itself; without one, every view hears it that has listed the name.
@@ -43,6 +44,11 @@ public sealed class Controller : IController
     public void RemoveCommand(string name)
     {
         lock (m_syncRoot) m_commandMap.Remove(name);
+    }
+
+    public bool HasCommand(string name)
+    {
+        lock (m_syncRoot) return m_commandMap.ContainsKey(name);
     }
 
     public void RegisterViewCommand(IView view, params string[] names)

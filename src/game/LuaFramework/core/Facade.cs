@@ -17,6 +17,17 @@ public class Facade
 
     public virtual void RegisterCommand<T>(string name) where T : ICommand, new() => m_controller!.RegisterCommand(name, static () => new T());
     public virtual void RemoveCommand(string name) => m_controller!.RemoveCommand(name);
+    public virtual bool HasCommand(string name) => m_controller!.HasCommand(name);
+
+    public void RegisterMultiCommand<T>(params ReadOnlySpan<string> names) where T : ICommand, new()
+    {
+        foreach (string name in names) RegisterCommand<T>(name);
+    }
+
+    public void RemoveMultiCommand(params ReadOnlySpan<string> names)
+    {
+        foreach (string name in names) RemoveCommand(name);
+    }
 
     /// Returns when everybody who listens has heard it.
     public void SendMessageCommand(string name, object? body = null) => m_controller!.ExecuteCommand(new Message(name, body));
@@ -50,4 +61,17 @@ public sealed class AppFacade : Facade
     static AppFacade? _instance;
 
     public static AppFacade Instance => _instance ??= new();
+
+    public override void InitFramework()
+    {
+        base.InitFramework();
+        RegisterCommand<CheckEnvironmentCommand>(NotiConst.START_UP);
+    }
+
+    /// Once: what it runs is then forgotten.
+    public void StartUp()
+    {
+        SendMessageCommand(NotiConst.START_UP);
+        RemoveMultiCommand(NotiConst.START_UP);
+    }
 }

@@ -26,3 +26,6 @@ public abstract class ControllerCommand : ICommand
 {
     public virtual void Execute(IMessage message) { }
 }
+
+/// Nothing has to be there on this platform that the start itself would not miss.
+public sealed class CheckEnvironmentCommand : ControllerCommand;

@@ -32,6 +32,7 @@ public sealed class ServerLine : IDisposable
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
     public string ServerKey => socket.ServerKey;
+    public KcpUdpClient? Udp => udpSocket;
     /// For tests.
     internal KcpUdpClient.ILine? BadLine { get; set; }
 

@@ -64,6 +64,7 @@ static class Lua
     [DllImport(Library, EntryPoint = "lua_pcall")] internal static extern int Call(nint state, int arguments, int results, int handler);
     [DllImport(Library, EntryPoint = "lua_resume")] internal static extern int Resume(nint state, int arguments);
     [DllImport(Library, EntryPoint = "lua_newthread")] internal static extern nint NewThread(nint state);
+    [DllImport(Library, EntryPoint = "lua_xmove")] internal static extern void Move(nint from, nint to, int count);
     [DllImport(Library, EntryPoint = "luaL_loadbufferx")] static extern int Load(nint state, ref byte text, nint length, string name, string mode);
     [DllImport(Library, EntryPoint = "luaL_traceback")] internal static extern void Traceback(nint state, nint of, string? message, int level);
     [DllImport(Library, EntryPoint = "lua_pushlstring")] static extern void PushBytes(nint state, ref byte text, nint length);

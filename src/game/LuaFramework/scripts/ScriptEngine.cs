@@ -232,6 +232,9 @@ public sealed partial class ScriptEngine : IDisposable
         Sweep(500);
     }
 
+    /// Megabytes that scripts use.
+    public double Used => closed ? 0 : Gc(main, 3, 0) / 1024.0;
+
     /// Inside a call of a script the state is closed in the next tick.
     public void Dispose()
     {

@@ -30,6 +30,10 @@ public sealed class ScriptTable : ScriptValue
     public T? Get<T>(object key) => Engine.GetField(this, key, typeof(T)) is T value ? value : default;
 
     public IReadOnlyList<object> Keys => Engine.KeysOf(this);
+
+    /// Its function of that name, with the table itself in front. Nothing happens when it is missing; a fault is thrown.
+    public object?[]? Call(string name, params object?[] arguments) =>
+        Get<ScriptFunction>(name)?.Invoke([this, .. arguments]);
 }
 
 /// A function of a script. The same function gives the same delegate, so a timer that is set again starts again.

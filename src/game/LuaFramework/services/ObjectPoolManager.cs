@@ -6,6 +6,7 @@ public sealed class ObjectPoolManager : Manager
     // Far from everything: nothing that is parked may stand in a picture.
     static readonly Vector3 aside = new(10000, -10000, 10000);
 
+    readonly Dictionary<Type, object> m_ObjectPools = [];
     readonly Dictionary<string, SceneNodePool> m_SceneNodePools = [];
     Node? m_PoolRootObject, m_PoolRootUI;
 
@@ -40,9 +41,21 @@ public sealed class ObjectPoolManager : Manager
         else Log.Warn("No pool available with name: " + poolName);
     }
 
+    public ObjectPool<T> CreatePool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null) where T : class, new()
+    {
+        ObjectPool<T> pool = new(actionOnGet, actionOnRelease);
+        m_ObjectPools[typeof(T)] = pool;
+        return pool;
+    }
+
+    public ObjectPool<T>? GetPool<T>() where T : class, new() => m_ObjectPools.GetValueOrDefault(typeof(T)) as ObjectPool<T>;
+    public T? Get<T>() where T : class, new() => GetPool<T>()?.Get();
+    public void Release<T>(T element) where T : class, new() => GetPool<T>()?.Release(element);
+
     /// What is out of its pool at this moment stays.
     public void Clear()
     {
+        m_ObjectPools.Clear();
         m_SceneNodePools.Clear();
         m_PoolRootObject?.Destroy();
         m_PoolRootUI?.Destroy();

@@ -48,9 +48,15 @@ public sealed class ConfigMgr
         initDone = true;
     }
 
+    /// What a skill, a technique or a strategy does.
+    public static string? LoadConfigXML(string name) => Assets.Load<string>("configxml/" + name);
+
     public void Clear()
     {
         initDone = failed = false;
         configTable = null;
     }
+
+    /// "^" begins a line in texts of the tables.
+    public static string NewLineHandle(string? text) => text?.Replace('^', '\n') ?? "";
 }

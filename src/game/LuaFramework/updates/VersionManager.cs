@@ -42,6 +42,12 @@ public sealed class VersionManager : Manager
         facade.SendMessageCommand(NotiConst.Login_Show_Version);
     }
 
+    public string GetFileVersion()
+    {
+        if (FileVersion == noVersion) FileVersion = FirstLine(Path.Combine(GameFolders.Data, fileDirectory)) ?? noVersion;
+        return FileVersion;
+    }
+
     /// Calls back once the newest version is known.
     public void CompareVersion(Action callback) => Run(Compare(callback));
 

@@ -4,6 +4,8 @@ public enum MarkShape
 {
     /// Light on the grass, as long and broad as the mark.
     Light,
+    /// The same with edges and slanted stripes: a part of the pitch.
+    Zone,
     /// A line round the node, `Size.X` across.
     Ring,
     /// A line along x, with its middle at the node.
@@ -60,7 +62,7 @@ public sealed class Mark : Component
     {
         model = Node.Add<Model>();
         model.Mesh = square;
-        bool light = Shape == MarkShape.Light;
+        bool light = Shape is MarkShape.Light or MarkShape.Zone;
         model.Material = new() { Shader = light ? "MarkLight" : "MarkLine", Blend = light ? Blend.Light : Blend.Decal, TwoSided = true };
     }
 

@@ -11,10 +11,12 @@ public sealed class GuideManager : Manager
     /// Behind the clip that has held it.
     const double pastThePause = 0.5;
 
-    string curGuideName = "";
+    string guideIndex = "", curGuideName = "";
     Director? curGuide;
     Node? TLObj;
     ClipBehaviour? curPlayable;
+
+    public string GuideIndex => guideIndex;
 
     /// False when there is no such guide.
     public bool StartTimeLineByName(string name, double startTime = 0)
@@ -49,6 +51,16 @@ public sealed class GuideManager : Manager
         return curGuide;
     }
 
+    public void GuideBeginTime(double seconds)
+    {
+        if (curGuide.Alive() is { } guide) guide.StartTime = seconds;
+    }
+
+    public void GuideTime(double seconds)
+    {
+        if (curGuide.Alive() is { } guide) guide.Time += seconds;
+    }
+
     internal void GuidePause(ClipBehaviour playable, bool isFinish, int node, int step, bool finishNow)
     {
         curPlayable = playable;
@@ -68,11 +80,16 @@ public sealed class GuideManager : Manager
         }
         if (director.Speed != 0) return true;
         director.Speed = 1;
-        director.Time += pastThePause;
+        GuideTime(pastThePause);
         return true;
     }
 
     internal void TryDoGuide(GuideDataInfo step) => Util.CallMethod(module, luaFunc, step);
+
+    public void TryOpenTheMask(string type) { }
+
+    public void SetGuideIndex(string? index) => guideIndex = index ?? guideIndex;
+    public void SetCurGuideName(string? name) => curGuideName = name ?? curGuideName;
 
     public void DestroyGuide()
     {
@@ -84,6 +101,7 @@ public sealed class GuideManager : Manager
     {
         Util.CallMethod(module, "CloseGameGuide");
         DestroyGuide();
+        guideIndex = "";
     }
 }
 
@@ -97,6 +115,8 @@ public sealed class GuideDataInfo
     public string? Desc { get; set; }
     public int NeedFinger { get; set; }
     public int StoryId { get; set; }
+    public string? DragId { get; set; }
+    public string? EndId { get; set; }
     public bool NoClick { get; set; }
     public string? Role { get; set; }
     public string? RoleName { get; set; }

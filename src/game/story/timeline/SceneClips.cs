@@ -5,6 +5,133 @@ namespace Game;
 
 // Clips that show something, and those that hold a timeline. Whoever they name may be missing: then that step is left out.
 
+/// Brings a part of a panel in front of the others, with a mask behind it and a tip beside it.
+public sealed class FocusControlAsset : ClipAsset
+{
+    public string focus = "", mask = "", transparentMask = "", tips = "", tipsString = "", tipsRoot = "", anim = "", pd = "";
+    public Vector3 tipsPos, tipsScale = Vector3.One;
+    public bool clickToSkip;
+    public int skipTo;
+
+    public override ClipBehaviour Create(Director director) => new FocusControlBehaviour(this, director);
+}
+
+sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : ClipBehaviour
+{
+    readonly Node? focus = director.Resolve<Node>(clip.focus), mask = director.Resolve<Node>(clip.mask), transparentMask = director.Resolve<Node>(clip.transparentMask),
+        tips = director.Resolve<Node>(clip.tips), tipsRoot = director.Resolve<Node>(clip.tipsRoot), anim = director.Resolve<Node>(clip.anim);
+    readonly Director? pd = director.Resolve<Director>(clip.pd);
+    bool played, closed;
+
+    public override void OnStart()
+    {
+        ToFront(mask);
+        if (tips.Alive() is { } tip)
+        {
+            tip.Active = true;
+            if ((tipsRoot.Alive() ?? focus.Alive()) is { } root) tip.Move(root, true);
+            (tip.Position, tip.Scale) = (clip.tipsPos, clip.tipsScale);
+            if (tip.All<Text>().FirstOrDefault(text => text.Node.ActiveInTree) is { } text) text.Value = clip.tipsString;
+            tip.Index = int.MaxValue;
+        }
+        ToFront(focus);
+        if (anim.Alive() is { } shown) shown.Active = true;
+        ToFront(transparentMask);
+        if (clip.clickToSkip && transparentMask.Alive()?.Find<ClickToSkip>() is { } skip)
+            (skip.clickToSkip, skip.skipTo, skip.pd) = (true, clip.skipTo, pd);
+        (played, closed) = (true, false);
+    }
+
+    public override void OnStop()
+    {
+        if (!played || closed) return;
+        ToBack(mask);
+        ToBack(transparentMask);
+        if (focus.Alive() is { } front) front.Index = int.MaxValue;
+        ToBack(anim);
+        ToBack(tips);
+        closed = true;
+    }
+
+    static void ToFront(Node? node)
+    {
+        if (node.Alive() is not { } one) return;
+        one.Active = true;
+        one.Index = int.MaxValue;
+    }
+
+    static void ToBack(Node? node)
+    {
+        if (node.Alive() is not { } one) return;
+        one.Index = 0;
+        one.Active = false;
+    }
+}
+
+/// A click moves a timeline to another picture of it, sixty a second, and lets it run.
+public sealed class ClickToSkip : Component
+{
+    public int skipTo;
+    public bool clickToSkip;
+    public Director? pd;
+
+    public void OnClickToSkip()
+    {
+        if (!clickToSkip || pd.Alive() is not { } director) return;
+        director.Time = skipTo / 60.0;
+        director.Speed = 1;
+    }
+}
+
+public enum FadeType { FadeIn, FadeOut }
+
+/// Fades a picture in or out.
+public sealed class FadeControlAsset : ClipAsset
+{
+    public string mask = "";
+    public FadeType fadeType;
+    /// 0 to 255
+    public int targetAlpha;
+
+    public override ClipBehaviour Create(Director director) => new FadeClipBehaviour(this, director.Resolve<Image>(mask));
+}
+
+sealed class FadeClipBehaviour(FadeControlAsset clip, Image? image) : ClipBehaviour
+{
+    float from;
+
+    public override void OnStart()
+    {
+        if (image.Alive() is not { } picture) return;
+        from = clip.fadeType == FadeType.FadeIn ? 0 : picture.Color.W;
+        picture.Color = picture.Color with { W = from };
+    }
+
+    /// At the end it has what it was to get, however many pictures a second there are.
+    public override void OnFrame()
+    {
+        if (image.Alive() is not { } picture) return;
+        float done = clip.Length <= 0 ? 1 : Math.Clamp((float)((Director.Time - clip.Start) / clip.Length), 0, 1);
+        picture.Color = picture.Color with { W = Maths.Lerp(from, clip.targetAlpha / 255f, done) };
+    }
+
+    public override void OnStop()
+    {
+        if (image.Alive() is { } picture) picture.Color = picture.Color with { W = clip.targetAlpha / 255f };
+    }
+}
+
+/// Says how somebody runs; nobody reads it.
+public sealed class StateControlAsset : ClipAsset
+{
+    public Vector3 direction;
+    public int runFrames, sprintFrames;
+
+    public override ClipBehaviour Create(Director director) => new StateControlBehaviour();
+}
+
+sealed class StateControlBehaviour : ClipBehaviour;
+
 /// Moves the camera of an evening.
 public sealed class CameraAsset : ClipAsset
 {
@@ -67,6 +194,47 @@ public sealed class TutorialTimeline : Component
     {
         if (Instance == this) Instance = null;
     }
+}
+
+/// Holds its timeline whenever it is switched on.
+public sealed class PauseTimeline : Component
+{
+    public Director? pd;
+
+    protected override void OnEnable()
+    {
+        if (pd.Alive() is { } director) director.Speed = 0;
+    }
+}
+
+/// Lets its timeline go on as soon as somebody steps onto its place.
+public sealed class ResumeTimeline : Component
+{
+    public Director? pd;
+    /// Who is waited for, and how near he has to come, in metres.
+    public Node? who;
+    public float reach = 1;
+    bool inside;
+
+    protected override void OnUpdate()
+    {
+        bool now = who.Alive() is { } body && Vector3.Distance(body.WorldPosition, Node.WorldPosition) < reach;
+        if (now && !inside) OnEnter();
+        inside = now;
+    }
+
+    public void OnEnter()
+    {
+        if (pd.Alive() is not { } director) return;
+        director.Time += 1;
+        director.Speed = 1;
+    }
+}
+
+/// Plays the timeline of its own node.
+public sealed class PlayTimeline : Component
+{
+    public void Play() => Node.Find<Director>()?.Play();
 }
 
 // In a match
@@ -255,5 +423,21 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     {
         if (waits) GoOn();
         ((ILessonPanel?)MatchPanelView.Instance)?.SayNothing();
+    }
+}
+
+/// The match is left, and the scripts hear by how many goals it was won.
+public sealed class ExitControlAsset : ClipAsset
+{
+    public override ClipBehaviour Create(Director director) => new LuaTimelineBehaviour();
+}
+
+sealed class LuaTimelineBehaviour : ClipBehaviour
+{
+    public override void OnStart()
+    {
+        if (Launch.Instance?.Match is { } match) GameSettings.Instance.CallBack(match.GetTeamStat(0) - match.GetTeamStat(1));
+        if (Launch.Instance is { } launch) launch.IsPaused = true;
+        AppFacade.Instance.GetManager<MainManager>("GameManager")?.BackToSceneMain();
     }
 }

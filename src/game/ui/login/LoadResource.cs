@@ -64,4 +64,10 @@ public sealed class LoadResource : Component
         percent.Value = $"{(int)(bar.Value * 100)}";
         ExtractResourceFinish |= bar.Value > 0.99f;
     }
+
+    public void OnUpdateFailed(string message)
+    {
+        title.Value = LTLocalization.GetText("BootUpdates");
+        tip.Value = message;
+    }
 }

@@ -30,6 +30,9 @@ public sealed class BallRoute : Component
     bool show, hideRequested;
     float shownFor, hidesIn;
 
+    /// What the grass shows now.
+    public bool IsShown => show;
+
     /// In two steps: what lies on the grass first, what flies above it last.
     internal static BallRoute Make(MatchSimulation match, MatchScene scene, Chalk chalk)
     {

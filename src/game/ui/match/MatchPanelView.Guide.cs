@@ -13,6 +13,7 @@ public sealed partial class MatchPanelView
         ButtonFunction.e_ButtonFunction_LongPass, ButtonFunction.e_ButtonFunction_Pressure, ButtonFunction.e_ButtonFunction_Switch,
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
+    static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
 
     Node? guideDesc;
     (string Key, string Word)? guideKey;
@@ -33,6 +34,26 @@ public sealed partial class MatchPanelView
     Node Guide => guideDesc ??= Over("ui://Match/Guide", Node).Node;
 
     // Keys and places
+
+    /// Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a ControlButtonSlot, -1 none;
+    /// `direction`: where to push the stick, in quarters of a turn from the right, below 0 nowhere.
+    public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
+    {
+        guideBtnType = btnType;
+        if ((uint)buttonIndex < slotButtons.Length)
+            guideKey = (keyGuide.KeyFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
+        else if (direction >= 0) ShowGuideJoystick();
+        else guideKey = null;
+    }
+
+    public void HideGuideInfo() => guideKey = null;
+    public void ShowGuideJoystick() => guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+    public void HideGuideJoystick() => guideKey = null;
+    public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
+    public void HidePlayerInfo() => guideKey = null;
+
+    /// The place of a button among the gestures.
+    public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };
 
     /// A ring on the grass; when it is out of the picture, an arrow at the edge.
     public void ShowTargetArrow(float x, float y, float z)
@@ -277,4 +298,7 @@ public sealed partial class MatchPanelView
 
     /// Stick and buttons for fingers, as if one had touched the screen.
     public void ShowTouchLayer() => touchLayer?.Show();
+
+    /// The address of a skill's picture.
+    public static string GetSkillIcon(string name) => Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
 }

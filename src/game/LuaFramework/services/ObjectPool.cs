@@ -1,0 +1,42 @@
+namespace LuaFramework;
+
+/// Things that are used again instead of being made anew.
+public sealed class ObjectPool<T>(Action<T>? actionOnGet = null, Action<T>? actionOnRelease = null) where T : class, new()
+{
+    readonly Stack<T> m_Stack = new();
+    readonly HashSet<T> free = new(ReferenceEqualityComparer.Instance);
+
+    public int countAll { get; private set; }
+    public int countInactive => m_Stack.Count;
+    public int countActive => countAll - countInactive;
+
+    public T Get()
+    {
+        if (m_Stack.TryPop(out T? element)) free.Remove(element);
+        else
+        {
+            element = new();
+            countAll++;
+        }
+        actionOnGet?.Invoke(element);
+        return element;
+    }
+
+    public void Release(T element)
+    {
+        // Given back twice, it would be handed to two.
+        if (!free.Add(element))
+        {
+            Log.Error("Internal error. Trying to destroy object that is already released to pool.");
+            return;
+        }
+        actionOnRelease?.Invoke(element);
+        m_Stack.Push(element);
+    }
+
+    public void Clear()
+    {
+        m_Stack.Clear();
+        free.Clear();
+    }
+}

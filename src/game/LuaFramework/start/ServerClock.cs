@@ -1,0 +1,49 @@
+namespace LuaFramework;
+
+/// The server's time, in seconds since 1970, and when its day begins anew. Moving this machine's clock changes nothing.
+public static class ServerClock
+{
+    const long day = 24 * 60 * 60, hour = 60 * 60;
+
+    static double syncRealtime;
+    static long syncServerSeconds, localOffset, nextResetAt, lastResetAt;
+
+    /// From the server's zone to UTC.
+    public static int zoneHours { get; set; }
+    /// For whoever needs to remember a time.
+    public static long Mark { get; set; }
+
+    /// Seconds that only run forward.
+    internal static Func<double> RealTime { get; set; } = () => Environment.TickCount64 / 1000.0;
+
+    public static long Now => syncServerSeconds + (long)(RealTime() - syncRealtime);
+    public static long LocalNow => Now + localOffset;
+    public static long SecondsSinceReset => Now - lastResetAt;
+    public static DateTime NowAsDate => FromUnixSeconds(Now);
+    public static DateTimeOffset NowInServerZone =>
+        DateTimeOffset.FromUnixTimeSeconds(Now).ToOffset(TimeSpan.FromHours(zoneHours));
+
+    public static DateTime FromUnixSeconds(long seconds) => DateTime.UnixEpoch.AddSeconds(seconds);
+
+    public static void Sync(long serverSeconds)
+    {
+        (syncServerSeconds, syncRealtime) = (serverSeconds, RealTime());
+        localOffset = (long)(DateTime.Now - DateTime.UnixEpoch).TotalSeconds - serverSeconds;
+        lastResetAt = serverSeconds;
+        FindNextReset();
+    }
+
+    public static void CheckDailyReset()
+    {
+        if (Now < nextResetAt) return;
+        lastResetAt = nextResetAt;
+        FindNextReset();
+    }
+
+    /// Midnight in the server's zone.
+    static void FindNextReset()
+    {
+        long now = Now, time = now % day, reset = (24 - zoneHours) * hour % day;
+        nextResetAt = now + reset - time + (time >= reset ? day : 0);
+    }
+}

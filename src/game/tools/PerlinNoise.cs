@@ -1,0 +1,64 @@
+namespace Game;
+
+/// Soft noise over a plane: several octaves, each twice as fine and half as strong as the one before.
+public sealed class PerlinNoise(int octaves, float frequency, float amplitude, int seed)
+{
+    const int kB = 1024, kBM = kB - 1, kN = 4096;
+
+    readonly int[] p = new int[2 * kB + 2];
+    readonly Vector2[] g2 = new Vector2[2 * kB + 2];
+    bool start = true;
+
+    public float Get(float x, float y) => FractalNoise2D(new(x, y));
+
+    public float FractalNoise2D(Vector2 at)
+    {
+        at *= frequency;
+        float sum = 0, weight = amplitude;
+        for (int i = 0; i < octaves; i++, at *= 2, weight /= 2) sum += weight * Noise2(at);
+        return sum;
+    }
+
+    /// One octave: 0 wherever both numbers are whole, the same again after 1024.
+    public float Noise2(Vector2 at)
+    {
+        if (start) Init();
+        var (bx0, bx1, rx0) = Cell(at.X);
+        var (by0, by1, ry0) = Cell(at.Y);
+        float rx1 = rx0 - 1, ry1 = ry0 - 1, sx = Curve(rx0), sy = Curve(ry0);
+        int i = p[bx0], j = p[bx1];
+        float a = Mix(sx, Vector2.Dot(g2[p[i + by0]], new(rx0, ry0)), Vector2.Dot(g2[p[j + by0]], new(rx1, ry0)));
+        float b = Mix(sx, Vector2.Dot(g2[p[i + by1]], new(rx0, ry1)), Vector2.Dot(g2[p[j + by1]], new(rx1, ry1)));
+        return Mix(sy, a, b);
+
+        static float Curve(float t) => t * t * (3 - 2 * t);
+        static float Mix(float t, float a, float b) => a + t * (b - a);
+    }
+
+    static (int, int, float) Cell(float at)
+    {
+        float moved = at + kN;
+        int cell = (int)moved;
+        return (cell & kBM, cell + 1 & kBM, moved - cell);
+    }
+
+    void Init()
+    {
+        start = false;
+        Random random = new(seed);
+        for (int i = 0; i < kB; i++)
+        {
+            p[i] = i;
+            Vector2 way = new(Draw(), Draw());
+            g2[i] = way == default ? Vector2.UnitX : Vector2.Normalize(way);
+        }
+        for (int i = kB - 1; i > 0; i--)
+        {
+            int j = random.Next() % kB;
+            (p[i], p[j]) = (p[j], p[i]);
+        }
+        for (int i = 0; i < kB + 2; i++) (p[kB + i], g2[kB + i]) = (p[i], g2[i]);
+
+        float Draw() => (random.Next() % (2 * kB) - kB) / (float)kB;
+    }
+}

@@ -1,0 +1,32 @@
+using System.Numerics;
+using System.Security.Cryptography;
+using System.Text;
+
+namespace Game;
+
+/// Reads text that only the holder of the private key can have written: blocks of 128 bytes, each a message behind the padding
+/// that signatures have.
+public sealed class RsaBlockDecoder(RSAParameters key)
+{
+    const int blockSize = 128;
+
+    readonly BigInteger publicExponent = Number(key.Exponent), modulus = Number(key.Modulus);
+
+    static BigInteger Number(ReadOnlySpan<byte> bytes) => new(bytes, isUnsigned: true, isBigEndian: true);
+
+    /// What is left after the last whole block is ignored. Trim: without blanks at both ends.
+    public string Decode(ReadOnlySpan<byte> data, bool trim)
+    {
+        StringBuilder text = new();
+        for (; data.Length >= blockSize; data = data[blockSize..]) text.Append(DecodeBlock(data[..blockSize]));
+        return trim ? text.ToString().Trim() : text.ToString();
+    }
+
+    string DecodeBlock(ReadOnlySpan<byte> block)
+    {
+        byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true, isBigEndian: true);
+        // A mark, filling, a zero, the message.
+        int end = Array.IndexOf(padded, (byte)0);
+        return padded is [1, ..] && end > 0 ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";
+    }
+}

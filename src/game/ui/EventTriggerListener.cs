@@ -1,0 +1,44 @@
+namespace Game;
+
+/// Tells what happens to one widget as plain calls with its node.
+public sealed class EventTriggerListener : Component
+{
+    public Action<Node>? onClick { get; set; }
+    public Action<Node>? onDown { get; set; }
+    public Action<Node>? onEnter { get; set; }
+    public Action<Node>? onExit { get; set; }
+    public Action<Node>? onUp { get; set; }
+    /// The focus has come to it, and every tick while it stays.
+    public Action<Node>? onSelect { get; set; }
+    public Action<Node>? onUpdateSelect { get; set; }
+
+    Widget? widget;
+
+    /// The one it has, or a new one.
+    public static EventTriggerListener Get(Node node) => node.Find<EventTriggerListener>() ?? node.Add<EventTriggerListener>();
+
+    protected override void OnCreate()
+    {
+        Node.Touched += Touched;
+        widget = Node.Find<Widget>();
+        if (widget == null) return;
+        widget.Clicked += () => onClick?.Invoke(Node);
+        widget.Entered += () => onSelect?.Invoke(Node);
+    }
+
+    protected override void OnUpdate()
+    {
+        if (widget is { Focused: true }) onUpdateSelect?.Invoke(Node);
+    }
+
+    protected override void OnDestroy() => Node.Touched -= Touched;
+
+    void Touched(Pointer pointer) => (pointer.Step switch
+    {
+        PointerStep.Down => onDown,
+        PointerStep.Up => onUp,
+        PointerStep.Enter => onEnter,
+        PointerStep.Leave => onExit,
+        _ => null,
+    })?.Invoke(Node);
+}

@@ -1,0 +1,21 @@
+namespace Game;
+
+/// Shows nothing, and is hit inside its corners only.
+public sealed class UIPolygon : Widget
+{
+    /// Around, in pixels from its top left corner.
+    public Vector2[] polygon { get; set; } = [];
+
+    public UIPolygon() => Hit = Contains;
+
+    bool Contains(Vector2 point)
+    {
+        bool inside = false;
+        for (int i = 0, last = polygon.Length - 1; i < polygon.Length; last = i++)
+        {
+            Vector2 a = polygon[i], b = polygon[last];
+            if (a.Y > point.Y != b.Y > point.Y && point.X < (b.X - a.X) * (point.Y - a.Y) / (b.Y - a.Y) + a.X) inside = !inside;
+        }
+        return inside;
+    }
+}

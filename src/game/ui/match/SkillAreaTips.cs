@@ -1,0 +1,86 @@
+using Simulation;
+
+namespace Game;
+
+/// Light on the part of the pitch where something can be done: a zone, two that mirror each other, or a circle round a player.
+public sealed class SkillAreaTips : Component
+{
+    const float markerSize = 9.6f, comesAfter = 1;
+
+    public static SkillAreaTips? Instance { get; private set; }
+
+    Image areaMain = null!, areaMirror = null!;
+    Ring followRing = null!;
+    MatchPlayer? player;
+    MatchPlayerView? followed;
+    bool twoZones, circle;
+
+    internal static SkillAreaTips Make(Chalk chalk)
+    {
+        SkillAreaTips made = Assets.Make("ui://Match/SkillAreaTips", App.Scene)!.Add<SkillAreaTips>();
+        made.followRing.Texture = chalk.White;
+        return made;
+    }
+
+    protected override void OnCreate()
+    {
+        Instance = this;
+        (areaMain, areaMirror) = (Node.Need<Image>("NewArea0"), Node.Need<Image>("NewArea1"));
+        followRing = Node.Need<Ring>("NewAreaRing");
+    }
+
+    protected override void OnDestroy()
+    {
+        if (Instance == this) Instance = null;
+    }
+
+    /// Whoever is shown stays, unless the call may replace him.
+    bool Takes(MatchPlayer? next, bool replace)
+    {
+        if (next == null || player != null && (!replace || next == player)) return false;
+        player = next;
+        return true;
+    }
+
+    /// Two corners x1, z1, x2, z2 in metres, x towards the attacked goal.
+    public void ShowStaticArea(int[] zone, MatchPlayer? player, bool replace)
+    {
+        followed = null;
+        followRing.Visible = false;
+        if (zone is not [var x1, var z1, var x2, var z2, ..] || !Takes(player, replace)) return;
+        (areaMain.Visible, areaMirror.Visible, circle) = (false, false, false);
+        twoZones = z1 != 0 && z2 != 0 && z1 + z2 != 0;
+        float x = (x1 + x2) * -0.5f * player!.GetTeam().GetDefendedSide(), z = twoZones ? (z1 + z2) * 0.5f : 0;
+        // Pictures lie on their back: their height runs across the pitch.
+        Vector3 size = new(Math.Abs(x1 - x2) / markerSize, Math.Abs(z1 - z2) / markerSize, 1);
+        (areaMain.Node.Position, areaMirror.Node.Position) = (new(x, 0, z), new(x, 0, -z));
+        areaMain.Node.Scale = areaMirror.Node.Scale = size;
+        After(comesAfter, Appear);
+    }
+
+    public void ShowFollowArea(int radius, MatchPlayer? player, bool replace)
+    {
+        areaMain.Visible = areaMirror.Visible = false;
+        if (!Takes(player, replace)) return;
+        followed = Launch.Instance?.Scene?.Find(player!);
+        (followRing.Radius, circle) = (radius, true);
+        After(comesAfter, Appear);
+    }
+
+    void Appear()
+    {
+        (followRing.Visible, areaMain.Visible, areaMirror.Visible) = (circle, !circle, !circle && twoZones);
+    }
+
+    protected override void OnLateUpdate()
+    {
+        if (followRing.Visible && followed != null) followRing.Node.Position = followed.Rig.Node.WorldPosition with { Y = 0 };
+    }
+
+    public void Hide()
+    {
+        Cancel();
+        (player, followed) = (null, null);
+        followRing.Visible = areaMain.Visible = areaMirror.Visible = false;
+    }
+}
