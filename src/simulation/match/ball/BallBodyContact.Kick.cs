@@ -146,7 +146,7 @@ public static partial class BallBodyContact
             return Between(SFix.Min(aside, SFix.kPiOver2 / 2) * SFix.kDotEight + match.Random.Random(SFix.kDotOne, most));
         }
         // Over the wall it goes for a corner, or just past it.
-        if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(new SFix(55, 100), new SFix(112, 100)));
+        if (match.IsTaking(SetPieceType.FreeKick)) return Between(match.Random.Random(SFix.kDotSeven, new SFix(107, 100)));
         SFix missChance = error * SFixMath.InverseLerp(aside, SFix.kHalf, SFix.kPi) / skill / 5;
         if (match.Random.Random(0, 1) < missChance)
             return toPost.RotateXY(match.Random.Random(SFix.kDotTwo, SFix.kDotFour) * -turn) * power;
