@@ -2,8 +2,9 @@ using System.Diagnostics;
 using System.Globalization;
 using System.Net;
 using System.Net.Sockets;
+using Game;
 
-namespace Game.Tests;
+namespace Evening.Tests;
 
 /// Two programmed people, each from an empty folder to a match against the other: one has only keys, one only a mouse.
 public sealed class EveningTests : IDisposable
