@@ -3,7 +3,8 @@ namespace Game;
 // The same person trains one of his men, and plays the match of an evening.
 sealed partial class Evening
 {
-    const int untilTheSecondEvening = 5;
+    /// It comes after the fifth match, or after the next one when a scout's man is first.
+    const int untilTheSecondEvening = 7;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 
