@@ -140,22 +140,25 @@ public sealed class JourneyTests : IDisposable
     }
 
     [Fact]
-    public async Task An_evening_and_a_drill_lead_into_their_matches_and_back()
+    public async Task Evenings_and_a_drill_lead_into_their_matches_and_back()
     {
         await FoundClub();
 
-        Util.CallMethod("Game", "TellStory", 2);
-        Until(() => Screen == "Evening", "The second evening does not begin.");
-        Enter("MacthReady");
-        Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
-        MatchSimulation match = Launch.Instance!.Match!;
-        Assert.Equal((0, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
-        Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
-        Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
-        Press("Escape", "Down", "Down", "Enter");
-        Enter("Result");
-        Enter("Evening");
-        Enter("Home");
+        foreach (int evening in (int[])[2, 3])
+        {
+            Util.CallMethod("Game", "TellStory", evening);
+            Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
+            Enter("MacthReady");
+            Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
+            MatchSimulation match = Launch.Instance!.Match!;
+            Assert.Equal((evening - 2, 1), (match.GetTeamStat(0), match.GetTeamStat(1)));
+            Assert.NotEmpty(match.GetStoryDirector()!.GetTasks());
+            Assert.NotNull(match.GetTeam(0)!.GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId));
+            Press("Escape", "Down", "Down", "Enter");
+            Enter("Result");
+            Enter("Evening");
+            Enter("Home");
+        }
 
         Util.CallMethod("Screen", "Open", "Academy");
         Until(() => Screen == "Academy", "The academy does not open.");
