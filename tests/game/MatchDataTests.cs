@@ -135,7 +135,11 @@ public sealed class MatchDataTests : IDisposable
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1) with
         {
-            UserSide = 0, IsRolePlay = true, MatchBG = new() { Tasks = [2, 1], InitScore = [2, 1] }, IfHaveMatchTask = true, MakeStoryDirector = one => new StoryMatchDirector(one),
+            UserSide = 0,
+            IsRolePlay = true,
+            MatchBG = new() { Tasks = [2, 1], InitScore = [2, 1] },
+            IfHaveMatchTask = true,
+            MakeStoryDirector = one => new StoryMatchDirector(one),
         }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         match.GetStoryDirector()!.Step();
         GameSettings.Instance.TellResult(match);
