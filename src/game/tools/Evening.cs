@@ -73,6 +73,11 @@ sealed partial class Evening(Guest guest, string? meet)
 
     public void PlayLeagueMatch(int number)
     {
+        if (IsEvening)
+        {
+            PlayEvening();
+            guest.OpenTab("Home");
+        }
         if (number % 8 == 0)
         {
             // After seven matches the white plate brings the next season.
