@@ -119,7 +119,7 @@ sealed class Footballer
     }
 
     /// So many times more triangles has who stands before the camera in the menus.
-    const int Close = 4;
+    const int Close = 2;
 
     /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
     public void Write(string folder, string name)

@@ -88,7 +88,7 @@ sealed class Head
         Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
             .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
-        foreach (var (ending, faces, hairs) in new[] { ("_high", 4200, 1800), ("", 1100, 420), ("_far", 190, 100) })
+        foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100) })
         {
             Surface all = Simplifier.To(skin, faces, Care);
             all.Add(Simplifier.To(locks, hairs));
