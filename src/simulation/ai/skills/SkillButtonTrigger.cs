@@ -47,9 +47,17 @@ public abstract class SkillButtonTrigger(int skillId, MatchPlayer owner, EventFi
         }
     }
 
+    /// Nobody steps over a ball that lies at the corner flag, a person as little as the computer.
+    bool IsRestart => match.GetReferee().GetRestartState().active;
+
+    protected override void OnOwnBehavior(in TriggerArguments arguments)
+    {
+        if (!IsRestart) base.OnOwnBehavior(arguments);
+    }
+
     protected override bool IsButtonTriggered()
     {
-        if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || match.GetReferee().GetRestartState().active) return false;
+        if (buttonFunction == ButtonFunction.e_ButtonFunction_Size || IsRestart) return false;
         if (player?.GetHumanController()?.GetInputController() is not { } input || !input.GetButton(buttonFunction)) return false;
         return triggerType == kHeld || triggerType == kSwiped && input.GetSwipeDirection() == Swipe;
     }

@@ -113,7 +113,7 @@ public abstract partial class SkillSystem
             DoEvent(MatchEventKind.BodyCollision, player, arguments: new TriggerArguments { Player = arguments.Other });
     }
 
-    void OnOwnBehavior(in TriggerArguments arguments)
+    protected virtual void OnOwnBehavior(in TriggerArguments arguments)
     {
         if (arguments.Player == player) DoEvent(MatchEventKind.OwnBehavior, player, action: (PlayerActionType)arguments.Value);
     }

@@ -176,6 +176,7 @@ public sealed partial class MatchReferee
         match.GetTeam(0)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         match.GetTeam(1)!.GetPositioning().ArrangeForRestart(SetPieceType.None, -1, TutorialCheckType.None);
         resumeGrace = kResumeGrace;
+        restartUnderWay = true;
         foul.offender = null;
         foul.severity = 0;
         caughtOffside = null;

@@ -34,6 +34,8 @@ public sealed partial class MatchReferee : Undoable
     MatchPlayer? caughtOffside;
     FixVector3 offsideSpot;
     int resumeGrace;
+    /// The ball of a restart is on its way to whoever plays it next.
+    bool restartUnderWay;
     [Scratch] ulong keeperHoldDeadline;
     bool periodKickOffPending = true;
     bool crowdAudioStarted;
@@ -101,6 +103,7 @@ public sealed partial class MatchReferee : Undoable
     bool WatchPlay()
     {
         lastBallPosition = match.GetBall().CurrentPos();
+        if (match.GetPossessionTeamLeadPlayer() != restart.taker) restartUnderWay = false;
         // Only for a step at a time does a penalty that is about to be given take the controls from the user.
         match.EnableInput();
         // A guess that stopped here was wrong, or its restart is over.
@@ -151,10 +154,12 @@ public sealed partial class MatchReferee : Undoable
     /// A story ends before its time.
     bool IsCutOff() => defines.kForceEndTime != 0 && match.GetRunningClock() > defines.kForceEndTime;
 
-    /// Nobody whistles while the ball is in the air or near a goal, unless those who defend it clearly have it.
+    /// Nobody whistles before a restart has found somebody, and while the ball is in the air or near a goal, unless those who
+    /// defend it clearly have it.
     bool IsAttackInProgress()
     {
         const long high = 20000;
+        if (restartUnderWay) return true;
         if (match.GetHolder() == null && lastBallPosition.z > high) return true;
         long x = lastBallPosition.x;
         int defendedByFirst = match.GetTeam(0)!.GetDefendedSide();

@@ -80,6 +80,17 @@ public class SkillSystemTests
     }
 
     [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void TheComputerShowsNoTechniqueAtARestart(bool restart)
+    {
+        var s = new SkillSituation(Event(MatchEventKind.OwnBehavior, Say("steps over")));
+        s.Match.GetReferee().GetRestartState().active = restart;
+        s.Match.Events.Raise(MatchEventKind.OwnBehavior, s.Owner, (int)PlayerActionType.Movement);
+        Assert.Equal(restart ? 0 : 1, s.Said().Count);
+    }
+
+    [Theory]
     [InlineData(0, 100, 10000)]
     [InlineData(1, 150, 5000)]
     [InlineData(1, 80, 12000)]
@@ -382,10 +393,14 @@ public class SkillSystemTests
     [Fact]
     public void MenOfTheComputerUseTheirSkills()
     {
-        var match = TestMatch.New();
-        match.Step(4000);
-        string[] used = [.. match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.HeadBarText && signal.A == (long)HeadBarTextType.SkillText)
-            .Select(signal => signal.Text).Distinct()];
-        Assert.True(used.Length > 1, string.Join(' ', used));
+        HashSet<string> used = [];
+        for (uint seed = 1; seed <= 4; seed++)
+        {
+            var match = TestMatch.New(options => options with { Seed = seed });
+            match.Step(6000);
+            foreach (var signal in match.TakeSignals())
+                if (signal.Kind == MatchSignalKind.HeadBarText && signal.A == (long)HeadBarTextType.SkillText) used.Add(signal.Text);
+        }
+        Assert.True(used.Count > 1, string.Join(' ', used));
     }
 }

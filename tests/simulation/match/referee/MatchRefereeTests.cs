@@ -231,6 +231,22 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 
+    /// Time is up when the foul happens in midfield: the half ends once the free kick has found somebody, not on the taker's foot.
+    [Fact]
+    public void TheLastFreeKickOfAHalfIsTaken()
+    {
+        var game = new Game(options => options with { MatchTime = 2, MatchTimeNormal = 1 });
+        game.Play();
+        game.Foul(game.match.GetTeam(1)!.GetPlayerAt(3), game.match.GetTeam(0)!.GetPlayerAt(8));
+        game.StepUntil(() => game.Restart.active, 60);
+        Assert.True(game.Referee.IsPeriodOver());
+        Assert.Equal(SetPieceType.FreeKick, game.Restart.kind);
+        game.StepUntil(() => !game.Restart.active);
+        MatchPlayer taker = game.Restart.taker!;
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf);
+        Assert.NotSame(taker, game.match.GetPossessionTeamLeadPlayer());
+    }
+
     /// What a step that was only guessed decides must not be heard, booked or remembered.
     [Theory]
     [InlineData(false)]
