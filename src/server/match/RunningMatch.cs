@@ -67,7 +67,7 @@ sealed partial class RunningMatch
         Send(side, MessageId.Match, new()
         {
             ["match"] = Id, ["side"] = Sides[0] == side ? 0 : 1, ["seed"] = seed, ["define"] = link.Options.MatchDefine,
-            ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto,
+            ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto, ["own"] = side.Auto,
             ["rival"] = new JsonObject { ["user"] = rival.Id, ["name"] = rival.Name, ["crest"] = rival.Crest }, ["back"] = back,
         });
         byte[] host = Encoding.UTF8.GetBytes(side.Player.Host);
@@ -138,6 +138,15 @@ sealed partial class RunningMatch
                 foreach (MatchSide one in Sides) Send(one, MessageId.KickOff, []);
             }
         }
+        else TellWhoWaits(side);
+    }
+
+    /// Who has loaded the match hears whether the other one is still there, and how long he is waited for.
+    void TellWhoWaits(MatchSide side)
+    {
+        if (phase != Phase.Loading || side.Mark < 100) return;
+        int left = Math.Max(0, (int)(link.Options.LoadWithin - (MatchLink.Now - begun) / 1000));
+        Send(side, MessageId.Rival, new() { ["state"] = Other(side).Player.IsHere ? 0 : 1, ["wait"] = left });
     }
 
     void AskTimeOut(MatchSide side)
@@ -243,12 +252,19 @@ sealed partial class RunningMatch
             link.Close(side);
             side.Kcp = null;
             side.Streams = side.WayIsChosen = false;
+            // He has to load it again: nobody kicks off without him.
+            side.Mark = 0;
+            TellWhoWaits(Other(side));
         }
     }
 
     public void Return(Player player)
     {
         lock (gate)
-            if (SideOf(player) is { } side && phase != Phase.Over) Call(side, phase == Phase.Playing);
+        {
+            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            Call(side, phase == Phase.Playing);
+            TellWhoWaits(Other(side));
+        }
     }
 }

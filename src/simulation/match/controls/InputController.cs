@@ -41,7 +41,7 @@ public class InputController : Undoable
     [Scratch] long aimAngle;
 
     bool manualControl = true;
-    bool manualRequested;
+    protected bool manualRequested;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
     public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
@@ -194,8 +194,10 @@ public class InputController : Undoable
             if (!context.IsPageOpen) autoCountdown--;
             if (autoCountdown > 0) return;
         }
-        if (AutoMode) manualControl = manualRequested = false;
+        if (IsAutoModeAllowed) manualControl = manualRequested = false;
     }
+
+    protected virtual bool IsAutoModeAllowed => AutoMode;
 
     bool IsAnyActionHeld()
     {
@@ -301,8 +303,16 @@ public class InputController : Undoable
 /// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
 public sealed class RemoteInputController : InputController
 {
-    /// The computer takes over when this side's person does nothing or has lost the line: on both machines at the same step.
-    public RemoteInputController() : base(ControllerKind.Remote, "remote") => AutoMode = true;
+    /// `helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who wants no
+    /// help steers from the start.
+    public RemoteInputController(bool helps = true) : base(ControllerKind.Remote, "remote")
+    {
+        AutoMode = helps;
+        RequestManualMode(!helps);
+    }
+
+    /// Who has lost the line, or says so himself, leaves play to the computer in any case.
+    protected override bool IsAutoModeAllowed => AutoMode || !manualRequested;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 
