@@ -22,7 +22,9 @@ public partial class MatchHumanoid
         currentAnim.contactCorrectionTarget = plan.contactCorrection;
         if (clip.Is(ClipWords.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
-        SFix limit = command.actionType == PlayerActionType.Movement ? headingCorrectionLimit : headingCorrectionLimit * SFix.kHalf;
+        SFix limit = command.actionType == PlayerActionType.Movement
+            ? headingCorrectionLimit
+            : headingCorrectionLimit * SFix.kHalf;
         currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);

@@ -117,7 +117,8 @@ public class InputController : Undoable
         if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
         // Whoever is to take a restart may leave it to the computer.
         var referee = match.GetReferee();
-        if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this) referee.AllowChangeControl = true;
+        if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this)
+            referee.AllowChangeControl = true;
     }
 
     /// A device gives what its stick says; the next sample turns it into a direction on the pitch.
@@ -143,7 +144,8 @@ public class InputController : Undoable
         var player = team.GetControlledPlayer();
         ulong now = match.GetMatchTimeMs();
         bool attack = team.ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
-        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd)) SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
+        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd))
+            SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
         if (!attack && now < player.TeamPressureEnd) SetButton(ButtonFunction.e_ButtonFunction_TeamPressure, true);
         var forced = match.GetReferee().GetAutoKickButton();
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
@@ -161,7 +163,8 @@ public class InputController : Undoable
 
     static bool StartsKick(ButtonFunction button) => button is ButtonFunction.e_ButtonFunction_ShortPass
         or ButtonFunction.e_ButtonFunction_LongPass or ButtonFunction.e_ButtonFunction_Shot
-        or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1 or ButtonFunction.e_ButtonFunction_Tech2;
+        or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1
+        or ButtonFunction.e_ButtonFunction_Tech2;
 
     protected void UpdateAutoMode(in InputContext context)
     {
