@@ -144,7 +144,9 @@ sealed partial class Evening(Guest guest, string? meet)
         }
         else guest.Choose("CmWait", "n7/btn_2", "Yes");
         PlayMatch("The match against the friend");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Menus");
+        // It was due, and the scout's man came first.
+        if (IsEvening) PlayEvening();
     }
 
     /// The club as it stands on this computer.
