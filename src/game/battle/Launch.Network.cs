@@ -27,7 +27,8 @@ public sealed partial class Launch : IView
             return setup with { Line = null, ComesBack = false, HelpsIdle = [true, true] };
         return setup with
         {
-            Line = network.Line, ComesBack = network.ComesBack,
+            Line = network.Line,
+            ComesBack = network.ComesBack,
             HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsOwn, helpsRival),
         };
     }

@@ -134,12 +134,17 @@ public partial class HumanoidBase
 
     void LoadClip(PlayerCommand command, int clipIndex, InterruptionReason reason, SFix fitAngle)
     {
-        var clip = library.GetClip(clipIndex);
+        BeginClip(command, clipIndex, reason);
+        currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionLimit), fitAngle);
+    }
+
+    /// Its path stands in `fittedPoints`.
+    protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
+    {
         previousActionType = currentAnim.actionType;
-        currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
+        currentAnim.Restart(library.GetClip(clipIndex), clipIndex, match.GetMatchTimeMs());
         currentAnim.actionType = command.actionType;
         currentAnim.startReason = reason;
-        currentAnim.headingOffsets = (GetStartTurn(clip, headingCorrectionLimit), fitAngle);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
         fittedPoints.CopyInto(currentAnim.positions);
