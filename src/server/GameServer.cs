@@ -37,7 +37,8 @@ public sealed class GameServer : IAsyncDisposable
                 await server.web.StartAsync();
                 return server;
             }
-            catch (Exception fault) when (fault is IOException or SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse })
+            catch (Exception fault) when (fault is IOException
+                or SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse })
             {
                 if (server != null) await server.DisposeAsync();
                 if (options.Port != 0 || attempt == 10) return null;
@@ -126,7 +127,8 @@ public sealed class GameServer : IAsyncDisposable
             finally { Leave(context); }
         });
         // Made when the first one needs it: it takes a moment.
-        Lazy<System.Security.Cryptography.X509Certificates.X509Certificate2> certificate = new(() => ServerCertificate.Load(store));
+        Lazy<System.Security.Cryptography.X509Certificates.X509Certificate2> certificate =
+            new(() => ServerCertificate.Load(store));
         listen.UseHttps(https =>
         {
             https.ServerCertificateSelector = (_, _) => certificate.Value;

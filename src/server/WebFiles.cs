@@ -27,12 +27,14 @@ sealed class WebFiles(ServerOptions options)
     {
         if (path.Length < 2) return null;
         foreach (string name in path[1..].Split('/'))
-            if (name == "" || name[0] == '.' || !name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-')) return null;
+            if (name == "" || name[0] == '.' || !name.All(IsPlain)) return null;
         foreach (string root in roots)
         {
             string file = Path.GetFullPath(path[1..], root);
             if (file.StartsWith(root, StringComparison.Ordinal) && File.Exists(file)) return file;
         }
         return null;
+
+        static bool IsPlain(char letter) => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-';
     }
 }

@@ -82,9 +82,20 @@ public sealed class FriendlyTests : IDisposable
         };
         friend.SignIn();
         Until(() => friend.User != 0, "The friend does not get in.");
+        // He plays alone or not at all, and the friend's machine knows it, too.
+        GameSettings.Instance.SetAutoMode(false);
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
+        // The friend's line breaks while both load.
+        Until(() => friend.Match != null, "The friend is not called to a match.");
+        friend.Leave();
+        Until(() => CmWaitView.Instance!.IsAsking, "Nobody says why the match does not begin.");
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
+        friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Assert.False(CmWaitView.Instance!.IsAsking);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
+        foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])
+            Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
 
         // Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.
         Press("Pause");

@@ -23,6 +23,8 @@ public sealed class KickTests : GameWithoutWindow
         Director lesson = guides.GetGuide("Kicks")!;
         Dictionary<string, int> asked = [];
         string before = "";
+        bool placed = false;
+        launch.Signals.On(MatchSignalKind.SituationBegins, launch, _ => placed = true);
         const int most = 60 * 120;
         int ticks = 0;
         for (; ticks < most && lesson.IsAlive && lesson.Playing; ticks++)
@@ -35,6 +37,9 @@ public sealed class KickTests : GameWithoutWindow
             string pressed = shown == "" || runs ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
             foreach (string key in keys) Input.Set("key:" + key, key == pressed && ticks % 60 > 40 ? 1 : 0);
             App.Tick();
+            // Whoever has to do it again sees the ball at once.
+            if (placed) Assert.Equal(launch.Scene!.Ball.WorldPosition, CameraFollow.Instance!.target.WorldPosition);
+            placed = false;
         }
         Assert.True(ticks < most, $"It does not end: {string.Join(", ", asked)}");
         Assert.Equal(5, asked.Count);

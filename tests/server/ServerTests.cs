@@ -111,9 +111,26 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(eve.User, ben.Wait(MessageId.Invite).Int("user", 1, int.MaxValue));
     }
 
-    internal static void Match(Guest host, Guest guest)
+    [Fact]
+    public void WhoHasLoadedHearsThatTheOtherOneIsGoneAndBack()
     {
-        host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = true });
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        Match(ann, ben, false);
+        JsonElement one = ann.Wait(MessageId.Match), other = ben.Wait(MessageId.Match);
+        Assert.Equal((true, false, false, true), (one.Yes("auto"), one.Yes("own"), other.Yes("auto"), other.Yes("own")));
+        ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
+        ben.Dispose();
+        JsonElement gone = ann.Wait(MessageId.Rival);
+        Assert.Equal(1, gone.Int("state", 0, 1));
+        Assert.InRange(gone.Int("wait", 0, 100), 30, 60);
+        ben.SignIn();
+        Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
+    }
+
+    internal static void Match(Guest host, Guest guest, bool hostWantsHelp = true)
+    {
+        host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = hostWantsHelp });
         guest.Wait(MessageId.Invite);
         guest.Send(MessageId.Answer, new() { ["user"] = host.User, ["yes"] = true, ["lineup"] = "ben", ["auto"] = true });
     }

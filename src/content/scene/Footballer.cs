@@ -256,32 +256,25 @@ sealed class Footballer
         List<Vector2> uvs = [];
         List<Vector4> tints = [], weights = [];
         List<(byte, byte, byte, byte)> bones = [];
-        List<int> triangles = [];
-        Dictionary<(int, int), int> known = [];
         Vector[] smooth = Smooth(surface);
-        foreach (var (a, b, c, region) in surface.Triangles)
-            foreach (int corner in (int[])[a, b, c])
-            {
-                if (!known.TryGetValue((corner, region), out int at))
-                {
-                    known[(corner, region)] = at = points.Count;
-                    Vector p = surface.Points[corner], normal = region == KitMap.Inside && cloth && solid == null ? -Vector.UnitY : smooth[corner];
-                    points.Add(p + normal * before);
-                    normals.Add(normal);
-                    uvs.Add(uv(region, p));
-                    tints.Add(new(Open(p, normal), cloth && region == KitMap.Boot ? 1 : cloth && region == KitMap.Glove ? 0.5f : 0, 0, 1));
-                    var (bone, weight) = Bones(p, region, cloth);
-                    bones.Add(bone);
-                    weights.Add(weight);
-                }
-                triangles.Add(at);
-            }
+        int[] triangles = surface.Join((corner, region) =>
+        {
+            bool hangs = region == KitMap.Inside && cloth && solid == null;
+            Vector p = surface.Points[corner], normal = hangs ? -Vector.UnitY : smooth[corner];
+            points.Add(p + normal * before);
+            normals.Add(normal);
+            uvs.Add(uv(region, p));
+            tints.Add(new(Open(p, normal), !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
+            var (bone, weight) = Bones(p, region, cloth);
+            bones.Add(bone);
+            weights.Add(weight);
+        });
         Frame(points, normals, uvs, tints);
         bones.AddRange([default, default]);
         weights.AddRange([Vector4.UnitX, Vector4.UnitX]);
         return new()
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. bones], Weights = [.. weights], BindPoses = rig.BindPoses, BoneNames = Names,
         };
     }

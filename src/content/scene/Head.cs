@@ -116,31 +116,23 @@ sealed class Head
         List<Vector> points = [], normals = [];
         List<Vector2> uvs = [];
         List<Vector4> tints = [];
-        List<int> triangles = [];
-        Dictionary<(int, int), int> known = [];
         Vector[] smooth = Footballer.Smooth(surface);
-        foreach (var (a, b, c, region) in surface.Triangles)
-            foreach (int corner in (int[])[a, b, c])
-            {
-                if (!known.TryGetValue((corner, region), out int at))
-                {
-                    known[(corner, region)] = at = points.Count;
-                    Vector p = surface.Points[corner];
-                    points.Add(p);
-                    normals.Add(smooth[corner]);
-                    uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? new(0.9f, 0.75f) : new(0.9f, 0.25f));
-                    float closed = 0;
-                    for (int i = 1; i <= 3; i++) closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
-                    float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
-                    tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, 0, 1));
-                }
-                triangles.Add(at);
-            }
+        int[] triangles = surface.Join((corner, region) =>
+        {
+            Vector p = surface.Points[corner];
+            points.Add(p);
+            normals.Add(smooth[corner]);
+            uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? new(0.9f, 0.75f) : new(0.9f, 0.25f));
+            float closed = 0;
+            for (int i = 1; i <= 3; i++) closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
+            float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
+            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, 0, 1));
+        });
         Footballer.Frame(points, normals, uvs, tints);
         int count = points.Count;
         return new()
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
             Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)], BindPoses = rig.BindPoses, BoneNames = Skeleton.Names,
         };

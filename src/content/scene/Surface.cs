@@ -8,6 +8,24 @@ sealed class Surface
     public readonly List<Vector3> Points = [];
     public readonly List<(int A, int B, int C, int Region)> Triangles = [];
 
+    /// The triangles of a mesh. Each corner is added once for each region that it belongs to.
+    public int[] Join(Action<int, int> add)
+    {
+        List<int> triangles = [];
+        Dictionary<(int, int), int> known = [];
+        foreach (var (a, b, c, region) in Triangles)
+            foreach (int corner in (int[])[a, b, c])
+            {
+                if (!known.TryGetValue((corner, region), out int at))
+                {
+                    known[(corner, region)] = at = known.Count;
+                    add(corner, region);
+                }
+                triangles.Add(at);
+            }
+        return [.. triangles];
+    }
+
     /// The surface of a solid within a box, in cells of "cell" metres.
     public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell)
     {

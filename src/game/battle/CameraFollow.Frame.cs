@@ -19,6 +19,8 @@ public sealed partial class CameraFollow
     {
         if (stopped || Match is not { } match || match.IsGameOver()) return;
         float delta = cut ? 10 : App.Delta;
+        // Only by now the ball is shown where it has been put.
+        if (cut) BallAverage.Ins?.Reset();
         cut = false;
         switch (CameraMoveType)
         {

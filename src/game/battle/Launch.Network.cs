@@ -20,11 +20,17 @@ public sealed partial class Launch : IView
     public OnlineMatch? Online { get; private set; }
 
     /// The scripts say whether somebody at another machine plays the other side.
-    static MatchSetup WithLine(MatchSetup setup)
+    static MatchSetup WithLine(MatchSetup setup, bool helpsRival)
     {
         NetworkManager? network = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager");
-        bool online = network != null && Util.CallMethod("MatchModule", "IsOnline") is [true, ..];
-        return setup with { Line = online ? network!.Line : null, ComesBack = online && network!.ComesBack };
+        if (network == null || Util.CallMethod("MatchModule", "IsOnline") is not [true, ..])
+            return setup with { Line = null, ComesBack = false, HelpsIdle = [true, true] };
+        return setup with
+        {
+            Line = network.Line,
+            ComesBack = network.ComesBack,
+            HelpsIdle = OnlineMatch.HelpsIdle(setup.UserSide, network.HelpsOwn, helpsRival),
+        };
     }
 
     MatchRunner MakeRunner(MatchSimulation match, MatchSetup setup, IMatchInput input)
@@ -57,14 +63,22 @@ public sealed partial class Launch : IView
         WatchLines(online);
     }
 
+    /// Before the kick-off he has to be waited for; later the computer plays for him.
+    void WatchRival(OnlineMatch online)
+    {
+        if (online.RivalIsAway == rivalWasAway) return;
+        rivalWasAway = online.RivalIsAway;
+        if (!online.HasBegun)
+        {
+            Tell(rivalWasAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, rivalWasAway ? online.RivalWait : null);
+            return;
+        }
+        Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
+        SetDelayMode(1 - Match!.GetUserSide(), rivalWasAway ? delayHigh : 0, Match.GetMatchTimeMs(), online.RivalWait);
+    }
+
     void WatchLines(OnlineMatch online)
     {
-        if (online.RivalIsAway != rivalWasAway)
-        {
-            rivalWasAway = online.RivalIsAway;
-            Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
-            SetDelayMode(1 - Match!.GetUserSide(), rivalWasAway ? delayHigh : 0, Match.GetMatchTimeMs(), online.RivalWait);
-        }
         if (MainManager.Instance.Alive()?.PingTime is { } ping && ping != pingShown) MatchPanelView.Instance?.ShowPing(pingShown = ping);
         // Play goes on for both at once; whoever shows the time-out has to know.
         if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);

@@ -59,7 +59,8 @@ public sealed partial class Launch : Component
     {
         (fromMenus, mayBegin) = (true, false);
         GameSettings.Instance.AskMatchTypes();
-        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 })));
+        MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
+        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
@@ -141,6 +142,7 @@ public sealed partial class Launch : Component
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
+            HelpsIdle = setup.HelpsIdle,
         };
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);

@@ -67,7 +67,6 @@ public sealed class MatchDirector : Component
             Return();
             (until, shotUntil, goalTime, whistle, scorer, cardFor) = (0, 0, 0, 0, -1, 0);
             CameraFollow.Instance?.Cut();
-            BallAverage.Ins?.Reset();
         });
     }
 
@@ -125,7 +124,6 @@ public sealed class MatchDirector : Component
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
         {
             placedFor = restart.startTime;
-            BallAverage.Ins?.Reset();
             view.Cut();
             Return();
             if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)

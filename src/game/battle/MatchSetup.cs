@@ -28,6 +28,8 @@ sealed record MatchSetup
     [JsonIgnore] public LuaFramework.ServerLine? Line { get; init; }
     /// That match runs already.
     [JsonIgnore] public bool ComesBack { get; init; }
+    /// Whether the computer plays for a side whose person does nothing: each has said so before the match.
+    [JsonIgnore] public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
     /// A match that was played before is played again.
     [JsonIgnore] public RecordedMatch? Again { get; init; }
 }

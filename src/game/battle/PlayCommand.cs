@@ -204,20 +204,15 @@ static class PlayCommand
     static Wishes? Read(string[] arguments)
     {
         Wishes wishes = new();
-        for (int i = 0; i < arguments.Length; i++)
+        foreach (var (name, value) in CommandLine.Options(arguments, "--report", "--watch", "--notes"))
         {
-            string name = arguments[i];
-            if (name is "--report" or "--watch" or "--notes")
-            {
-                wishes = name == "--report" ? wishes with { Report = true }
-                    : name == "--watch" ? wishes with { Watch = true } : wishes with { Notes = true };
-                continue;
-            }
-            string value = i + 1 < arguments.Length ? arguments[++i] : "";
             bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
             string[] size = value.Split('x');
             switch (name)
             {
+                case "--report": wishes = wishes with { Report = true }; break;
+                case "--watch": wishes = wishes with { Watch = true }; break;
+                case "--notes": wishes = wishes with { Notes = true }; break;
                 case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
                 case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
                 case "--every" when isNumber: wishes = wishes with { Every = number }; break;

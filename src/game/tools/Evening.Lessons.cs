@@ -80,12 +80,7 @@ sealed partial class Evening
 
     void PlayEvening()
     {
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "The evening's match", guest.GoOn);
-        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
-        guest.LetGo();
-        Guest.Wait(60);
-        guest.Say($"The evening's match {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
-        guest.Choose("Result", "go", "On");
+        PlayMatch("The evening's match");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "After the evening", guest.GoOn);
         guest.OpenTab("Story");
         guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");

@@ -85,13 +85,19 @@ sealed partial class Evening(Guest guest, string? meet)
             return;
         }
         guest.Choose("Home", "answer/play", $"Match {number}");
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
+        PlayMatch("Kick-off");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
+    }
+
+    /// Until he has read the result.
+    void PlayMatch(string which)
+    {
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, which, guest.GoOn);
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         guest.LetGo();
         Guest.Wait(60);
         guest.Say($"{guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
         guest.Choose("Result", "go", "On");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null || IsEvening, "Menus");
     }
 
     public bool TakeScoutsMan()
@@ -137,12 +143,10 @@ sealed partial class Evening(Guest guest, string? meet)
             guest.Choose(() => (guest.Find("Online", "list") as ListView)?.RowAt(0), "Invitation");
         }
         else guest.Choose("CmWait", "n7/btn_2", "Yes");
-        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
-        guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
-        guest.LetGo();
-        guest.Say($"Against the friend {guest.Read("Result", "score/score1")}:{guest.Read("Result", "score/score2")}");
-        guest.Choose("Result", "go", "On");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        PlayMatch("The match against the friend");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Menus");
+        // It was due, and the scout's man came first.
+        if (IsEvening) PlayEvening();
     }
 
     /// The club as it stands on this computer.

@@ -20,16 +20,24 @@ static class EveningCommand
         }
         string? pictures = Value("--pictures");
         GameSettings.OneMinute = true;
-        if (!Begin(port, pictures != null)) return 1;
-        Guest guest = new(hands == "mouse", pictures);
-        try
+        return Play(port, pictures != null, () =>
         {
-            Evening evening = new(guest, Value("--meet"));
+            Evening evening = new(new Guest(hands == "mouse", pictures), Value("--meet"));
             if (arguments.Contains("--return")) evening.ComeBack();
             else if (arguments.Contains("--lessons")) evening.Learn();
             else if (arguments.Contains("--stubborn")) evening.Stumble();
             else evening.Play();
             Console.WriteLine("The evening went well.");
+        });
+    }
+
+    /// The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not come.
+    internal static int Play(int port, bool window, Action doing)
+    {
+        if (!Begin(port, window)) return 1;
+        try
+        {
+            doing();
             return 0;
         }
         catch (TimeoutException lost)
@@ -43,8 +51,7 @@ static class EveningCommand
         }
     }
 
-    /// The game as a player starts it, with a server of its own.
-    internal static bool Begin(int port, bool window)
+    static bool Begin(int port, bool window)
     {
         Settings.File = GameSettings.File;
         AppConst.WebPort = port;

@@ -12,7 +12,7 @@ static class MeasureCommand
 
     public static int Run(string[] arguments)
     {
-        if (arguments is [inside]) return Measure();
+        if (arguments is [inside]) return EveningCommand.Play(port, true, Measure);
         string home = Directory.CreateTempSubdirectory("measure").FullName;
         try
         {
@@ -38,44 +38,30 @@ static class MeasureCommand
         }
     }
 
-    static int Measure()
+    static void Measure()
     {
-        if (!EveningCommand.Begin(port, true)) return 1;
         Guest guest = new(false, null) { Patience = 600 };
         Evening evening = new(guest, null);
         Pace pace = new();
         Action hurry = () => App.Tick(App.Ticked % 20 == 0);
-        try
-        {
-            Guest.Tick = hurry;
-            evening.SignIn();
-            evening.Found();
-            Guest.Tick = pace.Tick;
-            Menus(guest);
-            PlayWhole(guest, pace);
+        Guest.Tick = hurry;
+        evening.SignIn();
+        evening.Found();
+        Guest.Tick = pace.Tick;
+        Menus(guest);
+        PlayWhole(guest, pace);
 
-            // How long matches are does not matter for what stays behind them, nor does the clock.
-            GameSettings.OneMinute = true;
-            Guest.Tick = hurry;
+        // How long matches are does not matter for what stays behind them, nor does the clock.
+        GameSettings.OneMinute = true;
+        Guest.Tick = hurry;
+        evening.TakeScoutsMan();
+        Memory(1);
+        for (int played = 2; played <= matches; played++)
+        {
+            evening.PlayLeagueMatch(played);
             evening.TakeScoutsMan();
-            Memory(1);
-            for (int played = 2; played <= matches; played++)
-            {
-                evening.PlayLeagueMatch(played);
-                evening.TakeScoutsMan();
-            }
-            Memory(matches);
-            return 0;
         }
-        catch (TimeoutException lost)
-        {
-            Console.Error.WriteLine(lost.Message);
-            return 1;
-        }
-        finally
-        {
-            App.Stop();
-        }
+        Memory(matches);
 
         void Menus(Guest guest)
         {

@@ -69,18 +69,12 @@ static class OnlineCommand
     static Wishes? Read(string[] arguments)
     {
         Wishes wishes = new(1, 1, 40, 0, 0, false, 1, 1200);
-        for (int i = 0; i < arguments.Length; i++)
+        foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
         {
-            string name = arguments[i];
-            if (name == "--json")
-            {
-                wishes = wishes with { Json = true };
-                continue;
-            }
-            string value = i + 1 < arguments.Length ? arguments[++i] : "";
             bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
             switch (name)
             {
+                case "--json": wishes = wishes with { Json = true }; break;
                 case "--matches" when isNumber && number is >= 1 and <= 100: wishes = wishes with { Matches = (int)number }; break;
                 case "--seed" when isNumber: wishes = wishes with { Seed = (int)number }; break;
                 case "--delay" when isNumber: wishes = wishes with { Delay = number }; break;

@@ -126,6 +126,7 @@ sealed class OnlinePlayer : IDisposable
             UserSide = Side,
             IsOnline = true,
             IsOnlineSync = true,
+            HelpsIdle = OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")),
         };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
         MatchSimulation simulation = new(options, sides[0], sides[1]);

@@ -98,18 +98,12 @@ static class SimulateCommand
     static Wishes? Read(string[] arguments)
     {
         var wishes = new Wishes(1, 1, "redmoor", "bluehaven", 0, false, SetPieceType.None);
-        for (int i = 0; i < arguments.Length; i++)
+        foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
         {
-            string name = arguments[i];
-            if (name == "--json")
-            {
-                wishes = wishes with { Json = true };
-                continue;
-            }
-            string value = i + 1 < arguments.Length ? arguments[++i] : "";
             bool isNumber = uint.TryParse(value, NumberStyles.None, CultureInfo.InvariantCulture, out uint number);
             switch (name)
             {
+                case "--json": wishes = wishes with { Json = true }; break;
                 case "--matches" when isNumber && number is > 0 and <= 100000: wishes = wishes with { Matches = (int)number }; break;
                 case "--seed" when isNumber: wishes = wishes with { Seed = number }; break;
                 case "--undo" when isNumber && number is > 0 and <= 9: wishes = wishes with { Undo = (int)number }; break;

@@ -28,12 +28,14 @@ public sealed class Store : IDisposable
             PRAGMA foreign_keys = ON;
             CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, secret BLOB NOT NULL UNIQUE, code TEXT NOT NULL UNIQUE,
                 name TEXT NOT NULL DEFAULT '', crest INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL);
-            CREATE TABLE IF NOT EXISTS club (account INTEGER PRIMARY KEY REFERENCES account, rev INTEGER NOT NULL, data TEXT NOT NULL);
-            CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account, friend INTEGER NOT NULL REFERENCES account,
-                PRIMARY KEY (account, friend)) WITHOUT ROWID;
-            CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL, side1 INTEGER NOT NULL,
-                seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL, lineup1 TEXT NOT NULL,
-                goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL, record BLOB NOT NULL);
+            CREATE TABLE IF NOT EXISTS club (account INTEGER PRIMARY KEY REFERENCES account, rev INTEGER NOT NULL,
+                data TEXT NOT NULL);
+            CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account,
+                friend INTEGER NOT NULL REFERENCES account, PRIMARY KEY (account, friend)) WITHOUT ROWID;
+            CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL,
+                side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
+                lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
+                record BLOB NOT NULL);
             CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
             """);
     }
@@ -114,7 +116,8 @@ public sealed class Store : IDisposable
         {
             List<Account> friends = [];
             using SqliteDataReader row = Read(
-                "SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id WHERE friend.account = $id ORDER BY name, id",
+                "SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id "
+                + "WHERE friend.account = $id ORDER BY name, id",
                 ("$id", account));
             while (row.Read()) friends.Add(new Account(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3)));
             return friends;
@@ -132,8 +135,9 @@ public sealed class Store : IDisposable
             DELETE FROM match WHERE kind <> 'differs' AND id <= (SELECT max(id) FROM match) - $kept
             """,
             ("$side0", match.Users[0]), ("$side1", match.Users[1]), ("$seed", match.Seed), ("$define", match.Define),
-            ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]), ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]),
-            ("$kind", match.Kind), ("$record", match.Record), ("$kept", kKeptMatches));
+            ("$lineup0", match.LineUps[0]), ("$lineup1", match.LineUps[1]),
+            ("$goals0", match.Goals[0]), ("$goals1", match.Goals[1]), ("$kind", match.Kind),
+            ("$record", match.Record), ("$kept", kKeptMatches));
     }
 
     // What the server keeps for itself

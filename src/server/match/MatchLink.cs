@@ -66,7 +66,8 @@ sealed class MatchLink : IDisposable
     public void Open(RunningMatch match, MatchSide side)
     {
         Close(side);
-        side.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16 | (uint)RandomNumberGenerator.GetInt32(60000, 65536);
+        side.Conversation = (uint)Interlocked.Increment(ref lastConversation) << 16
+            | (uint)RandomNumberGenerator.GetInt32(60000, 65536);
         side.Token = (uint)RandomNumberGenerator.GetInt32(1, int.MaxValue);
         conversations[side.Conversation] = (match, side);
     }
@@ -105,7 +106,8 @@ sealed class MatchLink : IDisposable
     /// Strangers get no answer.
     void Receive(ReadOnlySpan<byte> datagram, SocketAddress from)
     {
-        uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram), token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
+        uint conversation = BinaryPrimitives.ReadUInt32LittleEndian(datagram),
+            token = BinaryPrimitives.ReadUInt32LittleEndian(datagram[4..]);
         if (!conversations.TryGetValue(conversation, out var found)) return;
         ReadOnlySpan<byte> content = datagram[8..];
         if (token == 0)

@@ -175,7 +175,8 @@ sealed partial class RunningMatch
         long now = MatchLink.Now;
         if (togetherSince != 0)
         {
-            if (now - togetherSince < kTogetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered)) return true;
+            if (now - togetherSince < kTogetherAgain && Array.Exists(Sides, side => side.Player.IsHere && !side.Ordered))
+                return true;
             togetherSince = 0;
         }
         if (!stands)
@@ -236,7 +237,8 @@ sealed partial class RunningMatch
     /// One byte, ten times a second of the match: it only says that something is wrong.
     void Check(MatchSide side, ReadOnlySpan<byte> message)
     {
-        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000) return;
+        if (message.Length != 13 || ServerMessage.IdOf(message) != MessageId.Input || side.ComesBack || side.Checks.Count > 20000)
+            return;
         int number = side.Checks.Count;
         side.Checks.Add(message[12]);
         List<byte> others = Other(side).Checks;

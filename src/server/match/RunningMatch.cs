@@ -11,7 +11,8 @@ sealed partial class RunningMatch
 {
     const double kPiece = 1000.0 / 30;
     /// Times in ms.
-    const int kAwayAfter = 1000, kReplayAtMost = 15000, kTimeOutAtMost = 60000, kBothGone = 60000, kSecondResult = 60000, kTogetherAgain = 15000;
+    const int kAwayAfter = 1000, kReplayAtMost = 15000, kTimeOutAtMost = 60000, kBothGone = 60000, kSecondResult = 60000,
+        kTogetherAgain = 15000;
     /// Pieces that wait for a player before his way counts as closed: 20 seconds.
     const int kMostWaiting = 600;
     const int kTimeOuts = 3;
@@ -67,7 +68,7 @@ sealed partial class RunningMatch
         Send(side, MessageId.Match, new()
         {
             ["match"] = Id, ["side"] = Sides[0] == side ? 0 : 1, ["seed"] = seed, ["define"] = link.Options.MatchDefine,
-            ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto,
+            ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto, ["own"] = side.Auto,
             ["rival"] = new JsonObject { ["user"] = rival.Id, ["name"] = rival.Name, ["crest"] = rival.Crest }, ["back"] = back,
         });
         byte[] host = Encoding.UTF8.GetBytes(side.Player.Host);
@@ -138,6 +139,15 @@ sealed partial class RunningMatch
                 foreach (MatchSide one in Sides) Send(one, MessageId.KickOff, []);
             }
         }
+        else TellWhoWaits(side);
+    }
+
+    /// Who has loaded the match hears whether the other one is still there, and how long he is waited for.
+    void TellWhoWaits(MatchSide side)
+    {
+        if (phase != Phase.Loading || side.Mark < 100) return;
+        int left = Math.Max(0, (int)(link.Options.LoadWithin - (MatchLink.Now - begun) / 1000));
+        Send(side, MessageId.Rival, new() { ["state"] = Other(side).Player.IsHere ? 0 : 1, ["wait"] = left });
     }
 
     void AskTimeOut(MatchSide side)
@@ -168,7 +178,8 @@ sealed partial class RunningMatch
             case givesUp:
                 int loser = Sides[0] == side ? 0 : 1;
                 phase = Phase.Over;
-                for (int i = 0; i < 2; i++) Send(Sides[i], MessageId.Result, Outcome([0, 0], 1 - loser, true, i == loser ? 2 : 3));
+                for (int i = 0; i < 2; i++)
+                    Send(Sides[i], MessageId.Result, Outcome([0, 0], 1 - loser, true, i == loser ? 2 : 3));
                 End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up");
                 break;
         }
@@ -181,7 +192,8 @@ sealed partial class RunningMatch
 
     void Finish(MatchSide side, JsonElement json)
     {
-        if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array || goals.GetArrayLength() != 2)
+        if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
+            || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result has two numbers.");
         side.Goals = [goals[0].GetInt32(), goals[1].GetInt32()];
         if (side.Goals[0] is < 0 or > 99 || side.Goals[1] is < 0 or > 99) throw new InvalidDataException("That is no result.");
@@ -199,10 +211,12 @@ sealed partial class RunningMatch
         if (second.Goals == null && waited < kSecondResult && !(second.IsAway && waited > 3000)) return;
         int[] goals = first.Goals!;
         bool counts = second.Goals == null || second.Goals.AsSpan().SequenceEqual(goals);
-        if (!counts) link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
+        if (!counts)
+            link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
         int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
         phase = Phase.Over;
-        foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome(goals, winner, counts, 1, counts ? "" : "differs"));
+        foreach (MatchSide side in Sides)
+            Send(side, MessageId.Result, Outcome(goals, winner, counts, 1, counts ? "" : "differs"));
         End(goals, counts ? "played" : "differs");
     }
 
@@ -243,12 +257,19 @@ sealed partial class RunningMatch
             link.Close(side);
             side.Kcp = null;
             side.Streams = side.WayIsChosen = false;
+            // He has to load it again: nobody kicks off without him.
+            side.Mark = 0;
+            TellWhoWaits(Other(side));
         }
     }
 
     public void Return(Player player)
     {
         lock (gate)
-            if (SideOf(player) is { } side && phase != Phase.Over) Call(side, phase == Phase.Playing);
+        {
+            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            Call(side, phase == Phase.Playing);
+            TellWhoWaits(Other(side));
+        }
     }
 }

@@ -16,7 +16,8 @@ sealed class Connection
 
     readonly ConnectionContext context;
     readonly ServerOptions options;
-    readonly Channel<byte[]> outgoing = Channel.CreateBounded<byte[]>(new BoundedChannelOptions(kMostUnread) { SingleReader = true });
+    readonly Channel<byte[]> outgoing =
+        Channel.CreateBounded<byte[]>(new BoundedChannelOptions(kMostUnread) { SingleReader = true });
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;

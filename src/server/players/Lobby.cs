@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
@@ -74,11 +75,15 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
             lock (gate)
             {
-                foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList()) tickets.Remove(old);
+                foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
+                    tickets.Remove(old);
                 if (tickets.Count >= kMostTickets) throw new InvalidOperationException("Too many sign in at once.");
                 tickets[ticket] = new(account, key, Now + kTicketLasts);
             }
-            answer = new() { ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port };
+            answer = new()
+            {
+                ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
+            };
         }
         from.Send(MessageId.Ticket, answer);
         from.CloseAfterSending();
@@ -91,8 +96,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         Player player;
         lock (gate)
         {
-            if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now) throw new InvalidDataException("The ticket is not valid.");
-            if (!players.TryGetValue(ticket.Account.Id, out Player? known)) players[ticket.Account.Id] = known = new Player(ticket.Account);
+            if (!tickets.Remove(name, out Ticket? ticket) || ticket.Until < Now)
+                throw new InvalidDataException("The ticket is not valid.");
+            if (!players.TryGetValue(ticket.Account.Id, out Player? known))
+                players[ticket.Account.Id] = known = new Player(ticket.Account);
             player = known;
             before = player.Connection;
             from.BeginEncrypt(ticket.Key);
@@ -117,7 +124,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
                 break;
             case MessageId.Time:
-                string now = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds().ToString(System.Globalization.CultureInfo.InvariantCulture);
+                string now = string.Create(CultureInfo.InvariantCulture, $"{DateTimeOffset.UtcNow.ToUnixTimeMilliseconds()}");
                 from.Send(id, new JsonObject { ["s"] = now, ["c"] = ServerMessage.Json(message).Text("c", 40) });
                 break;
             case MessageId.Invite:
@@ -163,7 +170,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     void Save(Player player, Connection from, JsonElement json)
     {
         long rev = json.Int("rev", 0, int.MaxValue);
-        if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object) throw new InvalidDataException("There is no club.");
+        if (!json.TryGetProperty("club", out JsonElement club) || club.ValueKind != JsonValueKind.Object)
+            throw new InvalidDataException("There is no club.");
         string data = club.GetRawText();
         if (Encoding.UTF8.GetByteCount(data) > kMostClub) throw new InvalidDataException("The club is too large.");
         string name = club.TryGetProperty("name", out _) ? club.Text("name", 40) : "";
@@ -227,7 +235,10 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 return;
             }
             guest!.Invitation = new(host, guest, lineUp, json.Yes("auto"), Now + (long)(options.InvitationLasts * 1000));
-            guest.Connection!.Send(MessageId.Invite, new() { ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest });
+            guest.Connection!.Send(MessageId.Invite, new()
+            {
+                ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest,
+            });
         }
     }
 
@@ -242,7 +253,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             Player host = invitation.Host;
             bool yes = json.Yes("yes") && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
-            if (yes) match = link.Begin([host, guest], [invitation.LineUp, json.Text("lineup", kMostLineUp)], [invitation.Auto, json.Yes("auto")]);
+            if (yes)
+                match = link.Begin([host, guest], [invitation.LineUp, json.Text("lineup", kMostLineUp)],
+                    [invitation.Auto, json.Yes("auto")]);
             // It was too late, or he who asked is gone.
             else if (json.Yes("yes")) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }

@@ -41,7 +41,8 @@ public sealed class FrameReader
 
     public static byte[] Frame(ReadOnlySpan<byte> body)
     {
-        if (body.Length is 0 or > MostBytes) throw new ArgumentException($"A message has 1 to {MostBytes} bytes, not {body.Length}.");
+        if (body.Length is 0 or > MostBytes)
+            throw new ArgumentException($"A message has 1 to {MostBytes} bytes, not {body.Length}.");
         byte[] frame = new byte[2 + body.Length];
         BinaryPrimitives.WriteInt16BigEndian(frame, (short)body.Length);
         body.CopyTo(frame.AsSpan(2));

@@ -159,7 +159,8 @@ public sealed class KcpSession
     // Datagrams in
 
     /// Below 0: it does not belong here or is damaged. `regular`: it came from the other side itself.
-    public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) => Input(data.AsSpan(index, size), regular, ackNoDelay);
+    public int Input(byte[] data, int index, int size, bool regular, bool ackNoDelay) =>
+        Input(data.AsSpan(index, size), regular, ackNoDelay);
 
     public int Input(ReadOnlySpan<byte> data, bool regular, bool ackNoDelay)
     {
@@ -385,7 +386,8 @@ public sealed class KcpSession
             }
             else
             {
-                if (Difference(segment.number, firstNew) >= repeatFrom) Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
+                if (Difference(segment.number, firstNew) >= repeatFrom)
+                    Write(kPush, segment.fragment, now, segment.number, segment.data.Readable);
                 continue;
             }
             segment.timestamp = now;

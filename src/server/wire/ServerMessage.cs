@@ -28,12 +28,14 @@ public static class ServerMessage
         return message;
     }
 
-    public static int IdOf(ReadOnlySpan<byte> message) => message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
+    public static int IdOf(ReadOnlySpan<byte> message) =>
+        message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);
 
     /// What stands behind the number. Throws when it is no JSON object of sensible depth.
     public static JsonElement Json(ReadOnlySpan<byte> message)
     {
-        if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length && length > message.Length - 4)
+        if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
+            && length > message.Length - 4)
             throw new InvalidDataException("A text is shorter than it says.");
         using JsonDocument document = JsonDocument.Parse(message.Slice(4, length).ToArray(), limits);
         JsonElement json = document.RootElement.Clone();

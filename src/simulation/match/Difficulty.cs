@@ -56,7 +56,8 @@ public sealed class Difficulty
     /// Whoever has lost a story's match tries again against weaker players.
     public void EaseAfterDefeat()
     {
-        SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100), limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
+        SFix down = new SFix(GetConstant("rp_defeat_down_value"), 100),
+            limit = new SFix(GetConstant("rp_defeat_lower_limit"), 100);
         Level = SFix.Max(Level - down, limit);
         // Or the next step would bring the old level back.
         baseLevel = SFix.Max(baseLevel - down, limit);

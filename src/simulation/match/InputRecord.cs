@@ -34,8 +34,10 @@ public sealed class InputRecord
             int side = reader.ReadInt32(), holder = reader.ReadInt32();
             ulong clock = reader.ReadUInt64();
             int header = clock == 0 ? kShortHeader : kLongHeader + players * kPlaceBytes;
-            if (data.Length < header || (data.Length - header) % kFrameBytes != 0) throw new InvalidDataException($"it was not made for {players} players");
-            if (side is not (0 or 1) || holder is < 0 or > 2 * GameDefines.kPlayerNum) throw new InvalidDataException("it names a side or a player that there is not");
+            if (data.Length < header || (data.Length - header) % kFrameBytes != 0)
+                throw new InvalidDataException($"it was not made for {players} players");
+            if (side is not (0 or 1) || holder is < 0 or > 2 * GameDefines.kPlayerNum)
+                throw new InvalidDataException("it names a side or a player that there is not");
             var setPiece = clock == 0 ? SetPieceType.None : (SetPieceType)reader.ReadInt32();
             FixVector3[] places = new FixVector3[clock == 0 ? 0 : players];
             for (int i = 0; i < places.Length; i++) places[i] = new(reader.ReadInt64(), reader.ReadInt64(), reader.ReadInt64());
@@ -43,8 +45,8 @@ public sealed class InputRecord
             while (reader.BaseStream.Position < data.Length) frames.Add(ReadFrame(reader));
             return new()
             {
-                RandomState = random, AiLevel = level, Ball = ball, Side = side, Holder = holder, Clock = clock, SetPiece = setPiece,
-                Places = places, Frames = frames,
+                RandomState = random, AiLevel = level, Ball = ball, Side = side, Holder = holder, Clock = clock,
+                SetPiece = setPiece, Places = places, Frames = frames,
             };
         }
         catch (EndOfStreamException) { throw new InvalidDataException("it ends too early"); }
@@ -53,10 +55,14 @@ public sealed class InputRecord
     /// A pull down and a high pass both come back as a pull up.
     static FrameInput ReadFrame(BinaryReader reader)
     {
-        FrameInput frame = new() { buttons = reader.ReadInt32() & kButtons, joystickX = reader.ReadInt32(), joystickY = reader.ReadInt32() };
+        FrameInput frame = new()
+        {
+            buttons = reader.ReadInt32() & kButtons, joystickX = reader.ReadInt32(), joystickY = reader.ReadInt32(),
+        };
         int swipe = reader.ReadByte();
         frame.swipe = swipe <= (int)SwipeDirection.All ? (SwipeDirection)swipe : SwipeDirection.None;
-        if (frame.IsDown(ButtonFunction.e_ButtonFunction_HighPass) || frame.swipe == SwipeDirection.Down) frame.swipe = SwipeDirection.Up;
+        if (frame.IsDown(ButtonFunction.e_ButtonFunction_HighPass) || frame.swipe == SwipeDirection.Down)
+            frame.swipe = SwipeDirection.Up;
         return frame;
     }
 

@@ -29,6 +29,8 @@ public sealed record MatchOptions
     public bool IsOnline { get; init; }
     /// Messages about the match go to the server.
     public bool IsOnlineSync { get; init; }
+    /// Online, for each side: the computer takes over when its person does nothing for a while.
+    public IReadOnlyList<bool> HelpsIdle { get; init; } = [true, true];
 
     // The pitch. Width runs from goal to goal, height across.
     public int MatchDefineID { get; init; }

@@ -113,7 +113,8 @@ public sealed partial class MatchRunner
     /// person sees his orders later than he has to, with fewer the match guesses too often.
     void SetPace(SFix speed)
     {
-        stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'), int.Parse);
+        stepsByReady ??= Array.ConvertAll((Match.Tables.GetCByVariable("FrameIndexStrategy")?.Value ?? "3").Split('|'),
+            int.Parse);
         if (ready == 0) emptyTicks++;
         else if (ready > 1) spareTicks++;
         if (++windowTicks == kWindow)

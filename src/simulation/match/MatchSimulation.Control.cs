@@ -28,7 +28,8 @@ public sealed partial class MatchSimulation
         }
     }
 
-    public void BindInputController(int side, int index) => teams[side].AddControlSlot(GetInputController(index), SlotColour.Blue);
+    public void BindInputController(int side, int index) =>
+        teams[side].AddControlSlot(GetInputController(index), SlotColour.Blue);
 
     /// The computer plays this side from now on.
     public void ReleaseTeamControl(int side) => teams[side].ResetControlSlots(false);

@@ -22,7 +22,8 @@ public sealed partial class MatchSimulation
             SetPieceType.FreeKick or SetPieceType.Penalty =>
                 ballOwner?.GetPosition().x < position.x ? FixVector3.UnitX : FixVector3.NegUnitX,
             SetPieceType.Corner =>
-                new FixVector3(-5 * SFixMath.SignLong(position.x) * 10000, -15 * SFixMath.SignLong(position.y) * 10000, 0).NormalizedOr(default),
+                new FixVector3(-50000 * SFixMath.SignLong(position.x), -150000 * SFixMath.SignLong(position.y), 0)
+                    .NormalizedOr(default),
             _ => null,
         };
     }

@@ -136,7 +136,8 @@ public sealed partial class MatchSimulation
         if (ballHolder != null) ballOwner = ballHolder;
         else if (ballOwner?.IsOnPitch() != true) ballOwner = FindNearestActivePlayer(ball.PredictL(0));
         else if (controlSide < 0) ballOwner = ballOwner.GetTeam().GetControlledPlayer();
-        else if (TakesOver(ballOwner, teams[controlSide].GetControlledPlayer())) ballOwner = teams[controlSide].GetControlledPlayer();
+        else if (TakesOver(ballOwner, teams[controlSide].GetControlledPlayer()))
+            ballOwner = teams[controlSide].GetControlledPlayer();
 
         if (ballOwner == null) return;
         Events.Raise(MatchEventKind.BallOwnerInDistance, ballOwner);

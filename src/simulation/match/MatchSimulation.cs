@@ -41,7 +41,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
     /// The pad of the person in front of this screen.
     [Scratch] readonly InputController ownController = new();
     /// One speaks for each side when both come from outside.
-    readonly InputController[] sideControllers = [new RemoteInputController(), new RemoteInputController()];
+    readonly InputController[] sideControllers;
 
     // Clocks
     /// Shown time; a period sets it to its start.
@@ -105,6 +105,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         userSide = options.UserSide;
         home.Match = away.Match = this;
         statistics = new MatchStatistics(home, away);
+        sideControllers = [new RemoteInputController(options.HelpsIdle[0]), new RemoteInputController(options.HelpsIdle[1])];
         for (int i = 0; i < 3; i++) GetInputController(i).SetMatch(this);
 
         Pace = new MatchPace(this);

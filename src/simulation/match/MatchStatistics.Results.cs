@@ -2,7 +2,8 @@ namespace Simulation;
 
 /// What the menus want to know of a match that is over. AvatarScore and AvatarGoals are -1 when the user's own
 /// footballer did not play.
-public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore, int AvatarGoals, bool Task1, bool Task2, bool Task3);
+public sealed record MatchResultReport(int Goals0, int Goals1, float AvatarScore, int AvatarGoals,
+    bool Task1, bool Task2, bool Task3);
 
 public sealed partial class MatchStatistics
 {

@@ -30,8 +30,8 @@ public sealed partial class StoryMatchConfig
     /// (1 more than, 2 just as many, else fewer) and what is compared with.
     public int FinishCondition { get; init; }
     public int[] FinishParameter { get; init; } = [];
-    /// When it has failed: 1 from a minute on, 2 when the attack is over, 3 either. Minute (not for 2), comparison, value, and what
-    /// is measured: 0 goals of the side, 1 of the own footballer.
+    /// When it has failed: 1 from a minute on, 2 when the attack is over, 3 either. Minute (not for 2), comparison, value, and
+    /// what is measured: 0 goals of the side, 1 of the own footballer.
     public int BackCondition { get; init; }
     public int[] BackParameter { get; init; } = [];
     /// When the rest may be skipped: 1 goal difference, 2 from a minute on, 3 all tasks done.

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may be skipped.
-/// What it decides leaves the match as news for the panel.
+/// Judges a match of a story, step by step: its tasks, whether the scene is over or has failed, and whether the rest may be
+/// skipped. What it decides leaves the match as news for the panel.
 public sealed class StoryMatchDirector : IStoryDirector
 {
     /// The user's own footballer.
@@ -38,7 +38,8 @@ public sealed class StoryMatchDirector : IStoryDirector
     IReadOnlyList<StoryTaskEntry>? shown;
 
     /// 1 more than, 2 just as many, else fewer.
-    static bool Compare(int measured, int comparison, int value) => comparison switch { 1 => measured > value, 2 => measured == value, _ => measured < value };
+    static bool Compare(int measured, int comparison, int value) =>
+        comparison switch { 1 => measured > value, 2 => measured == value, _ => measured < value };
 
     public void Step()
     {
@@ -58,8 +59,17 @@ public sealed class StoryMatchDirector : IStoryDirector
     public void UpdateTasks()
     {
         foreach (var (row, entry) in tasks)
-            entry.done = Compare(row.Parameter switch { 90001 => Difference, 90002 => Goals(1 - LocalSide), 90003 => Goals(LocalSide), 90004 => Own?.GoalCount ?? 0, _ => 0 },
-                row.Type, row.Value);
+        {
+            int measured = row.Parameter switch
+            {
+                90001 => Difference,
+                90002 => Goals(1 - LocalSide),
+                90003 => Goals(LocalSide),
+                90004 => Own?.GoalCount ?? 0,
+                _ => 0,
+            };
+            entry.done = Compare(measured, row.Type, row.Value);
+        }
     }
 
     void CheckFinish()
@@ -104,9 +114,11 @@ public sealed class StoryMatchDirector : IStoryDirector
         if (failed || finished) return;
         bool holds = (config.BackCondition, config.BackParameter) switch
         {
-            (1, [var minute, var comparison, var value, var measure]) => Minute >= minute && Compare(Measure(measure), comparison, value),
+            (1, [var minute, var comparison, var value, var measure]) =>
+                Minute >= minute && Compare(Measure(measure), comparison, value),
             (2, [var comparison, var value, var measure]) => IsAttackOver && Compare(Measure(measure), comparison, value),
-            (3, [var minute, var comparison, var value, var measure]) => (IsAttackOver || Minute >= minute) && Compare(Measure(measure), comparison, value),
+            (3, [var minute, var comparison, var value, var measure]) =>
+                (IsAttackOver || Minute >= minute) && Compare(Measure(measure), comparison, value),
             _ => false,
         };
         if (!holds) return;
@@ -134,9 +146,11 @@ public sealed class StoryMatchDirector : IStoryDirector
         Tell("ShowMatchEndBtn", skip ? 2 : time ? 1 : 0);
     }
 
-    public (string Key, int Value) SkipTip => config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault()) : ("", 0);
+    public (string Key, int Value) SkipTip =>
+        config.SkipCondition > 0 ? ("GSkip" + config.SkipCondition, config.SkipParameter.LastOrDefault()) : ("", 0);
 
-    void Tell(string news, long value = 0) => match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: news));
+    void Tell(string news, long value = 0) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.Notification, A: value, Text: news));
 
     public void Reset()
     {

@@ -72,7 +72,8 @@ public sealed class SyncReports
             }
         }
         var ball = match.GetBall();
-        Keep(place, $"<color=blue>pos: </color>{ball.PredictL(0)}, <color=blue>momentum: </color>{ball.GetMovementL()} {match.GetMatchClock()}");
+        Keep(place, $"<color=blue>pos: </color>{ball.PredictL(0)}, "
+            + $"<color=blue>momentum: </color>{ball.GetMovementL()} {match.GetMatchClock()}");
 
         (match.HoldsGuesses ? guessedReports : Reports).Enqueue(new StateReport(match.GetStepCount(), sums));
 
@@ -88,12 +89,17 @@ public sealed class SyncReports
     {
         var clip = player.GetPlayback();
         var command = clip.command;
-        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum},  <color=red>pos: </color>{player.GetPosition()}");
-        text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}, <color=red> direction: </color>{player.GetRunDirection()}");
-        text.Append($", <color=red>velocity type: </color>{player.GetMoveState()}, <color=red>float velocity: </color>{player.GetMoveStateVelocity()}");
+        text.Append($"<color=red>ID: </color>{player.GetPlayerIndex() % GameDefines.kPlayerNum}");
+        text.Append($",  <color=red>pos: </color>{player.GetPosition()}");
+        text.Append($", <color=red>angle: </color>{player.GetMotionAngle()}");
+        text.Append($", <color=red> direction: </color>{player.GetRunDirection()}");
+        text.Append($", <color=red>velocity type: </color>{player.GetMoveState()}");
+        text.Append($", <color=red>float velocity: </color>{player.GetMoveStateVelocity()}");
         text.Append($", animName: {clip.anim?.GetName()}, frameNum: {clip.frame}");
-        text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}, desiredVel: {command.desiredVelocity}");
-        text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}, time: {match.GetMatchTimeMs()}");
+        text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}");
+        text.Append($", desiredVel: {command.desiredVelocity}");
+        text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}");
+        text.Append($", time: {match.GetMatchTimeMs()}");
         text.Append($", fatigue: {player.Stamina.Points}, marking: {player.GetAssignedIndex()}");
     }
 }

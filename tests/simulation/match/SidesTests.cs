@@ -201,4 +201,29 @@ public class SidesTests
         Assert.True(own.IsManualControl());
         Assert.False(remote.IsManualControl());
     }
+
+    [Fact]
+    public void WhoWantsNoHelpGetsItOnlyWhenHisLineIsGone()
+    {
+        var match = TestMatch.InPlay(options => options with { HelpsIdle = [true, false] });
+        var (helped, alone) = (match.GetInputController(1), match.GetInputController(2));
+        Idle();
+        Assert.Equal((false, true), (helped.IsManualControl(), alone.IsManualControl()));
+        // The server says it for a line that is gone, and again when it is back.
+        alone.SetInput(new FrameInput { modeSwitch = 0 });
+        Idle();
+        Assert.False(alone.IsManualControl());
+        alone.SetInput(new FrameInput { modeSwitch = 1 });
+        Idle();
+        Assert.True(alone.IsManualControl());
+
+        void Idle()
+        {
+            for (int i = 0; i < 100; i++)
+            {
+                helped.Sample(default);
+                alone.Sample(default);
+            }
+        }
+    }
 }

@@ -14,6 +14,8 @@ public sealed class NetworkManager : Manager
     public float Ping { get; set; }
     /// The match that this machine has been called to runs already.
     internal bool ComesBack { get; private set; }
+    /// What this player had answered when he was asked whether the computer may help him: his settings may have changed since.
+    internal bool HelpsOwn { get; private set; }
 
     /// What tells this server from all others; empty on this computer.
     public static ReadOnlySpan<byte> ServerMark =>
@@ -49,7 +51,8 @@ public sealed class NetworkManager : Manager
                 if (Line.ServerType == ServerType.kGameServer) return;
                 break;
             case MessageId.Match:
-                ComesBack = ServerMessage.Json(data.ToBytes()).Yes("back");
+                System.Text.Json.JsonElement call = ServerMessage.Json(data.ToBytes());
+                (ComesBack, HelpsOwn) = (call.Yes("back"), call.Yes("own"));
                 break;
         }
         facade.SendMessageCommand(NotiConst.DISPATCH_MESSAGE, new KeyValuePair<int, ByteBuffer>(key, data));

@@ -61,6 +61,9 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// Seconds without a piece, while there should be some.
     public float Silence => Match.IsSetting() || IsAlone || Result != null ? 0 : Math.Max(0, ServerLine.Now - heardAt);
 
+    /// For the first and the second side: whether the computer plays when its person does nothing.
+    public static bool[] HelpsIdle(int ownSide, bool own, bool rival) => ownSide == 0 ? [own, rival] : [rival, own];
+
     // What comes in
 
     /// Nobody else has any use for these.

@@ -136,7 +136,8 @@ public partial class HumanoidBase
         long against = EighthOfHalfTurn, along = EighthOfHalfTurn, ahead = EighthOfHalfTurn;
         if (fit.touchesBall)
         {
-            long pace = SFixMath.InverseLerpScaled((motion.velocity + clipEnd).SqrMagnitude() / 4, 0, fit.topSpeed * fit.topSpeed);
+            long middle = (motion.velocity + clipEnd).SqrMagnitude() / 4;
+            long pace = SFixMath.InverseLerpScaled(middle, 0, fit.topSpeed * fit.topSpeed);
             long skill = (long)((SFix.kHalf * player.GetStat(PlayerProperty.TechBallControl) + SFix.kHalf * agility) * 10000) *
                 (All - pace * 8 / 10) / All;
             against = skill * 6283 / All;

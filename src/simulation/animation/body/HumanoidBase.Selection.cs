@@ -49,7 +49,8 @@ public partial class HumanoidBase
             QuickSortClips(candidateClips, bumpDirectionCriterion);
         }
         if (command.actionType != PlayerActionType.Movement) QuickSortClips(candidateClips, baseAnimCriterion);
-        if (command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special)) return false;
+        if (command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special))
+            return false;
 
         int chosen = candidateClips[0];
         var clip = library.GetClip(chosen);
@@ -59,7 +60,8 @@ public partial class HumanoidBase
             return false;
         }
         var velocity = FixVector3.FromSVector3((command.desiredDirection * command.desiredVelocity).ToSVector3());
-        EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip), fittedPoints, out SFix fitAngle, 0, true, -1);
+        EvaluateClipForCommand(clip, command, velocity, GetLookDirection(command, clip), fittedPoints, out SFix fitAngle, 0,
+            true, -1);
         LoadClip(command, chosen, reason, fitAngle);
         return true;
     }
@@ -121,7 +123,8 @@ public partial class HumanoidBase
     /// Then cutting the running clip short would change nothing.
     bool EndsLikeRunningClip(PlayerCommand command, AnimClip clip)
     {
-        if (currentAnim.positions.Count <= 1 || clip.GetFrameCount() <= 1 || currentAnim.actionType != command.actionType) return false;
+        if (currentAnim.positions.Count <= 1 || clip.GetFrameCount() <= 1 || currentAnim.actionType != command.actionType)
+            return false;
         var running = currentAnim.anim;
         if (AnimationLibrary.GetSpeedClassA(running.GetEndSpeed()) != Gait.Idle)
             return running.Info.endVelocityClass == clip.Info.endVelocityClass;
@@ -131,12 +134,17 @@ public partial class HumanoidBase
 
     void LoadClip(PlayerCommand command, int clipIndex, InterruptionReason reason, SFix fitAngle)
     {
-        var clip = library.GetClip(clipIndex);
+        BeginClip(command, clipIndex, reason);
+        currentAnim.headingOffsets = (GetStartTurn(currentAnim.anim, headingCorrectionLimit), fitAngle);
+    }
+
+    /// Its path stands in `fittedPoints`.
+    protected void BeginClip(PlayerCommand command, int clipIndex, InterruptionReason reason)
+    {
         previousActionType = currentAnim.actionType;
-        currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
+        currentAnim.Restart(library.GetClip(clipIndex), clipIndex, match.GetMatchTimeMs());
         currentAnim.actionType = command.actionType;
         currentAnim.startReason = reason;
-        currentAnim.headingOffsets = (GetStartTurn(clip, headingCorrectionLimit), fitAngle);
         currentAnim.startVelocity = motion.velocity;
         currentAnim.endVelocity = GetEndVelocity(fittedPoints);
         fittedPoints.CopyInto(currentAnim.positions);

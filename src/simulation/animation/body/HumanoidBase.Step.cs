@@ -16,8 +16,8 @@ public partial class HumanoidBase
         if (currentAnim.frame >= currentAnim.anim.EffectiveFrameCount && interruption == InterruptionReason.None)
             interruption = InterruptionReason.Switch;
         // Clips of who stands about are long: now and then he looks whether he has to go.
-        else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle && currentAnim.actionType == PlayerActionType.Movement
-            && currentAnim.frame % glance == 0)
+        else if (interruption == InterruptionReason.None && motion.gait == Gait.Idle
+            && currentAnim.actionType == PlayerActionType.Movement && currentAnim.frame % glance == 0)
             interruption = InterruptionReason.Interruption;
         if (interruption != InterruptionReason.None) SelectNextClip(sameActionCooldown);
         interruptCooldown = SFixMath.ClampInt(interruptCooldown - 1, 0, 10000);
@@ -78,14 +78,16 @@ public partial class HumanoidBase
     void BlendHeadingOffset()
     {
         SFix share = SFix.FromInt(currentAnim.frame + 1) / SFix.FromInt(currentAnim.anim.GetFrameCount());
-        currentAnim.headingOffset = currentAnim.headingOffsets.first * (SFix.kOne - share) + currentAnim.headingOffsets.second * share;
+        currentAnim.headingOffset = currentAnim.headingOffsets.first * (SFix.kOne - share)
+            + currentAnim.headingOffsets.second * share;
     }
 
     void WriteAnimPlayback()
     {
         WriteClipPlayback();
         int index = currentAnim.frame - currentAnim.startFrame;
-        var position = clipStartPosition + currentAnim.contactCorrection + currentAnim.placementCorrection + currentAnim.driftCorrection;
+        var position = clipStartPosition + currentAnim.contactCorrection + currentAnim.placementCorrection
+            + currentAnim.driftCorrection;
         animPlayback.hasPosition = index < currentAnim.positions.Count;
         animPlayback.position = animPlayback.hasPosition ? position + currentAnim.positions[index] : position;
         animPlayback.heading = animPlayback.hasPosition ? clipStartHeading + currentAnim.headingOffset : clipStartHeading;

@@ -15,7 +15,8 @@ public partial class MatchHumanoid
         if (HasContactFrame() && !footballer.IsHandsClipActive()) return;
 
         var clip = currentAnim.anim;
-        SFix heading = clipStartHeading + clip.GetEndMoveDirection() + clip.GetEndFacingOffset() + currentAnim.headingOffsets.second;
+        SFix heading = clipStartHeading + clip.GetEndMoveDirection() + clip.GetEndFacingOffset()
+            + currentAnim.headingOffsets.second;
         SFix spinX = default, spinY = default;
         var velocity = FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
             predictedPosition.ToSVector3(), predictedHeading, heading, GetEndVelocity(currentAnim.positions).ToSVector3(),
@@ -75,7 +76,8 @@ public partial class MatchHumanoid
         if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;
         ball.SetRotation(SFix.kZero, SFix.kZero, SFix.kZero, SFix.kOne, false);
         ball.Touch(default, currentAnim.actionType, footballer);
-        ball.SetPosition(GetHeldBallPosition(rig.HasNode(info.outgoingRetainState) ? info.outgoingRetainState : info.incomingRetainState));
+        string hand = rig.HasNode(info.outgoingRetainState) ? info.outgoingRetainState : info.incomingRetainState;
+        ball.SetPosition(GetHeldBallPosition(hand));
         team.TakeBall(footballer, currentAnim, BallTouchKind.IntentionalNonkicked);
     }
 
@@ -151,7 +153,8 @@ public partial class MatchHumanoid
         {
             // A tenth more in the middle of the clip, a tenth less at its ends.
             int duration = frameCount * 10;
-            SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne + SFix.kDotNine;
+            SFix bell = (SFix.Cos((running.time / duration - SFix.kHalf) * SFix.kPiTimes2) + SFix.kOne) * SFix.kDotOne
+                + SFix.kDotNine;
             motion.driftCorrectionVelocity = running.driftCorrectionTarget * bell * 1000 / duration;
             running.driftCorrection += motion.driftCorrectionVelocity / 100;
         }

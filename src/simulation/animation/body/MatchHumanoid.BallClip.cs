@@ -26,8 +26,8 @@ public partial class MatchHumanoid
 
         // Whoever slides without reaching the ball slides all the same.
         chosen = candidateClips[0];
-        EvaluateClipForCommand(library.GetClip(chosen), command, command.desiredDirection * command.desiredVelocity, lookDirection,
-            fittedPoints, out plan.turnValue, 0, true, -1);
+        EvaluateClipForCommand(library.GetClip(chosen), command, command.desiredDirection * command.desiredVelocity,
+            lookDirection, fittedPoints, out plan.turnValue, 0, true, -1);
         return chosen;
     }
 

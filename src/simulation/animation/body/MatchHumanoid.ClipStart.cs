@@ -5,11 +5,8 @@ public partial class MatchHumanoid
     /// Starts a clip whose path stands in `fittedPoints`.
     protected void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
-        var clip = library.GetClip(clipIndex);
-        previousActionType = currentAnim.actionType;
-        currentAnim.Restart(clip, clipIndex, match.GetMatchTimeMs());
-        currentAnim.actionType = command.actionType;
-        currentAnim.startReason = reason;
+        BeginClip(command, clipIndex, reason);
+        var clip = currentAnim.anim;
         currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
         currentAnim.time = plan.entryFrame * 10;
         currentAnim.timeScaled = plan.timeScaled;
@@ -22,12 +19,10 @@ public partial class MatchHumanoid
         currentAnim.contactCorrectionTarget = plan.contactCorrection;
         if (clip.Is(ClipWords.Header)) currentAnim.touchValue = Math.Max(plan.fitOffset.z, 0);
 
-        SFix limit = command.actionType == PlayerActionType.Movement ? headingCorrectionLimit : headingCorrectionLimit * SFix.kHalf;
+        SFix limit = command.actionType == PlayerActionType.Movement
+            ? headingCorrectionLimit
+            : headingCorrectionLimit * SFix.kHalf;
         currentAnim.headingOffsets = (GetStartTurn(clip, limit), plan.turnValue);
-        currentAnim.startVelocity = motion.velocity;
-        currentAnim.endVelocity = GetEndVelocity(fittedPoints);
-        fittedPoints.CopyInto(currentAnim.positions);
-        currentAnim.command.CopyFrom(command);
         currentAnim.driftCorrectionTarget = ComputeApproachCorrection();
     }
 

@@ -35,7 +35,8 @@ public partial class MatchHumanoid
         public bool saveWasPossible;
     }
 
-    int ChooseBallContactClip(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss, ref ContactPlan plan)
+    int ChooseBallContactClip(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss,
+        ref ContactPlan plan)
     {
         MatchPlayer owner = GetPlayer();
         MatchPlayer? holder = match.GetHolder();
@@ -100,9 +101,9 @@ public partial class MatchHumanoid
     }
 
     /// These clips are entered where their feet stand as the body's do; all others from their first frame.
-    static bool MatchesPose(PlayerActionType action) =>
-        action is PlayerActionType.BallControl or PlayerActionType.Trap or PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-            or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot;
+    static bool MatchesPose(PlayerActionType action) => action is PlayerActionType.BallControl or PlayerActionType.Trap
+        or PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+        or PlayerActionType.Shot;
 
     bool IsShotOnOwnGoal()
     {
@@ -112,8 +113,9 @@ public partial class MatchHumanoid
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
-    void JudgeContacts(ref ContactSearch search, int index, AnimClip clip, int entry, PlayerCommand command, FixVector3 desiredVelocity,
-        FixVector3 lookDirection, bool kickRequested, bool mustMiss, bool matchesPose, ref SFix turnValue)
+    void JudgeContacts(ref ContactSearch search, int index, AnimClip clip, int entry, PlayerCommand command,
+        FixVector3 desiredVelocity, FixVector3 lookDirection, bool kickRequested, bool mustMiss, bool matchesPose,
+        ref SFix turnValue)
     {
         MatchPlayer owner = GetPlayer();
         PlayerActionType action = command.actionType;
@@ -187,14 +189,15 @@ public partial class MatchHumanoid
                 AdjustContactTolerance(command, action, ref reach, ref slack, ballPoint.z, kickRequested, contact.contactFrame);
                 FixVector3 ideal = touch - limb + IdealBallOffset(contactVelocity, contact.contactYaw, ballPoint.z);
                 return EvaluateBallControl(clip, action, command.touchOutcome, entryVelocity, contactVelocity, followVelocity,
-                    ballVelocity.FlattenZ(), ballPoint.FlattenZ(), touch.FlattenZ(), ideal.FlattenZ(), endHeading, reach * weight, slack);
+                    ballVelocity.FlattenZ(), ballPoint.FlattenZ(), touch.FlattenZ(), ideal.FlattenZ(), endHeading,
+                    reach * weight, slack);
             }
         }
     }
 
     /// A keeper whom no clip brings to the shot dives where he comes nearest to it.
-    void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact, PlayerActionType action,
-        SFix outcome, FixVector3 ball, FixVector3 touch)
+    void ConsiderMiss(ref ContactSearch search, int index, AnimClip clip, int entry, in ContactCandidate contact,
+        PlayerActionType action, SFix outcome, FixVector3 ball, FixVector3 touch)
     {
         // Further past it than this a dive looks foolish.
         const long farthest = 25000;
@@ -329,8 +332,8 @@ public partial class MatchHumanoid
         MatchPlayer owner = GetPlayer();
         switch (action)
         {
-            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 reach *= new SFix(13, 10);
                 slack += new SFix(15, 100);
                 if (owner.GetActiveController().IsKickDue) slack += new SFix(15, 100);
@@ -390,10 +393,12 @@ public partial class MatchHumanoid
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
 
-        if (clip.GetActionType() == AnimActionType.ballcontrol && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk
-            && clip.Is(ClipWords.Close) && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
+        if (clip.GetActionType() == AnimActionType.ballcontrol
+            && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)
+            && followVelocity.SqrMagnitude() >= entryVelocity.SqrMagnitude())
             return 1;
-        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight)) return SFix.kZero;
+        if (action != PlayerActionType.Deflect || wanted == BallTouchOutcome.HoldBall || clip.Is(ClipWords.Straight))
+            return SFix.kZero;
         return ClassifyMissedControl(entryVelocity, ball, contact, endHeading);
     }
 

@@ -14,7 +14,8 @@ public partial class MatchHumanoid
                 SFix.kOne - player.GetStat(PlayerProperty.TechHighPass) * SFix.kDotNine,
             _ => SFix.kOne,
         };
-        BallBodyContact.ComputeTouchErrorFactors(match, footballer, impulse.ToSVector3(), out SFix distance, out SFix height, out _);
+        BallBodyContact.ComputeTouchErrorFactors(match, footballer, impulse.ToSVector3(), out SFix distance,
+            out SFix height, out _);
         if (!match.HasExtraLocalController())
         {
             SFix level = GameplayTuning.BiasedUnitFactor(match.Difficulty.Level);

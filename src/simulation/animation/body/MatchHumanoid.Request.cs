@@ -54,8 +54,8 @@ public partial class MatchHumanoid
         }
 
         var plan = ContactPlan.None;
-        bool goesForBall = command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special
-            or PlayerActionType.Charge);
+        bool goesForBall = command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip
+            or PlayerActionType.Special or PlayerActionType.Charge);
         int chosen = goesForBall ? ChooseBallActionClip(command, kickRequested, lookDirection, ref plan) : candidateClips[0];
         if (chosen == -1) return false;
         AnimClip clip = library.GetClip(chosen);
@@ -73,8 +73,8 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         SpecialMoveCommand ending = currentAnim.command.specialMoves;
-        if (ending != SpecialMoveCommand.None
-            && ((ending & SpecialMoveCommand.PowerDribble) == 0 || currentAnim.command.actionType == PlayerActionType.BallControl))
+        bool dribbles = currentAnim.command.actionType == PlayerActionType.BallControl;
+        if (ending != SpecialMoveCommand.None && ((ending & SpecialMoveCommand.PowerDribble) == 0 || dribbles))
             owner.OnAnimationEnd(ending);
 
         StartClip(command, chosen, reason, plan);
@@ -265,7 +265,8 @@ public partial class MatchHumanoid
         if (running == PlayerActionType.BallControl && wanted == PlayerActionType.Trap) return false;
         if (running == PlayerActionType.Trap && wanted == PlayerActionType.Trap
             && currentAnim.contactFrame < currentAnim.frame + trapRequeueMinFrames) return false;
-        if (currentAnim.command.actionType == wanted && (currentAnim.endVelocity - wantedVelocity).Magnitude() < 15000) return false;
+        if (currentAnim.command.actionType == wanted && (currentAnim.endVelocity - wantedVelocity).Magnitude() < 15000)
+            return false;
 
         if (running == wanted
             && wanted is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap)
@@ -305,7 +306,8 @@ public partial class MatchHumanoid
         {
             FixVector3 sprint = owner.GetVelocity().NormalizedOr(FixVector3.Zero) * owner.GetSprintSpeed() * lead / 1000;
             FixVector3 sprintPoint = owner.GetPosition() + sprint;
-            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - owner.GetPosition()).SqrMagnitude()) return false;
+            if ((ballSoon - sprintPoint).SqrMagnitude() > (PredictBallOnGround(0) - owner.GetPosition()).SqrMagnitude())
+                return false;
         }
         return match.GetHolder() == owner
             || FixVector3.Distance(PredictBall(1000), match.GetBall().PredictL(1000)) <= 20000;

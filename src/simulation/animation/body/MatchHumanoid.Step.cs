@@ -95,7 +95,8 @@ public partial class MatchHumanoid
     /// turns, and who is far from the ball goes without.
     bool IsInterruptionTested(ulong now)
     {
-        long distance = ((motion.position + motion.velocity / 10).FlattenZ() - match.GetBall().PredictL(100).FlattenZ()).Magnitude();
+        long distance = ((motion.position + motion.velocity / 10).FlattenZ()
+            - match.GetBall().PredictL(100).FlattenZ()).Magnitude();
         if (footballer.IsGoalkeeper() && (distance <= 199999 || player.GetActiveController().SaveAlert)) return true;
         if (team.IsPlayerControlled(player.GetPlayerIndex())) return true;
         ulong side = (ulong)team.GetIndex();
@@ -190,8 +191,9 @@ public partial class MatchHumanoid
         if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
         return currentAnim.actionType switch
         {
-            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or
-                PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl or PlayerActionType.Trap => SFix.kDotEight,
+            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+                or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
+                or PlayerActionType.Trap => SFix.kDotEight,
             PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch &&
                 previousActionType == PlayerActionType.Movement => SFix.kZero,
             _ => SFix.kOne,

@@ -41,8 +41,8 @@ public partial class MatchHumanoid
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 DribbleBall(miss);
                 break;
-            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.ChipShot:
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.ChipShot:
                 PassBall(ballNow, miss);
                 break;
             case PlayerActionType.Shot:
@@ -86,13 +86,14 @@ public partial class MatchHumanoid
     FixVector3 ComputeControlTouch(out SFix spinX, out SFix spinY)
     {
         spinX = spinY = SFix.kZero;
-        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, GetPlayer(), predictedPosition.ToSVector3(),
-            predictedHeading, GetContactHeading(), GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame,
-            motion, impulse.ToSVector3(), ref spinX, ref spinY));
+        return FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, GetPlayer(),
+            predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
+            GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, impulse.ToSVector3(),
+            ref spinX, ref spinY));
     }
 
-    SFix GetContactHeading() =>
-        clipStartHeading + currentAnim.anim.GetEndMoveDirection() + currentAnim.anim.GetEndFacingOffset() + currentAnim.headingOffsets.second;
+    SFix GetContactHeading() => clipStartHeading + currentAnim.anim.GetEndMoveDirection() + currentAnim.anim.GetEndFacingOffset()
+        + currentAnim.headingOffsets.second;
 
     void ControlBall(FixVector3 ballNow, SFix miss)
     {
@@ -108,8 +109,9 @@ public partial class MatchHumanoid
         MatchPlayer owner = GetPlayer();
         SFix spinX = SFix.kZero, spinY = SFix.kZero;
         FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeDribbleTouch(match.GetBall(), owner,
-            predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(), GetEndVelocity(currentAnim.positions).ToSVector3(),
-            currentAnim, currentAnim.frame, motion, ref spinX, ref spinY, SFix.kZero));
+            predictedPosition.ToSVector3(), predictedHeading, GetContactHeading(),
+            GetEndVelocity(currentAnim.positions).ToSVector3(), currentAnim, currentAnim.frame, motion, ref spinX,
+            ref spinY, SFix.kZero));
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
@@ -148,7 +150,8 @@ public partial class MatchHumanoid
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
 
         if (match.GetHolder() != owner)
-            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotSeven)));
+            match.View.Show(new(MatchSignalKind.PassSound, team.GetIndex(), owner.GetPlayerIndex(),
+                A: Loudness(velocity, SFix.kDotSeven)));
         // Rated while it is known what was asked for.
         SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
@@ -169,7 +172,8 @@ public partial class MatchHumanoid
         void ComputePass(out FixVector3 result, out SFix turn)
         {
             SFix power = kick.kickPower;
-            if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot) power *= SFix.kHalf;
+            if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
+                power *= SFix.kHalf;
             else if (IsCornerOfComputer()) power *= SFix.kDotEight;
 
             SFix basePower = SFix.kOneFourth;
@@ -205,20 +209,22 @@ public partial class MatchHumanoid
         Ball ball = match.GetBall();
         currentAnim.command.kickMotion.kickDirection = DribbleEvaluator.ComputeShotDirection(owner, currentAnim.command);
         SFix spinX = SFix.kZero, spinY = SFix.kZero, spinZ = SFix.kZero;
-        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, owner, currentAnim, motion, impulse.ToSVector3(),
-            ref spinX, ref spinY, ref spinZ));
+        FixVector3 velocity = FixVector3.FromSVector3(BallBodyContact.ComputeKick(match, owner, currentAnim, motion,
+            impulse.ToSVector3(), ref spinX, ref spinY, ref spinZ));
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
         if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        if (match.IsTaking(SetPieceType.FreeKick) && BallBodyContact.LiftOverWall(owner, ref velocity, currentAnim.command.kickMotion.kickPower))
+        if (match.IsTaking(SetPieceType.FreeKick)
+            && BallBodyContact.LiftOverWall(owner, ref velocity, currentAnim.command.kickMotion.kickPower))
             spinX = spinY = SFix.kZero;
         if (match.IsTaking(SetPieceType.Penalty))
             velocity = velocity.WithZ((long)((SFix)velocity.z * SFix.kDotSeven));
         Touch(velocity, spinX, spinY, spinZ, SFix.kDotSeven * (1 - miss));
 
         NotifySkill();
-        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), owner.GetPlayerIndex(), A: Loudness(velocity, SFix.kDotNine)));
+        match.View.Show(new(MatchSignalKind.ShotSound, team.GetIndex(), owner.GetPlayerIndex(),
+            A: Loudness(velocity, SFix.kDotNine)));
         if (match.GetPossessionTeamLeadPlayer() == owner) owner.CompleteDribble();
         team.TakeBall(owner, currentAnim, IntentOfClip());
         match.GetStatistics().AddShot(team.GetIndex());
@@ -242,8 +248,8 @@ public partial class MatchHumanoid
     void SlideBall(SFix miss)
     {
         Ball ball = match.GetBall();
-        FixVector3 velocity = currentAnim.anim.Info.ballDirection.RotateXY(motion.heading) * 6 - ball.GetMovementL() * new SFix(28, 100)
-            + new FixVector3(0, 0, 20000);
+        FixVector3 velocity = currentAnim.anim.Info.ballDirection.RotateXY(motion.heading) * 6
+            - ball.GetMovementL() * new SFix(28, 100) + new FixVector3(0, 0, 20000);
         velocity = AddTouchPower(Blend(velocity, ball.GetMovementL(), miss));
         if (!MayTouch()) return;
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
@@ -302,7 +308,8 @@ public partial class MatchHumanoid
         SFix bias = outcome == BallTouchOutcome.BadTouch
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
-        velocity = velocity.RotateXY(velocity.AngleTo(incoming) * bias) * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
+        velocity = velocity.RotateXY(velocity.AngleTo(incoming) * bias)
+            * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
         Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
         FinishTouch(BallTouchKind.Accidental);
     }
@@ -329,7 +336,8 @@ public partial class MatchHumanoid
 
     void NotifySkill()
     {
-        if (currentAnim.command.specialMoves != SpecialMoveCommand.None) GetPlayer().OnAnimationTouch(currentAnim.command.specialMoves);
+        if (currentAnim.command.specialMoves != SpecialMoveCommand.None)
+            GetPlayer().OnAnimationTouch(currentAnim.command.specialMoves);
     }
 
     void NotifyTimedMove()

@@ -55,7 +55,8 @@ public sealed partial class AnimClip
         if (Says("000_far")) words |= ClipWords.StraightFar;
         if (Says("close")) words |= ClipWords.Close;
         if (Says("ballcontrol")) words |= ClipWords.BallControl;
-        if (Says("holdball_front") || Says("idle") && Says("090") && !Says("trunk_holdball_close")) words |= ClipWords.KeepsFacing;
+        if (Says("holdball_front") || Says("idle") && Says("090") && !Says("trunk_holdball_close"))
+            words |= ClipWords.KeepsFacing;
         return words;
     }
 }

@@ -14,7 +14,8 @@ public sealed class FixTriangle
     public void SetNormal(FixVector3 value) => normal = value;
 
     /// True where the segment passes through from one side to the other; of its ends only the second counts, so that a
-    /// ball that comes to lie on the plane is through once; the border of the triangle does. `hit` is where it meets the plane, if it does.
+    /// ball that comes to lie on the plane is through once; the border of the triangle does. `hit` is where it meets the plane,
+    /// if it does.
     public bool IntersectSegment(FixSegment segment, out FixVector3 hit)
     {
         hit = default;

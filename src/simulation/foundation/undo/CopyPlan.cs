@@ -33,9 +33,11 @@ sealed class CopyPlan
         AddFields(type, source, target, lines);
         Copy = Expression.Lambda<Action<object, object>>(
             Expression.Block(typeof(void), [source, target], lines), from, to).Compile();
-        Parts = [.. FieldsOf(type).Where(static field => field.IsInitOnly && IsPart(field.FieldType))
-            .Select(field => Expression.Lambda<Func<object, ISnapshots?>>(
-                Expression.Convert(Expression.Field(Expression.Convert(from, type), field), typeof(ISnapshots)), from).Compile())];
+        Parts = [.. FieldsOf(type).Where(static field => field.IsInitOnly && IsPart(field.FieldType)).Select(field =>
+        {
+            var part = Expression.Convert(Expression.Field(Expression.Convert(from, type), field), typeof(ISnapshots));
+            return Expression.Lambda<Func<object, ISnapshots?>>(part, from).Compile();
+        })];
     }
 
     static void AddFields(Type type, Expression source, Expression target, List<Expression> lines)
@@ -47,8 +49,8 @@ sealed class CopyPlan
             else if (CopierOf(field.FieldType) is { } copier) lines.Add(Expression.Call(copier, from, to));
             else if (IsPlainObject(field.FieldType)) AddFields(field.FieldType, from, to, lines);
             else if (field.FieldType.IsGenericType && !IsPart(field.FieldType))
-                throw new NotSupportedException($"{field.DeclaringType!.Name}.{field.Name} can't be copied: use an array or a list, "
-                    + "or mark it [Scratch] or [ByHand].");
+                throw new NotSupportedException($"{field.DeclaringType!.Name}.{field.Name} can't be copied: use an array "
+                    + "or a list, or mark it [Scratch] or [ByHand].");
         }
     }
 

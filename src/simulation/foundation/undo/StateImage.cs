@@ -129,7 +129,9 @@ public sealed class StateImage
             while (found.Count < limit && (owned.TryDequeue(out var next) || referred.TryDequeue(out next)))
             {
                 var (before, after, place) = next;
-                if (partners.TryGetValue(before, out int partner) ? partner == after : !taken.Contains(after) && !Moved(before, after))
+                if (partners.TryGetValue(before, out int partner)
+                    ? partner == after
+                    : !taken.Contains(after) && !Moved(before, after))
                 {
                     if (!partners.TryAdd(before, after)) continue;
                     taken.Add(after);

@@ -113,15 +113,15 @@ abstract class StatePlan
         {
             slots.Add(new(name, type, kind));
             var target = typeof(StateImage).GetMethod(method, BindingFlags.Instance | BindingFlags.NonPublic);
-            calls.Add(target != null
-                ? Expression.Call(image, target, argument)
-                : Expression.Call(typeof(StatePlan).GetMethod(method, BindingFlags.Static | BindingFlags.NonPublic)!, image, argument));
+            var general = target ?? typeof(StatePlan).GetMethod(method, BindingFlags.Static | BindingFlags.NonPublic)!;
+            calls.Add(target != null ? Expression.Call(image, target, argument) : Expression.Call(general, image, argument));
         }
 
         if (type == typeof(SFix))
             Call(nameof(StateImage.Add), Expression.Field(value, nameof(SFix.rawValue)), SlotKind.Number);
         else if (type == typeof(bool))
-            Call(nameof(StateImage.Add), Expression.Condition(value, Expression.Constant(1L), Expression.Constant(0L)), SlotKind.Number);
+            Call(nameof(StateImage.Add), Expression.Condition(value, Expression.Constant(1L), Expression.Constant(0L)),
+                SlotKind.Number);
         else if (type == typeof(float))
             Call(nameof(StateImage.Add), Expression.Convert(Expression.Call(
                 typeof(BitConverter).GetMethod(nameof(BitConverter.SingleToInt32Bits))!, value), typeof(long)), SlotKind.Number);
@@ -137,7 +137,8 @@ abstract class StatePlan
         else if (IsShared(type))
             Call(nameof(WriteShared), value, SlotKind.Text);
         else if (!type.IsValueType)
-            Call(nameof(StateImage.AddReference), value, owned || type.IsArray || IsCollectionType(type) ? SlotKind.Owned : SlotKind.Referred);
+            Call(nameof(StateImage.AddReference), value,
+                owned || type.IsArray || IsCollectionType(type) ? SlotKind.Owned : SlotKind.Referred);
         else
             foreach (var field in FieldsOf(type))
                 Describe(field.FieldType, Expression.Field(value, field), name + NameOf(field), owned, image, slots, calls);
@@ -157,7 +158,8 @@ abstract class StatePlan
         return Expression.Lambda<Action<StateImage, T>>(Block(calls), image, value).Compile();
     }
 
-    static Expression Block(List<Expression> calls) => calls.Count == 0 ? Expression.Empty() : Expression.Block(typeof(void), calls);
+    static Expression Block(List<Expression> calls) =>
+        calls.Count == 0 ? Expression.Empty() : Expression.Block(typeof(void), calls);
 
     sealed class ObjectPlan : StatePlan
     {
@@ -174,9 +176,11 @@ abstract class StatePlan
                 Describe(type, value, "", owned: true, image, slots, calls);
             else if (!type.IsDefined(typeof(ScratchAttribute)))
                 foreach (var field in FieldsOf(type))
-                    Describe(field.FieldType, Expression.Field(value, field), NameOf(field), field.IsInitOnly, image, slots, calls);
+                    Describe(field.FieldType, Expression.Field(value, field), NameOf(field), field.IsInitOnly, image,
+                        slots, calls);
             Slots = slots.ToArray();
-            write = Expression.Lambda<Action<StateImage, object>>(Expression.Block([value], Block(calls)), image, target).Compile();
+            var body = Expression.Block([value], Block(calls));
+            write = Expression.Lambda<Action<StateImage, object>>(body, image, target).Compile();
         }
 
         public override void Write(StateImage image, object target) => write(image, target);
@@ -207,7 +211,8 @@ abstract class StatePlan
 
     sealed class ListPlan<T> : CollectionPlan<T>
     {
-        public override void Write(StateImage image, object target) => WriteAll(image, CollectionsMarshal.AsSpan((List<T>)target));
+        public override void Write(StateImage image, object target) =>
+            WriteAll(image, CollectionsMarshal.AsSpan((List<T>)target));
     }
 
     sealed class RingPlan<T> : CollectionPlan<T>

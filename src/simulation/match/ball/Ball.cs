@@ -88,7 +88,8 @@ public sealed partial class Ball : Undoable
     public SVector3 GetMovement() => velocity.ToSVector3();
 
     /// The middle of where the ball was in the last milliseconds; knows 500, 1000, 2000, 3000 and 4000.
-    public FixVector3 GetAveragePosition(uint ms) => averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
+    public FixVector3 GetAveragePosition(uint ms) =>
+        averages[ms switch { <= 500 => 0, <= 1000 => 1, <= 2000 => 2, <= 3000 => 3, _ => 4 }];
 
     public PlayerActionType GetBallTouchType() => lastTouchKind;
 

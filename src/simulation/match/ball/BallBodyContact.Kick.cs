@@ -163,8 +163,8 @@ public static partial class BallBodyContact
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
     }
 
-    /// A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer it has to
-    /// be. Who hits it too hard, or cannot do it, finds the crowd.
+    /// A free kick at the goal rises over the heads of the wall and falls under the bar: the nearer the goal, the softer it has
+    /// to be. Who hits it too hard, or cannot do it, finds the crowd.
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
         SFix wallDistance = new(915, 100), wallHeight = new(20, 10), fall = new(49, 10), nearest = 15, farthest = 32;

@@ -101,15 +101,18 @@ sealed class BallDeflections
     static SFix GetBodyReach(MatchPlayer player, PlayerActionType action)
     {
         SFix margin = new SFix(player.Reach.CanPlayBall ? -3 : 3, 100);
-        if (action == PlayerActionType.Sliding) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechSlidingTackle) / SFix.kDotEight);
-        if (action == PlayerActionType.Interfere) margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechStandingTackle) / SFix.kDotEight);
+        if (action == PlayerActionType.Sliding)
+            margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechSlidingTackle) / SFix.kDotEight);
+        if (action == PlayerActionType.Interfere)
+            margin += SFix.kDotOne * (player.GetStat(PlayerProperty.TechStandingTackle) / SFix.kDotEight);
         return GameDefines.kBallRadius + margin;
     }
 
     void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
     {
         SFix bounce = player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) * SFix.kDotEight + SFix.kDotTwo;
-        hits.direction += (position - box.GetCenter()).NormalizedOr(default) * bounce + player.GetVelocity() * (SFix.kOne - bounce);
+        hits.direction += (position - box.GetCenter()).NormalizedOr(default) * bounce
+            + player.GetVelocity() * (SFix.kOne - bounce);
         hits.count++;
         player.GetTeam().TakeBall(player, null, BallTouchKind.Accidental);
         SFix depth = (SFix.FromInt(distance) - reach * 10000) / SFix.FromInt(box.GetRadius());
@@ -134,7 +137,8 @@ sealed class BallDeflections
             after = after.NormalizedOr(default) * before.Magnitude() / 10000 * new SFix(7, 10);
         }
         var random = match.Random;
-        SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30), spinZ = random.RandomFixRange(-30, 30);
+        SFix spinX = random.RandomFixRange(-30, 30), spinY = random.RandomFixRange(-30, 30),
+            spinZ = random.RandomFixRange(-30, 30);
         ball.SetRotation(spinX, spinY, spinZ, SFix.kHalf * share, false);
         ball.Touch(after, PlayerActionType.None, null);
         lastTime = match.GetMatchTimeMs();

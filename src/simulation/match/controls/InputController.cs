@@ -41,7 +41,7 @@ public class InputController : Undoable
     [Scratch] long aimAngle;
 
     bool manualControl = true;
-    bool manualRequested;
+    protected bool manualRequested;
     int autoCountdown = GameDefines.kAttackToAutoTime;
 
     public InputController(ControllerKind kind = ControllerKind.Gamepad, string name = "gamepad")
@@ -117,7 +117,8 @@ public class InputController : Undoable
         if (record.modeSwitch != 0 || match?.IsPlayStopped() != true) return;
         // Whoever is to take a restart may leave it to the computer.
         var referee = match.GetReferee();
-        if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this) referee.AllowChangeControl = true;
+        if (referee.GetRestartState().taker?.GetHumanController()?.GetInputController() == this)
+            referee.AllowChangeControl = true;
     }
 
     /// A device gives what its stick says; the next sample turns it into a direction on the pitch.
@@ -143,7 +144,8 @@ public class InputController : Undoable
         var player = team.GetControlledPlayer();
         ulong now = match.GetMatchTimeMs();
         bool attack = team.ControlMode is not (ControlMode.Defence or ControlMode.OpponentKickOff);
-        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd)) SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
+        if (now < (attack ? player.AttackSprintEnd : player.DefenceSprintEnd))
+            SetButton(ButtonFunction.e_ButtonFunction_Sprint, true);
         if (!attack && now < player.TeamPressureEnd) SetButton(ButtonFunction.e_ButtonFunction_TeamPressure, true);
         var forced = match.GetReferee().GetAutoKickButton();
         if (forced != ButtonFunction.e_ButtonFunction_Size) SetButton(forced, true);
@@ -161,7 +163,8 @@ public class InputController : Undoable
 
     static bool StartsKick(ButtonFunction button) => button is ButtonFunction.e_ButtonFunction_ShortPass
         or ButtonFunction.e_ButtonFunction_LongPass or ButtonFunction.e_ButtonFunction_Shot
-        or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1 or ButtonFunction.e_ButtonFunction_Tech2;
+        or ButtonFunction.e_ButtonFunction_Tech0 or ButtonFunction.e_ButtonFunction_Tech1
+        or ButtonFunction.e_ButtonFunction_Tech2;
 
     protected void UpdateAutoMode(in InputContext context)
     {
@@ -194,8 +197,10 @@ public class InputController : Undoable
             if (!context.IsPageOpen) autoCountdown--;
             if (autoCountdown > 0) return;
         }
-        if (AutoMode) manualControl = manualRequested = false;
+        if (IsAutoModeAllowed) manualControl = manualRequested = false;
     }
+
+    protected virtual bool IsAutoModeAllowed => AutoMode;
 
     bool IsAnyActionHeld()
     {
@@ -301,8 +306,16 @@ public class InputController : Undoable
 /// A side whose input comes over the network, from a recording or from a test: directions arrive as they are on the pitch.
 public sealed class RemoteInputController : InputController
 {
-    /// The computer takes over when this side's person does nothing or has lost the line: on both machines at the same step.
-    public RemoteInputController() : base(ControllerKind.Remote, "remote") => AutoMode = true;
+    /// `helps`: the computer takes over when this side's person does nothing, on both machines at the same step. Who wants no
+    /// help steers from the start.
+    public RemoteInputController(bool helps = true) : base(ControllerKind.Remote, "remote")
+    {
+        AutoMode = helps;
+        RequestManualMode(!helps);
+    }
+
+    /// Who has lost the line, or says so himself, leaves play to the computer in any case.
+    protected override bool IsAutoModeAllowed => AutoMode || !manualRequested;
 
     public override void SetJoystick(long x, long y) => SetDirection(new FixVector3(x, y, 0));
 

@@ -43,7 +43,8 @@ public sealed class AerialDuel
         else
             rating += GetSupport(team, player.GetPosition()) - opponents.GetContestBias();
 
-        bool late = player.IsPlayingHeaderClip() && other.IsPlayingHeaderClip() && other.GetClipFrameIndex() > player.GetClipFrameIndex();
+        bool late = player.IsPlayingHeaderClip() && other.IsPlayingHeaderClip()
+            && other.GetClipFrameIndex() > player.GetClipFrameIndex();
         return rating + (late ? -SFix.kDotOne : SFix.kDotOne);
     }
 

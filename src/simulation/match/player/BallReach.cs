@@ -140,7 +140,8 @@ public sealed class BallReach
                     found = true;
                 }
             }
-            time = lastMissed + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
+            time = lastMissed
+                + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
         }
     }
 
@@ -150,8 +151,8 @@ public sealed class BallReach
 
     int GetFirstProbe()
     {
-        if (player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot && !player.IsPlannedTouchAhead())
+        if (player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
+            or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot && !player.IsPlannedTouchAhead())
             return 300;
         var carrier = match.GetPossessionTeamLeadPlayer();
         if (carrier != null && carrier.GetTeam() != player.GetTeam() && !player.GetTeam().IsUserTeam())

@@ -90,7 +90,8 @@ sealed class BodyCollisions
         bool overlap = distance < 2 * kInnerRadius;
         if (overlap) Separate(a, b, fromB, distance, s);
 
-        SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kInnerRadius), 8638), default, SFix.kOne);
+        SFix closeness = SFix.Clamp(SFix.kOne - new SFix((int)Math.Max(0, distance - 2 * kInnerRadius), 8638),
+            default, SFix.kOne);
         SFix weight = SFix.kOneFourth * SFix.Pow(closeness, SFix.kDotTwo);
         contactsOfA.Add(new BodyContact(b, weight * (SFix.kOne - s)));
         contactsOfB.Add(new BodyContact(a, weight * s));
@@ -103,9 +104,9 @@ sealed class BodyCollisions
     SFix GetBalance(MatchPlayer a, MatchPlayer b, FixVector3 fromB)
     {
         bool headerA = a.IsPlayingHeaderClip(), headerB = b.IsPlayingHeaderClip();
+        SFix faster = (a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10;
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
-            - SFix.Clamp((a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10, -SFix.kDotTwo, SFix.kDotTwo)
-            + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
+            - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
         if ((a.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
         if ((b.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
@@ -182,7 +183,8 @@ sealed class BodyCollisions
                 : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
             skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
         }
-        SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2] + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
+        SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2]
+            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
         return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
     }
 
@@ -198,7 +200,8 @@ sealed class BodyCollisions
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
         var aheadB = b.GetPosition() + b.GetVelocity() * 3 / 100;
-        SFix closeness = SFix.Pow(SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius), SFix.kDotFour) * 2;
+        SFix apart = SFixMath.InverseLerpLong(FixVector3.Distance(aheadA, aheadB), 0, 2 * kInnerRadius);
+        SFix closeness = SFix.Pow(SFix.kOne - apart, SFix.kDotFour) * 2;
         SFix hitA = (motionA + closeness) / 3 * SFixMath.SineEaseBlend(SFix.kOne - ground, SFix.kOne) + GetAttackOnOther(b);
         SFix hitB = (motionB + closeness) / 3 * SFixMath.SineEaseBlend(ground, SFix.kOne) + GetAttackOnOther(a);
 
@@ -270,7 +273,8 @@ sealed class BodyCollisions
             var box = tackler.GetMatchHumanoid().GetHitBoxBounds(colliders[i].name);
             if (box == null)
             {
-                MatchDebugLog.LogError($"Cannot find bounds {tackler.GetPlayerIndex()} {colliders[i].name}, name {colliders[i].name}");
+                string name = colliders[i].name;
+                MatchDebugLog.LogError($"Cannot find bounds {tackler.GetPlayerIndex()} {name}, name {name}");
                 continue;
             }
             for (int k = 0; k < colliders.Count; k++)

@@ -32,7 +32,8 @@ public sealed partial class MatchPlayer
         if (inHands && !atContact) return;
         switch (lastTouchAction)
         {
-            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass:
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass:
                 playerData.AddPass();
                 match.GetStatistics().AddPass(GetTeamIndex());
                 break;

@@ -18,7 +18,8 @@ public sealed partial class MatchPlayer
 
     public bool IsPlayingHeaderClip() => GetPlayback().anim?.Is(ClipWords.Header) == true;
 
-    public MatchPlayer? FindNearestOpponent() => DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
+    public MatchPlayer? FindNearestOpponent() =>
+        DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), GetPosition(), false, null);
 
     public long GetDistanceToNearestOpponent()
     {

@@ -6,9 +6,10 @@ public sealed partial class MatchPlayer
     public const int kSpecialStats = 7;
     readonly SFix[] specialStats = new SFix[kSpecialStats];
 
-    public static bool IsPhysicalAttribute(PlayerProperty stat) => stat is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength
-        or PlayerProperty.PhyAggres or PlayerProperty.PhyJump or PlayerProperty.PhyReaction or PlayerProperty.PhyAcceleration
-        or PlayerProperty.PhyVelocity or PlayerProperty.PhyAgility or PlayerProperty.PhyBalance or PlayerProperty.PhyInvaliding;
+    public static bool IsPhysicalAttribute(PlayerProperty stat) => stat
+        is PlayerProperty.PhyShotPower or PlayerProperty.Phystrength or PlayerProperty.PhyAggres or PlayerProperty.PhyJump
+        or PlayerProperty.PhyReaction or PlayerProperty.PhyAcceleration or PlayerProperty.PhyVelocity or PlayerProperty.PhyAgility
+        or PlayerProperty.PhyBalance or PlayerProperty.PhyInvaliding;
 
     public override SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false)
     {
@@ -25,7 +26,9 @@ public sealed partial class MatchPlayer
         if (stamina > bands.light.threshold)
         {
             if (IsGoalkeeper())
-                factor *= isUser ? new SFix(14, 10) : SFix.Clamp(SFix.kDotEight + SFix.kHalf * level, SFix.kOne, new SFix(14, 10));
+                factor *= isUser
+                    ? new SFix(14, 10)
+                    : SFix.Clamp(SFix.kDotEight + SFix.kHalf * level, SFix.kOne, new SFix(14, 10));
         }
         else
         {

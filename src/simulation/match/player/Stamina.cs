@@ -64,7 +64,7 @@ public sealed class Stamina
         if (bookingEnd == 0 || bookingEnd != match.GetMatchTimeMs()) return;
         int before = BarLength();
         Add((SFix)(long)booked / 100);
-        match.View.Show(new MatchSignal(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: new StrategyEventMessage
+        var shown = new StrategyEventMessage
         {
             kind = StrategyEventKind.ResumeFatigue,
             teamIndex = player.GetTeamIndex(),
@@ -72,7 +72,8 @@ public sealed class Stamina
             barFrom = before,
             barTo = BarLength(),
             stateIndex = 2,
-        }));
+        };
+        match.View.Show(new(MatchSignalKind.Strategy, player.GetTeamIndex(), player.GetPlayerIndex(), Record: shown));
 
         int BarLength() => (int)(Left * 100 / Max);
     }

@@ -50,7 +50,8 @@ public sealed class MatchOfficialsCrew : Undoable
         // When everybody is put in his place, so are the linesmen.
         RestartState restart = match.GetReferee().GetRestartState();
         if (restart.active && match.GetMatchTimeMs() == restart.startTime)
-            foreach (var linesman in Linesmen) linesman.PlaceAndFace(MatchOfficialController.GetLinesmansPlace(linesman), default);
+            foreach (var linesman in Linesmen)
+                linesman.PlaceAndFace(MatchOfficialController.GetLinesmansPlace(linesman), default);
         foreach (var official in officials) official.Step(0, 0);
     }
 

@@ -36,8 +36,8 @@ public sealed partial class MatchReferee
 
     void JudgeSlidingTackle(MatchPlayer victim, MatchPlayer offender)
     {
-        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayedSliding) || offender.GetPlaybackActionKind() != PlayerActionType.Sliding ||
-            victim.GetTeamIndex() == offender.GetTeamIndex())
+        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayedSliding)
+            || offender.GetPlaybackActionKind() != PlayerActionType.Sliding || victim.GetTeamIndex() == offender.GetTeamIndex())
             return;
 
         SVector3 way = (victim.GetPositionSVector() - offender.GetPositionSVector()).GetNormalized(SVector3.zero);

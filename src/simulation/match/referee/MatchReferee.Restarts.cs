@@ -142,7 +142,8 @@ public sealed partial class MatchReferee
         {
             case SetPieceType.FreeKick:
                 int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
-                if (match.GetBall().CurrentPos().x * attack >= 100001) Show(MatchSignalKind.CameraView, (long)CameraMoveType.FreeKickview);
+                if (match.GetBall().CurrentPos().x * attack >= 100001)
+                    Show(MatchSignalKind.CameraView, (long)CameraMoveType.FreeKickview);
                 break;
             case SetPieceType.Corner:
                 Show(MatchSignalKind.CameraView, (long)CameraMoveType.Cornerview);
@@ -194,7 +195,7 @@ public sealed partial class MatchReferee
                 Place(SetPieceType.FreeKick, 0, 0);
                 break;
             case 6:
-                Place(SetPieceType.GoalKick, defines.pitchHalfWL * 92 / 100 * match.GetTeam(restart.takerSide)!.GetDefendedSide(), 0);
+                Place(SetPieceType.GoalKick, -goal * (defines.pitchHalfWL * 92 / 100), 0);
                 break;
         }
     }
@@ -206,7 +207,8 @@ public sealed partial class MatchReferee
     }
 
     /// Cells of a metre. Columns count from the middle towards the goal that the user attacks.
-    long GridX(int column) => Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
+    long GridX(int column) =>
+        Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
 
     long GridY(int row) => Grid(row, match.Options.PitchHeight, defines.pitchHalfHL);
 
@@ -252,8 +254,8 @@ public sealed partial class MatchReferee
 
     /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the
     /// other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.
-    public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide, int controllerIndex,
-        ReadOnlySpan<FixVector3> places = default)
+    public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
+        int controllerIndex, ReadOnlySpan<FixVector3> places = default)
     {
         ForgetOffside();
         int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
@@ -290,7 +292,11 @@ public sealed partial class MatchReferee
         match.SetLocalSide(side);
         MatchTeam team = match.GetTeam(side)!;
         MatchPlayer? player = match.GetPossessionPlayer();
-        if (player?.GetTeam() != team) player = DribbleEvaluator.FindNearestTeamPlayer(team, match.GetBall().PredictL(0).FlattenZ(), false, team.FindGoalkeeper());
+        if (player?.GetTeam() != team)
+        {
+            FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
+            player = DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, team.FindGoalkeeper());
+        }
         if (player != null) team.SetControlledPlayer(player);
         match.BindInputController(side, controllerIndex);
     }
@@ -302,13 +308,17 @@ public sealed partial class MatchReferee
             return ButtonFunction.e_ButtonFunction_Size;
         ulong now = match.GetMatchTimeMs();
         if (match.IsBallInPlay() && match.IsPlayStopped() && IsDue(restart.takeDeadline, now))
-            return restart.kind == SetPieceType.Penalty ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass;
+            return restart.kind == SetPieceType.Penalty
+                ? ButtonFunction.e_ButtonFunction_Shot
+                : ButtonFunction.e_ButtonFunction_ShortPass;
 
         if (match.GetHolder()?.GetFormationEntry().role != PlayerRole.GK) keeperHoldDeadline = 0;
         else if (keeperHoldDeadline == 0) keeperHoldDeadline = now + 3000;
         // What the person has ordered himself he plays as soon as he has turned.
         else if (IsDue(keeperHoldDeadline, now))
-            return holder.GetActiveController().IsKickDue ? ButtonFunction.e_ButtonFunction_Size : ButtonFunction.e_ButtonFunction_ShortPass;
+            return holder.GetActiveController().IsKickDue
+                ? ButtonFunction.e_ButtonFunction_Size
+                : ButtonFunction.e_ButtonFunction_ShortPass;
         // He could not, for whatever reason: once more.
         else if (keeperHoldDeadline + 2600 < now) keeperHoldDeadline = now;
         return ButtonFunction.e_ButtonFunction_Size;

@@ -198,7 +198,8 @@ public sealed partial class MatchTeam
         if (controlledPlayer.Reach.CanPlayBall) ratio *= new SFix(24, 10);
         if (next.HeldBySlot) ratio *= SFix.kDotEight;
         if (controlledPlayer.HeldBySlot) ratio /= SFix.kDotEight;
-        if (own < GetOpponent().minInterceptTime - clearLead && !next.HeldBySlot) ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
+        if (own < GetOpponent().minInterceptTime - clearLead && !next.HeldBySlot)
+            ratio = (ratio + SFix.kDotTwo) * new SFix(12, 10);
         if (ratio >= SFix.kDotNine) return;
 
         next.ResetAiState();
