@@ -75,8 +75,9 @@ function Found:Name()
     text.Value = self.wish.name
     text.Focused = true
     local function Go()
-        local name = text.Value:gsub("^%s+", ""):gsub("%s+$", "")
-        if name == "" or #name > 36 then return Screen.Tell("FoundNameLong") end
+        -- Some signs colour or break a text wherever the name stands.
+        local name = text.Value:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
+        if name == "" then return Screen.Tell("FoundNameLong") end
         self.wish.name = name
         self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
         if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end

@@ -82,7 +82,8 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/lineup").Clicked = function() Screen.Open("Squad", "LineUp") end
     ui:Find(Widget, "answer/play").Focused = true
 
-    Set("figures/place", Words.Place(place))
+    -- Before the first match the lot decides, which says nothing.
+    Set("figures/place", row.played > 0 and Words.Place(place) or "–")
     Set("figures/league", Words.Of("InLeague" .. now.season.league))
     Set("figures/form", now.eleven.form)
     local missing = 0
