@@ -34,6 +34,9 @@ function Found:Ask()
     ui:Find(Text, "step/why").Value = Words.Of("Found" .. step .. "Why")
     local list, name, go = ui:Find(ListView, "list"), ui:Find(Widget, "name"), ui:Find(Widget, "go")
     list.Visible, name.Visible, go.Visible = step ~= "Name", step == "Name", step == "Name"
+    -- The second half of a double click answers nothing that it has not seen.
+    self.fresh = true
+    ui:After(0.3, function() self.fresh = false end)
     self[step](self, list)
     Screen.Hints()
 end
@@ -124,6 +127,7 @@ function Found:Captain(list)
 end
 
 function Found:Next()
+    if self.fresh then return end
     if self.step < #steps then
         self.step = self.step + 1
         return self:Ask()

@@ -60,6 +60,7 @@ function Home:Men()
 end
 
 function Home:Show(ui)
+    self.fresh = false
     local now, fixture = Club.now, Season.Fixture()
     local place, row = Season.Place()
     local function Set(name, value) ui:Find(Text, name).Value = value end
@@ -107,11 +108,15 @@ function Home:Hide()
 end
 
 function Home:Play()
+    if self.fresh then return end
     if Season.Over() then
         self.news = Club.NextSeason()
         Club.Save()
         Screen.Refresh()
         self:Show(Screen.Panel())
+        -- A double click begins the season, not its first match, too.
+        self.fresh = true
+        Screen.Panel():After(0.3, function() self.fresh = false end)
     else Screen.Open("League", "Play") end
 end
 
