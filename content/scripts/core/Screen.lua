@@ -12,8 +12,10 @@ local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
-local panels, covers, behind = {}, {}, {}
+local panels, making, covers, behind = {}, {}, {}, {}
 local menu, now, hints, keys
+-- Ticks since a screen came or the next panel was made, and how many are enough.
+local calm, pause = 0, 20
 -- Seconds in which a screen goes.
 Screen.Fades = 0.12
 -- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
@@ -126,6 +128,7 @@ end
 
 local function Enter(name, script, ui, ...)
     Tween.StopAll(ui)
+    calm = 0
     now = { name = name, script = script, ui = ui }
     ui.Visible, ui.Touchable, ui.Alpha = true, true, 1
     -- A page may be asked for; else the one that showed last comes again.
@@ -141,12 +144,26 @@ local function Enter(name, script, ui, ...)
 end
 
 -- A panel that still stands is only shown: the loader would not call back.
+-- While one is made, whoever asked last gets it.
 local function Find(name, script, ready)
     if alive(panels[name]) then return ready(panels[name]) end
+    local waits = making[name]
+    making[name] = ready
+    if waits then return end
     LuaHelper.GetPanelManager():CreatePanelAsyncEntry(name, "main", script, false, function(ui)
-        panels[name] = ui
-        ready(ui)
+        local found = making[name]
+        panels[name], making[name] = ui, nil
+        if found then found(ui) end
     end, 0)
+end
+
+-- While somebody reads, the panels of the other tabs are made, so that he need not wait for them.
+local function Prepare()
+    if calm < pause then return end
+    calm = 0
+    for _, name in ipairs(Screen.Tabs) do
+        if not alive(panels[name]) and not making[name] then return Find(name, _G[name], function() end) end
+    end
 end
 
 local function Open(name, ...)
@@ -215,7 +232,7 @@ end
 -- Closes all panels, before a match or a new start. What covers them stays.
 function Screen.Close()
     if now and now.script.Hide then now.script:Hide() end
-    now, menu, behind = nil, nil, {}
+    now, menu, behind, making = nil, nil, {}, {}
     for name, ui in pairs(panels) do
         if not covers[name] then
             if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
@@ -257,6 +274,8 @@ function Screen.Menu:Update()
         Screen.Hints()
     end
     if not now then return end
+    calm = calm + 1
+    if now.script.tab then Prepare() end
     local script = now.script
     -- The topmost thing closes, whoever it belongs to.
     if back then LuaHelper.GetGameSDKManager():OnExit()

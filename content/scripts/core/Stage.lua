@@ -49,6 +49,7 @@ function Stage.Clear(image)
     if not model then return end
     models[image] = nil
     local manager = LuaHelper.GetPlayerModelManager()
+    manager:Freeze(model)
     -- He stays as long as his panel fades out.
     manager:After(Screen.Fades, function()
         manager:RecylePlayerModel(model)

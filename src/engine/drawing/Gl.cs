@@ -223,6 +223,8 @@ sealed unsafe class GpuTexture
 {
     internal uint Id, Frame, Depth, Color;
     internal int Width, Height, Samples;
+    /// A camera has made its picture.
+    internal bool Filmed;
     internal readonly int Window = Gl.Window;
 
     internal GpuTexture() => Id = Gl.New(Gl.GenTextures);
@@ -230,7 +232,7 @@ sealed unsafe class GpuTexture
     /// With its own depth; with samples it is drawn into a smooth copy first and read after Resolve.
     internal static GpuTexture Target(int width, int height, int format = Gl.Rgba8, int samples = 0, bool depth = true)
     {
-        GpuTexture made = new() { Width = width, Height = height, Samples = samples };
+        GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
         Gl.BindTexture(Gl.Texture2D, made.Id);
         Gl.TexImage(Gl.Texture2D, 0, format, width, height, 0, format == Gl.R8 ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, null);
         Gl.TexParameter(Gl.Texture2D, 0x2801, 0x2601);
@@ -256,6 +258,16 @@ sealed unsafe class GpuTexture
         }
         if (Gl.CheckFramebuffer(Gl.Framebuffer) != 0x8CD5) Log.Missing("The graphics card cannot draw into a texture of this kind.");
         return made;
+    }
+
+    /// Gives back what only drawing needs; the picture stays.
+    internal void Finish()
+    {
+        Gl.Free('f', Frame, Window);
+        Gl.Free('f', resolved, Window);
+        Gl.Free('r', Depth, Window);
+        Gl.Free('r', Color, Window);
+        Frame = resolved = Depth = Color = 0;
     }
 
     uint resolved;
@@ -289,10 +301,7 @@ sealed unsafe class GpuTexture
     void Free()
     {
         Gl.Free('t', Id, Window);
-        Gl.Free('f', Frame, Window);
-        Gl.Free('f', resolved, Window);
-        Gl.Free('r', Depth, Window);
-        Gl.Free('r', Color, Window);
+        Finish();
     }
 }
 

@@ -112,7 +112,7 @@ public sealed class Texture
     internal unsafe GpuTexture Ready()
     {
         if (gpu != null && gpu.Window != Gl.Window) (gpu, dirty) = (null, true);
-        if (gpu is { Frame: not 0 }) return gpu;
+        if (gpu is { Filmed: true }) return gpu;
         if (gpu != null && !dirty && biased == bias && softened == softness) return gpu;
         bool fresh = gpu == null;
         gpu ??= new() { Width = Width, Height = Height };
@@ -167,6 +167,9 @@ public sealed class Texture
         Release();
         (Width, Height, pixels) = (width, height, null);
     }
+
+    /// No camera will draw into it any more, or not soon: the picture stays, the rest of the card's memory is free for others.
+    public void Finish() => gpu?.Finish();
 
     /// What a camera draws into.
     internal GpuTexture Canvas()

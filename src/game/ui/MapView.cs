@@ -161,13 +161,14 @@ public sealed class LeagueMap : Component
     /// The place in the scene, and what is there.
     public Action<Vector3, Node>? onClick { get; set; }
 
-    /// So many ticks after the last step the camera rests: its picture stays as it is.
-    const int settled = 30;
+    /// So many ticks after the marker's last step, when it has popped up or gone, the camera rests: its picture stays as it is.
+    /// What stands on the map takes a few.
+    const int settled = 30, few = 3;
     Vector3 last;
     int quiet;
 
     /// Something on the map has changed.
-    public void Refresh() => quiet = 0;
+    public void Refresh() => quiet = Math.Min(quiet, settled - few);
 
     protected override void OnEnable() => Refresh();
 

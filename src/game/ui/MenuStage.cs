@@ -5,12 +5,15 @@ namespace Game;
 public sealed class MenuStage : Component
 {
     const float swing = 0.6f, drift = 0.2f, widest = 3;
+    /// Metres that nobody sees the camera move.
+    const float nearby = 0.01f;
     /// What is out of focus needs few points. It is blurred so often, each time further.
     const int softWidth = 192, softHeight = 108, blurs = 1;
     /// How much more than the window the photograph shows, so that it can be moved.
     const float margin = 1.14f;
 
-    const int exposed = 2;
+    /// What photographs show: the club's colour, people on the stands, and the shirts of those who play, or 0.
+    readonly record struct Scenery(Color Club, bool People, int Shirt);
 
     static MenuStage? instance;
 
@@ -25,12 +28,14 @@ public sealed class MenuStage : Component
         made.Set("_BlurSize", new Vector2(i % 2 == 0 ? 1f / softWidth : 0, i % 2 == 0 ? 0 : 1f / softHeight) * (1 + i / 2));
         return made;
     })];
-    Texture? photo;
+    /// Each view's photograph, and what was there when it was taken.
+    readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
     Node? from, to;
     Vector3 place, way;
     float lens, since, rest;
-    /// Pictures in which the photograph is still to be taken: one may have gone by already when somebody asks for it.
-    int exposures = exposed;
+    /// What is there now, and what was there when the photograph was begun that is being taken.
+    Scenery scenery, begun;
+    /// How many pictures there were then: the next one has it.
     long pictures;
 
     protected override void OnCreate()
@@ -56,7 +61,15 @@ public sealed class MenuStage : Component
     {
         if (instance.Alive() is not { } stage) return null;
         stage.lent = on;
+        stage.Moved();
         return stage.camera;
+    }
+
+    /// The view's photograph was taken from somewhere else.
+    void Moved()
+    {
+        (place, way, lens, since) = (camera.Node.Position, camera.Node.Angles, camera.Fov, 0);
+        if (to != null && photos.Remove(to, out var old)) old.Picture.Release();
     }
 
     /// Where a point of the stadium is seen, in pixels of the panels.
@@ -75,7 +88,7 @@ public sealed class MenuStage : Component
     {
         Material.Global.Set("home_color", color);
         Focus.Mark = color;
-        if (instance.Alive() is { } stage) stage.exposures = exposed;
+        if (instance.Alive() is { } stage) stage.scenery = stage.scenery with { Club = color };
     }
 
     /// A moment of a match, to see what a camera shows; shirt 0 takes it away.
@@ -83,7 +96,7 @@ public sealed class MenuStage : Component
     {
         if (instance.Alive() is not { } stage) return;
         MenuFootballers.Show(stage.Node, shirt != 0, shirt);
-        stage.exposures = exposed;
+        stage.scenery = stage.scenery with { Shirt = shirt };
     }
 
     /// People on the stands, or nobody.
@@ -92,7 +105,7 @@ public sealed class MenuStage : Component
         if (instance.Alive() is not { } stage || stage.Node.Find<Node>("crowd") is not { } crowd || crowd.Active == on) return;
         Material.Global.Set("away_color", new Vector4(1, 1, 1, 1));
         crowd.Active = on;
-        stage.exposures = exposed;
+        stage.scenery = stage.scenery with { People = on };
     }
 
     void Show(string view, bool atOnce)
@@ -105,7 +118,7 @@ public sealed class MenuStage : Component
         // A match is brighter than an evening without one.
         Light light = wanted.Node.Find<Light>() ?? evening;
         (sun.Color, sun.Sky, sun.Ground) = (light.Color, light.Sky, light.Ground);
-        (since, rest, exposures) = (jumps ? swing : 0, 0, exposed);
+        (since, rest) = (jumps ? swing : 0, 0);
         Move();
         Picture();
     }
@@ -114,10 +127,15 @@ public sealed class MenuStage : Component
     {
         since += App.Delta;
         rest += App.Delta;
+        if (photographer.Enabled && App.Pictures != pictures && photos.GetValueOrDefault(to!).Picture is { } done && done == photographer.Target)
+        {
+            photos[to!] = (done, begun);
+            photographer.Enabled = false;
+            if (begun == scenery) done.Finish();
+        }
+        if (lent && Vector3.Distance(camera.Node.Position, place) > nearby) Moved();
         Move();
         Picture();
-        if (photographer.Enabled && App.Pictures != pictures) exposures--;
-        pictures = App.Pictures;
     }
 
     void Move()
@@ -142,14 +160,21 @@ public sealed class MenuStage : Component
         }
         float more = still ? 1 : margin;
         (int width, int height) = soft ? (softWidth, softHeight) : ((int)(App.Width * camera.View.Width * more), (int)(App.Height * camera.View.Height * more));
-        if (photo?.Width != width || photo.Height != height) (photo, exposures) = (new(width, height) { Samples = 4, Repeats = false }, exposed);
-        photographer.Enabled = exposures > 0;
-        if (exposures > 0)
+        var (photo, of) = photos.GetValueOrDefault(to!);
+        if (photo?.Width != width || photo.Height != height)
         {
+            photo?.Release();
+            photos[to!] = (photo, of) = (new(width, height) { Samples = 4, Repeats = false }, null);
+        }
+        bool takes = of != scenery;
+        if (takes)
+        {
+            if (begun != scenery || !photographer.Enabled || photographer.Target != photo) (begun, pictures) = (scenery, App.Pictures);
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur : []);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }
+        photographer.Enabled = takes;
         Vector2 size = behind.Size * more, corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
         if (!still) corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);

@@ -84,6 +84,9 @@ public sealed partial class PlayerModelManager : Manager
         return known;
     }
 
+    /// His panel goes: its last picture of him will do.
+    public void Freeze(PlayerModelInfo playerModel) => playerModel.filmed = double.MaxValue;
+
     public void RecylePlayerModel(PlayerModelInfo playerModel)
     {
         // Given back twice he would stand in two panels.
