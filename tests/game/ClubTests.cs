@@ -147,6 +147,28 @@ public sealed class ClubTests : IDisposable
             }
     }
 
+    /// The result of a match is saved before it shows.
+    [Fact]
+    public void A_full_disk_does_not_stop_the_game()
+    {
+        LuaManager scripts = OpenMenus();
+        string folder = Directory.CreateTempSubdirectory("club").FullName;
+        // Nobody can write a file where a folder stands.
+        Directory.CreateDirectory(Path.Combine(folder, "teamdata", "club.txt.new"));
+        try
+        {
+            scripts.CallFunction("Sample.Show", "Usual", "Home");
+            Settings.File = Path.Combine(folder, "settings.txt");
+            scripts.CallFunction("Club.Save");
+            Assert.Empty(faults);
+        }
+        finally
+        {
+            Settings.File = null;
+            Directory.Delete(folder, true);
+        }
+    }
+
     /// Each visit left three behind. They were filmed during the match, and their lamps made the grass white.
     [Theory]
     [InlineData("Home")]

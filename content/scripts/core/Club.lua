@@ -71,15 +71,18 @@ local copy = "club"
 
 -- The club as it was saved on this machine, or nothing.
 function Club.Copy()
-    local lines = TeamdataFileMgr.ReadFromFile(copy)
-    local read, club = pcall(cjson.decode, table.concat(lines or {}))
+    local read, club = pcall(function() return cjson.decode(table.concat(TeamdataFileMgr.ReadFromFile(copy) or {})) end)
     return read and type(club) == "table" and club.v == 1 and club or nil
 end
 
--- Kept on this machine and on the server.
+-- Kept on this machine and on the server. A full disk must not stop the game between a match and its result.
 function Club.Save()
     Club.now.rev = Club.now.rev + 1
-    TeamdataFileMgr.WriteOnFile(copy, { cjson.encode(Club.now) })
+    local kept, why = pcall(TeamdataFileMgr.WriteOnFile, copy, { cjson.encode(Club.now) })
+    if not kept then
+        print(why)
+        Screen.Tell("ClubNotKept")
+    end
     Club.Send()
 end
 

@@ -4,12 +4,12 @@ local Matches = {}
 -- Yellow cards that cost the next league match.
 local yellows = 3
 
--- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played.
-function Matches.Count(kind, own, other, men)
+-- What a match leaves behind. `men`: by id goals, yellow and red cards of those who played. Who gives up has done no task.
+function Matches.Count(kind, own, other, men, given)
     local now = Club.now
     local draw = Draw.New(now.season.seed, Season.Round(), now.cup.round, 5)
     local news = { won = own > other, learnt = {}, banned = {} }
-    if kind == "moment" then news.tasks = Matches.CountTasks(own, other) end
+    if kind == "moment" then news.tasks = given and 0 or Matches.CountTasks(own, other) end
     if kind ~= "league" and kind ~= "cup" then return news end
     for _, man in ipairs(now.men) do
         local did = men[man.id]
@@ -205,7 +205,7 @@ function Matches.Ended(given, reason)
     if kind == "friend" then Friendly.Given(own, other)
     elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
     if kind == "drill" then return Academy.Drilled(given) end
-    local news = Matches.Count(kind, own.goals, other.goals, own.men)
+    local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
         local boy = own.men[1000]

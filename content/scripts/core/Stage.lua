@@ -32,7 +32,8 @@ function Stage.Meet(image, man, promise)
     manager:LoadPlayerShow(promise >= talent and 2 or 1)
     local show = manager:GetOpenCardShowInfo()
     manager:ShowOpenCardPlayerModel(show, LineUp.Player(man), ClubLineUp.Team(LineUp.Own(), 0))
-    show.rollGO.Position = Vector3(0, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far)
+    -- A high window makes him larger, not wider: he stands back, beside his figures.
+    show.rollGO.Position = Vector3(0, cardTop - tall * show.humanoidInfo.Node.Scale.Y, far * math.max(1, image.Size.Y / 720))
     manager:ShowPlayerCardEffect(show, promise)
     image.Texture, image.Visible = show.image, true
 end

@@ -70,6 +70,8 @@ function Card:Update()
 end
 
 function Card:Take()
+    -- Clicked twice he comes once.
+    if not Club.now.scout then return end
     local taken, why = Club.TakeScouted()
     if not taken then
         -- Once somebody has gone he is asked again.

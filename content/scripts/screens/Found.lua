@@ -34,6 +34,9 @@ function Found:Ask()
     ui:Find(Text, "step/why").Value = Words.Of("Found" .. step .. "Why")
     local list, name, go = ui:Find(ListView, "list"), ui:Find(Widget, "name"), ui:Find(Widget, "go")
     list.Visible, name.Visible, go.Visible = step ~= "Name", step == "Name", step == "Name"
+    -- The second half of a double click answers nothing that it has not seen.
+    self.fresh = true
+    ui:After(0.3, function() self.fresh = false end)
     self[step](self, list)
     Screen.Hints()
 end
@@ -75,8 +78,9 @@ function Found:Name()
     text.Value = self.wish.name
     text.Focused = true
     local function Go()
-        local name = text.Value:gsub("^%s+", ""):gsub("%s+$", "")
-        if name == "" or #name > 36 then return Screen.Tell("FoundNameLong") end
+        -- Some signs colour or break a text wherever the name stands.
+        local name = text.Value:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
+        if name == "" then return Screen.Tell("FoundNameLong") end
         self.wish.name = name
         self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
         if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end
@@ -123,6 +127,7 @@ function Found:Captain(list)
 end
 
 function Found:Next()
+    if self.fresh then return end
     if self.step < #steps then
         self.step = self.step + 1
         return self:Ask()

@@ -60,6 +60,7 @@ function Home:Men()
 end
 
 function Home:Show(ui)
+    self.fresh = false
     local now, fixture = Club.now, Season.Fixture()
     local place, row = Season.Place()
     local function Set(name, value) ui:Find(Text, name).Value = value end
@@ -82,7 +83,8 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/lineup").Clicked = function() Screen.Open("Squad", "LineUp") end
     ui:Find(Widget, "answer/play").Focused = true
 
-    Set("figures/place", Words.Place(place))
+    -- Before the first match the lot decides, which says nothing.
+    Set("figures/place", row.played > 0 and Words.Place(place) or "–")
     Set("figures/league", Words.Of("InLeague" .. now.season.league))
     Set("figures/form", now.eleven.form)
     local missing = 0
@@ -106,11 +108,15 @@ function Home:Hide()
 end
 
 function Home:Play()
+    if self.fresh then return end
     if Season.Over() then
         self.news = Club.NextSeason()
         Club.Save()
         Screen.Refresh()
         self:Show(Screen.Panel())
+        -- A double click begins the season, not its first match, too.
+        self.fresh = true
+        Screen.Panel():After(0.3, function() self.fresh = false end)
     else Screen.Open("League", "Play") end
 end
 

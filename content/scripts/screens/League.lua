@@ -18,7 +18,7 @@ end
 
 function League:Show(ui, order)
     self.ui, self.honours = ui, order == "Honours"
-    ui:Find(Text, "answer/place").Value = Words.Place(Season.Place())
+    ui:Find(Text, "answer/place").Value = Season.Round() > 0 and Words.Place(Season.Place()) or Words.Of("League" .. Club.now.season.league)
     ui:Find(Text, "answer/how").Value = Sentence()
     self:Rows()
     self:Map(order == "Play")

@@ -2,10 +2,10 @@
 local Online = { tab = "Online" }
 
 function Online:Show(ui)
-    self.ui = ui
+    self.ui, self.adds = ui, false
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
-    self:Draw({ friends = {} })
+    self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
     Network.Ask(1003, {}, function(answer) self:Draw(answer) end)
 end
 
@@ -13,11 +13,13 @@ end
 function Online:Draw(answer)
     local ui, friends = self.ui, answer.friends or {}
     if not alive(ui) then return end
-    self.friends = friends
+    self.answer = answer
     ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(answer.code and "CodeHow" or "CodeNone")
     local list = ui:Find(ListView, "list")
-    ui:Find(Text, "none").Visible = #friends == 0
+    -- A new friend's code is typed where the others stand.
+    ui:Find(Widget, "add").Visible, list.Visible = self.adds, not self.adds
+    ui:Find(Text, "none").Visible = answer.friends ~= nil and #friends == 0 and not self.adds
     list.Render = function(i, row)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
@@ -34,14 +36,18 @@ function Online:Draw(answer)
     Screen.Hints()
 end
 
-function Online:Add()
-    local add, text = self.ui:Find(Widget, "add"), self.ui:Find(Text, "add/code")
-    add.Visible, text.Value, text.Focused = true, "", true
+function Online:Add(on)
+    self.adds = on
+    self:Draw(self.answer)
+    local text = self.ui:Find(Text, "add/code")
+    if not on then return end
+    text.Value, text.Focused = "", true
     text.Clicked = function()
-        add.Visible = false
+        self:Add(false)
+        if text.Value == "" then return end
         Network.Ask(1004, { code = text.Value:upper() }, function(answer)
             Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
-            if answer.ok then self:Show(self.ui) end
+            if answer.ok and Screen.Now() == self then self:Show(self.ui) end
         end)
     end
 end
@@ -49,15 +55,17 @@ end
 function Online:Hide() Stage.Clear(self.ui:Find(Image, "man")) end
 
 function Online:Back()
-    local add = self.ui:Find(Widget, "add")
-    if not add.Visible then return false end
-    add.Visible = false
+    if not self.adds then return false end
+    self:Add(false)
     return true
 end
 
 function Online:Hints()
-    local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add() end } }
-    if self.friends and #self.friends > 0 then table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" }) end
+    if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
+    -- Without a server there is nobody to ask.
+    if not self.answer.code then return {} end
+    local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
+    if self.answer.friends and #self.answer.friends > 0 then table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" }) end
     return hints
 end
 

@@ -6,7 +6,7 @@ local shirts = { 1, 2, 3, 4, 5, 6 }
 function SquadShirts:Show(ui)
     self.ui = ui
     local worn, list = Club.now.shirts, ui:Find(ListView, "list")
-    ui:Find(Text, "answer").Value = Words.Of("ShirtsAnswer", Words.Of("Shirt" .. worn[1]))
+    ui:Find(Text, "answer").Value = Words.Of("ShirtsAnswer", Words.Of("Shirt" .. worn[1]):lower())
     ui:Find(Text, "why").Value = Words.Of("ShirtsWhy")
     list.Render = function(i, row)
         local shirt, place = shirts[i + 1], nil
