@@ -72,7 +72,7 @@ public sealed partial class GameSettings
 
     void BeginFirstTime()
     {
-        SetCameraMoveType((int)Simulation.CameraMoveType.TV);
+        SetCameraMoveType((int)Simulation.ECameraMove.TV);
         SetAutoMode(true);
         SetJoystickType(0);
         SetJoystickRadiusType(1);
@@ -115,7 +115,7 @@ public sealed partial class GameSettings
     public void SetCameraMoveType(int type)
     {
         Set("CameraMoveType", CameraMoveType = type);
-        CameraFollow.Instance.Alive()?.ChangeViewType((Simulation.CameraMoveType)type, true);
+        CameraFollow.Instance.Alive()?.ChangeViewType((Simulation.ECameraMove)type, true);
     }
 
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);

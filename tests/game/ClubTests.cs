@@ -147,6 +147,15 @@ public sealed class ClubTests : IDisposable
             }
     }
 
+    /// Else it would pay to leave before the third goal falls.
+    [Fact]
+    public void Who_gives_up_loses_by_three_goals_at_least()
+    {
+        LuaManager scripts = OpenMenus();
+        foreach (var (goals, others, given) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
+            Assert.Equal(given, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
+    }
+
     /// The result of a match is saved before it shows.
     [Fact]
     public void A_full_disk_does_not_stop_the_game()

@@ -24,16 +24,16 @@ public sealed partial class CameraFollow
         cut = false;
         switch (CameraMoveType)
         {
-            case CameraMoveType.classic: FollowClassic(match, delta); break;
-            case CameraMoveType.TV: FollowTV(match, delta); break;
-            case CameraMoveType.dynamic: FollowDynamic(match, delta); break;
-            case CameraMoveType.follow: FollowPlayer(match, delta); break;
-            case CameraMoveType.entergame: Enter(); break;
-            case CameraMoveType.backview: FollowFromBehindGoal(delta); break;
-            case CameraMoveType.followview: FollowScorer(match, delta); break;
-            case CameraMoveType.closeview: FollowClose(match, delta); break;
-            case CameraMoveType.goalview: FollowFromGoal(match, delta); break;
-            case CameraMoveType.Penaltyview:
+            case ECameraMove.classic: FollowClassic(match, delta); break;
+            case ECameraMove.TV: FollowTV(match, delta); break;
+            case ECameraMove.dynamic: FollowDynamic(match, delta); break;
+            case ECameraMove.follow: FollowPlayer(match, delta); break;
+            case ECameraMove.entergame: Enter(); break;
+            case ECameraMove.backview: FollowFromBehindGoal(delta); break;
+            case ECameraMove.followview: FollowScorer(match, delta); break;
+            case ECameraMove.closeview: FollowClose(match, delta); break;
+            case ECameraMove.goalview: FollowFromGoal(match, delta); break;
+            case ECameraMove.Penaltyview:
                 sideSign = target.Position.X < 0 ? -1 : 1;
                 Node.Position = broadcastPosition = new(18 * sideSign, 6, 0);
                 break;
@@ -134,10 +134,11 @@ public sealed partial class CameraFollow
             FollowBall(match, delta);
             return;
         }
-        sideSign = match.GetLocalTeam().GetAttackDirection();
+        MatchTeam team = match.GetLocalTeam();
+        sideSign = team.GetAttackDirection();
         int side = sideSign < 1 ? -1 : 1;
-        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0);
-        Vector3 from = Standing(match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer()) ?? ball, ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0), ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 from = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? ball;
         goalPosition = from + 6 * Unit(from - ahead);
         goalRotation = match.GetSetPieceType() == SetPieceType.FreeKick
             ? Look(from + 6 * Unit(from - goal), goal, 15)
