@@ -138,6 +138,7 @@ public sealed partial class MatchPanelView
         guideCDNum = seconds;
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
+        Cancel(CountDown);
         Every(1, CountDown, seconds);
     }
 
@@ -286,6 +287,7 @@ public sealed partial class MatchPanelView
     /// Everything of a lesson goes.
     public void DeactiveGuideUI()
     {
+        Cancel(CountDown);
         HideTargetArrow();
         guideKey = null;
         guideDesc?.Destroy();
