@@ -38,6 +38,15 @@ public sealed class ClubTests : IDisposable
         return new(name => files.TryGetValue(name, out string? file) ? (File.ReadAllText(file), Path.GetFileName(file)) : null) { Patience = 300 };
     }
 
+    /// The rules without any panel.
+    static ScriptEngine Rules()
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+        LTLocalization.Init();
+        return Scripts(Tests);
+    }
+
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
     [Fact]
@@ -50,15 +59,13 @@ public sealed class ClubTests : IDisposable
     [Fact]
     public void No_match_is_made_with_a_side_that_nobody_can_have()
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
+        using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
     }
 
     static void Play(int careers)
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
+        using ScriptEngine scripts = Rules();
         object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
         Assert.InRange((double)end[0]!, careers * 0.7, careers);
         Assert.InRange((double)end[2]!, 76, 90);
@@ -68,8 +75,7 @@ public sealed class ClubTests : IDisposable
     [Fact]
     public void The_course_of_a_career_can_be_read()
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
+        using ScriptEngine scripts = Rules();
         for (int career = 1; career <= int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture); career++)
         {
             string course = (string)scripts.CallFunction("Careers.Course", career, 10)![0]!;
