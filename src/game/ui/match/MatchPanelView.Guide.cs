@@ -138,7 +138,6 @@ public sealed partial class MatchPanelView
         guideCDNum = seconds;
         if (text != "") ShowTips(text, "", "", 0);
         PutCountDown();
-        Cancel(CountDown);
         Every(1, CountDown, seconds);
     }
 
