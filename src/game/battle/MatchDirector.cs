@@ -79,6 +79,7 @@ public sealed class MatchDirector : Component
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
         Focus(0, 0);
+        LightMgr.Instance?.SetPlayScene();
     }
 
     /// The next match uses the same pictures.
@@ -261,25 +262,28 @@ public sealed class MatchDirector : Component
     void Film()
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
+        bool takes = match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
-        if (match.GetReferee().GetRestartState().taker == shown.Figure && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
+        if (takes && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
         {
             aim = body;
-            // From the middle of the pitch outward: stands and the corner flag are behind him.
-            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1);
-            float inward = body.X < 0 ? 1 : -1, best = float.MinValue;
             Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
+            float best = float.MinValue;
+            // From the middle of the pitch outward: stands and the corner flag are behind him.
+            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1), inward = body.X < 0 ? 1 : -1;
             foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, cameraZ));
+            // Who cheers runs to a corner flag: somebody waits for him there.
+            if (!takes) Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+
+            void Try(Vector3 from)
             {
-                float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);
-                Vector3 from = new(x, lowest + 1.2f * far, cameraZ);
-                float seen = Clearance(from, body) + 0.8f * Vector3.Dot(face, Vector3.Normalize(from - body));
+                float seen = Clearance(from, body) + 1.2f * Vector3.Dot(face, Vector3.Normalize(from - body));
                 if (LooksThroughGoal(from, body)) seen -= 3;
-                if (seen <= best + 0.1f) continue;
-                (place, best) = (from, seen);
+                if (seen > best + 0.1f) (place, best) = (from, seen);
             }
             fresh = false;
         }
@@ -287,6 +291,8 @@ public sealed class MatchDirector : Component
         Leave();
         // A long lens is sharp on the man alone.
         Focus(2.6f, 1.7f);
+        // Against the sun a face would be dark.
+        if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         Node.Rotation = Maths.Look(aim - place);
