@@ -79,7 +79,7 @@ public sealed class MatchDirector : Component
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
         Focus(0, 0);
-        LightMgr.Instance?.SetPlayScene();
+        if (!match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
     /// The next match uses the same pictures.
