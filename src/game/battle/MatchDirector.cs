@@ -30,6 +30,7 @@ public sealed class MatchDirector : Component
     BodyView? shown;
     float until, height, sunk, shotUntil;
     Vector3? spot;
+    MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended;
 
@@ -189,7 +190,7 @@ public sealed class MatchDirector : Component
     Vector3? ShotAtGoal(RestartState restart)
     {
         const float longest = 30;
-        shotUntil = float.MaxValue;
+        (shotUntil, shooter) = (float.MaxValue, restart.taker);
         Vector3 at = restart.position.ToSceneVector();
         int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
         bool near = Vector3.Distance(at, new(goalLine * attack, 0, 0)) < longest;
@@ -211,9 +212,11 @@ public sealed class MatchDirector : Component
         Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
         // Whoever waits behind the taker does not hide him.
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
-        StepAside(Node.Forward, 0);
+        StepAside(Node.Forward, 0, 0);
         // It was a pass.
-        if (camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker &&
+            taker != shooter && !taker.IsGoalkeeper();
+        if (received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
     }
@@ -299,14 +302,15 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
-        Vector3 way = Vector3.Normalize(aim - place);
-        StepAside(way, Vector3.Dot(shown.Rig.Node.WorldPosition - place, way));
+        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
+        // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
+        StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
     }
 
     /// Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings him back.
-    void StepAside(Vector3 way, float to)
+    void StepAside(Vector3 way, float to, float space)
     {
-        const float slim = 0.7f, wide = 0.9f, space = 0.8f;
+        const float slim = 0.7f, wide = 0.9f;
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is { } referee) Hide(referee);
 
