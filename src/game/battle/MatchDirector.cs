@@ -169,9 +169,7 @@ public sealed class MatchDirector : Component
 
     void Show(BodyView? body, float until, float height)
     {
-        bool chosen = CameraFollow.Instance?.CameraMoveType is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic
-            or ECameraMove.follow;
-        if (!chosen) return;
+        if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama) = (body, false);
         (this.until, this.height, fresh) = (until, height, true);
     }
