@@ -92,6 +92,7 @@ public sealed partial class CameraFollow : Component
     {
         Node.Position = position;
         Node.WorldAngles = angles;
+        own = null;
         viewCamera.Fov = fov;
     }
 
