@@ -273,12 +273,23 @@ public sealed class MatchDirector : Component
             aim = body;
             Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
             float best = float.MinValue;
+            float inward = body.X < 0 ? 1 : -1;
+            FilmFrom(cameraZ);
+            // Who takes a restart is always seen from where the match is seen.
+            if (!takes)
+            {
+                FilmFrom(-cameraZ);
+                // Who cheers runs to a corner flag: somebody waits for him there.
+                Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+            }
+
             // From the middle of the pitch outward: stands and the corner flag are behind him.
-            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1), inward = body.X < 0 ? 1 : -1;
-            foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
-                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, cameraZ));
-            // Who cheers runs to a corner flag: somebody waits for him there.
-            if (!takes) Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+            void FilmFrom(float z)
+            {
+                float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
+                foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+                    Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
+            }
 
             void Try(Vector3 from)
             {
