@@ -24,7 +24,7 @@ public sealed class MatchDirector : Component
     Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
-    int scorer = -1;
+    int scorer = -1, unlucky = -1;
     readonly int[] lastScorers = [-1, -1];
 
     BodyView? shown;
@@ -55,7 +55,7 @@ public sealed class MatchDirector : Component
         {
             goalTime = signal.Time;
             // Nobody cheers for an own goal.
-            scorer = signal.C == 1 ? -1 : signal.Player;
+            (scorer, unlucky) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
             if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
@@ -144,7 +144,8 @@ public sealed class MatchDirector : Component
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + cheering * 1000, running);
-            (cheers, goalTime) = (true, 0);
+            else if (match.FindPlayerById(unlucky) is { } sorry) Show(sorry, now + cheering * 1000, standing);
+            (cheers, goalTime) = (scorer >= 0, 0);
         }
         else if (whistle != 0 && now > whistle + afterWhistle * 1000)
         {
