@@ -72,7 +72,8 @@ public sealed class FigureTests : IDisposable
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
 
-    /// Whoever is led to the ball changes his speed from one step to the next; he must not be seen to stop dead, nor lag far behind.
+    /// Whoever is led to the ball changes his speed from one step to the next;
+    /// he must not be seen to stop dead, nor lag far behind.
     [Fact]
     public void Nobody_is_seen_to_stop_dead()
     {

@@ -60,8 +60,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             string key = "";
             if (!IPAddress.IsLoopback(addresses[0]))
             {
-                SslStream hidden = new(line, false, (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
-                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" }, patience.Token).ConfigureAwait(false);
+                SslStream hidden = new(line, false,
+                    (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
+                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" },
+                    patience.Token).ConfigureAwait(false);
                 line = hidden;
             }
             lock (gate)

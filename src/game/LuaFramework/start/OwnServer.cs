@@ -38,7 +38,8 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
         string released = Path.Combine(Updates, updates + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
-        if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion) files = Path.Combine(released, newest!);
+        if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
+            files = Path.Combine(released, newest!);
         string list = Path.Combine(files, PackageList.Name);
         return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
     }
