@@ -210,6 +210,7 @@ public sealed class MatchDirector : Component
         Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
         // Whoever waits behind the taker does not hide him.
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
+        StepAside(Node.Forward, 0);
         // It was a pass.
         if (camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
 
@@ -292,21 +293,21 @@ public sealed class MatchDirector : Component
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
-        StepAside(Vector3.Normalize(aim - place));
+        Vector3 way = Vector3.Normalize(aim - place);
+        StepAside(way, Vector3.Dot(shown.Rig.Node.WorldPosition - place, way));
     }
 
-    /// Whoever hides the man of the moment is left out, and so is who would be cut in half. His own view brings him back.
-    void StepAside(Vector3 way)
+    /// Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings him back.
+    void StepAside(Vector3 way, float to)
     {
         const float slim = 0.7f, wide = 0.9f, space = 0.8f;
-        float to = Vector3.Dot(shown!.Rig.Node.WorldPosition - place, way);
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is { } referee) Hide(referee);
 
         void Hide(BodyView other)
         {
             if (other == shown) return;
-            Vector3 body = other.Rig.Node.WorldPosition - place;
+            Vector3 body = other.Rig.Node.WorldPosition - Node.Position;
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
             bool isCut = Math.Abs(along - camera.Near) < wide, isBefore = along > camera.Near && along < to - space && aside < slim;
             if (isCut || isBefore) other.Rig.Node.Active = false;

@@ -88,6 +88,9 @@ public sealed class MatchOfficialView : BodyView
         MatchOfficialView view = new Node(official.officialType.ToString(), parent).Add<MatchOfficialView>();
         view.official = official;
         view.Build(official.GetMatch());
+        (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
+        if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
+            cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
         return view;
     }
 
