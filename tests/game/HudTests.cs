@@ -68,6 +68,20 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
+    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    [Fact]
+    public void The_end_of_a_match_closes_the_menu_for_good()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Panel.Pause();
+        Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
+        Ticks(2);
+        Assert.False(Panel.IsMenuOpen);
+        Panel.Pause();
+        Assert.False(Panel.IsMenuOpen);
+    }
+
     [Fact]
     public void One_caption_at_a_time_and_the_important_one_first()
     {

@@ -43,6 +43,7 @@ public sealed partial class Launch : Component
     {
         Instance = this;
         Node.Add<MatchAudioMgr>().Listen(Signals);
+        Signals.On(MatchSignalKind.ScriptCall, this, signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -172,7 +173,12 @@ public sealed partial class Launch : Component
         if (Match == null || IsPlaying) return;
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
-        if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        MainManager.Instance.Alive()?.SendMatchLog("GameStart");
+        if (!Settings.Has(firstMatchKey))
+        {
+            Settings.Set(firstMatchKey, 1);
+            Tell(NotiConst.First_Time_Enter_Game, true);
+        }
         // What was loaded is tidied up now, not in the middle of an attack.
         GC.Collect();
         IsPlaying = true;
