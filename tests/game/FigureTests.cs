@@ -46,7 +46,7 @@ public sealed class FigureTests : IDisposable
         Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle];
         Vector3 posed = ankle.WorldPosition;
         rig.PlantsFeet = false;
-        rig.SetTouchIK(IKSide.Left, new(0, 0.05f, -0.1f));
+        rig.SetTouchIK(AnimIkFoot.Left, new(0, 0.05f, -0.1f));
         rig.PoseIsFresh();
         App.Tick();
         Vector3 led = ankle.WorldPosition;

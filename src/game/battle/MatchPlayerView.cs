@@ -70,9 +70,9 @@ public sealed class MatchPlayerView : BodyView
         {
             // What the body does not make up for itself.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
-            Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
+            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
-        else Rig.SetTouchIK(IKSide.None, default);
+        else Rig.SetTouchIK(AnimIkFoot.None, default);
     }
 }
 
