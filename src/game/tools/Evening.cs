@@ -61,13 +61,12 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
         {
-            if (step == "Name") guest.Choose("Found", "go", step);
-            else
-            {
-                guest.Until(() => guest.Find("Found", "list") is ListView { Count: > 2 }, step);
-                guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
-            }
+            guest.Until(() => step == "Name" ? guest.Find("Found", "go") != null
+                : guest.Find("Found", "list") is ListView { Count: > 2 }, step);
+            // Nobody answers before he has read.
             Guest.Wait(30);
+            if (step == "Name") guest.Choose("Found", "go", step);
+            else guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
         }
     }
 
