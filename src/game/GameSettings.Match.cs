@@ -30,7 +30,6 @@ partial class GameSettings
     /// Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in it.
     MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null! };
     readonly int[] teamShirtIds = new int[2];
-    int mainThread = Environment.CurrentManagedThreadId;
     /// Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks nobody.
     Dictionary<string, bool> matchTypes = [];
 
@@ -99,7 +98,6 @@ partial class GameSettings
             Log.Error("MatchDefine not contain key : " + id);
             return false;
         }
-        mainThread = Environment.CurrentManagedThreadId;
         matchTypes = [];
         if (id == 0)
         {
@@ -155,7 +153,7 @@ partial class GameSettings
     public bool GetMatchTypeFromLua(string name)
     {
         if (matchTypes.TryGetValue(name, out bool known)) return known;
-        if (Environment.CurrentManagedThreadId != mainThread)
+        if (!App.IsMainThread)
         {
             Log.Error($"A match asks {name}, which was not asked before it.");
             return false;

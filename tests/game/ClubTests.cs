@@ -43,6 +43,15 @@ public sealed class ClubTests : IDisposable
         };
     }
 
+    /// The rules without any panel.
+    static ScriptEngine Rules()
+    {
+        App.Start(false);
+        Assets.AddFolder(GameContent.FindFolder());
+        LTLocalization.Init();
+        return Scripts(Tests);
+    }
+
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
     [Fact]
@@ -55,15 +64,13 @@ public sealed class ClubTests : IDisposable
     [Fact]
     public void No_match_is_made_with_a_side_that_nobody_can_have()
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
+        using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
     }
 
     static void Play(int careers)
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
+        using ScriptEngine scripts = Rules();
         object?[] end = scripts.CallFunction("Careers.Play", careers, 10)!;
         Assert.InRange((double)end[0]!, careers * 0.7, careers);
         Assert.InRange((double)end[2]!, 76, 90);
@@ -73,10 +80,9 @@ public sealed class ClubTests : IDisposable
     [Fact]
     public void The_course_of_a_career_can_be_read()
     {
-        App.Start(false);
-        using ScriptEngine scripts = Scripts(Tests);
-        for (int career = 1; career <= int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1",
-            CultureInfo.InvariantCulture); career++)
+        using ScriptEngine scripts = Rules();
+        int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture);
+        for (int career = 1; career <= careers; career++)
         {
             string course = (string)scripts.CallFunction("Careers.Course", career, 10)![0]!;
             Assert.Equal(10, course.Split('\n').Length);
@@ -154,6 +160,15 @@ public sealed class ClubTests : IDisposable
                         men.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
                 }
             }
+    }
+
+    /// Else it would pay to leave before the third goal falls.
+    [Fact]
+    public void Who_gives_up_loses_by_three_goals_at_least()
+    {
+        LuaManager scripts = OpenMenus();
+        foreach (var (goals, others, given) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
+            Assert.Equal(given, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
     }
 
     /// The result of a match is saved before it shows.

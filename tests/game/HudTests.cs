@@ -310,8 +310,11 @@ public sealed class HudTests : GameWithoutWindow
         Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
         Panel.ShowGuideFinish(false, "");
         Ticks(3);
+        Panel.ShowGuideCD(2, "");
         Panel.DeactiveGuideUI();
-        Ticks(3);
+        Ticks(90);
+        // Who leaves a lesson while it counts sees no more of it.
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(complaints);
         // A line that nobody has written is told and left out.
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));

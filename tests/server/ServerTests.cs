@@ -41,6 +41,12 @@ public sealed class ServerTests : IAsyncLifetime
         Save(ann, 5, "Redmoor Rovers");
         Assert.Equal("Redmoor Rovers", Save(ann, 4, "Old").GetProperty("club").Text("name", 40));
 
+        // What goes up comes down again, in whatever language: 27,000 bytes of names.
+        string names = string.Concat(Enumerable.Repeat("红荒原漫游者队🦊 \"'<", 900));
+        ann.Send(ServerMessage.Of(MessageId.SaveClub, $$$"""{"rev":6,"club":{"men":"{{{names.Replace("\"", "\\\"")}}}"}}"""));
+        ann.Wait(MessageId.SaveClub);
+        Assert.Equal(names, Load(ann).GetProperty("club").GetProperty("men").GetString());
+
         static JsonElement Load(Guest guest)
         {
             guest.Send(MessageId.LoadClub, []);

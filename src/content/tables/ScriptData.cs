@@ -21,6 +21,8 @@ static class ScriptData
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
             .Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
         Save("Gains", [$"own = {Percent("RealMatchClubBuff")}", $"league = {Percent("RealMatchLeagueBuff")}"]);
+        string[] givenUp = table.GetCByVariable("ConcedeFailure")!.Value.Split('|');
+        Save("GivenUp", [$"won = {givenUp[0]}", $"lost = {givenUp[1]}"]);
         Save("Zones", table.TeamTacticRoutineGroup.OrderBy(row => row.ID).Select(row => Zone(table, row)));
 
         int Percent(string constant) => int.Parse(table.GetCByVariable(constant)!.Value, CultureInfo.InvariantCulture) / 100;

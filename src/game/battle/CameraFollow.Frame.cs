@@ -134,10 +134,11 @@ public sealed partial class CameraFollow
             FollowBall(match, delta);
             return;
         }
-        sideSign = match.GetLocalTeam().GetAttackDirection();
+        MatchTeam team = match.GetLocalTeam();
+        sideSign = team.GetAttackDirection();
         int side = sideSign < 1 ? -1 : 1;
-        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0);
-        Vector3 from = Standing(match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer()) ?? ball, ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0), ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 from = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? ball;
         goalPosition = from + 6 * Unit(from - ahead);
         goalRotation = match.GetSetPieceType() == SetPieceType.FreeKick
             ? Look(from + 6 * Unit(from - goal), goal, 15)

@@ -59,7 +59,6 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
-        GameSettings.Instance.AskMatchTypes();
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
         Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
@@ -67,6 +66,7 @@ public sealed partial class Launch : Component
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         MatchAudioMgr.Instance?.InitAuido();
+        GameSettings.Instance.AskMatchTypes();
         IMatchInput input = InputOf(setup);
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;

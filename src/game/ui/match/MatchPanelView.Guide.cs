@@ -293,6 +293,7 @@ public sealed partial class MatchPanelView
     /// Everything of a lesson goes.
     public void DeactiveGuideUI()
     {
+        Cancel(CountDown);
         HideTargetArrow();
         guideKey = null;
         guideDesc?.Destroy();
