@@ -1,4 +1,5 @@
 using System.Globalization;
+using Simulation;
 
 namespace Game;
 
@@ -72,7 +73,7 @@ public sealed partial class GameSettings
 
     void BeginFirstTime()
     {
-        SetCameraMoveType((int)Simulation.CameraMoveType.TV);
+        SetCameraMoveType((int)ECameraMove.TV);
         SetAutoMode(true);
         SetJoystickType(0);
         SetJoystickRadiusType(1);
@@ -115,7 +116,7 @@ public sealed partial class GameSettings
     public void SetCameraMoveType(int type)
     {
         Set("CameraMoveType", CameraMoveType = type);
-        CameraFollow.Instance.Alive()?.ChangeViewType((Simulation.CameraMoveType)type, true);
+        CameraFollow.Instance.Alive()?.ChangeViewType((ECameraMove)type, true);
     }
 
     public void SetAutoMode(bool on) => Set("AutoMode", AutoMode = on);

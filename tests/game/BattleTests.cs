@@ -148,17 +148,17 @@ public sealed class BattleTests : IDisposable
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
-        camera.ChangeViewType(CameraMoveType.TV, true);
+        camera.ChangeViewType(ECameraMove.TV, true);
         camera.TargetPlayerID = 99;
         Assert.True(GameSettings.Instance.CursorModeEx);
-        foreach (CameraMoveType view in new[] { CameraMoveType.followview, CameraMoveType.closeview, CameraMoveType.goalview })
+        foreach (ECameraMove view in new[] { ECameraMove.followview, ECameraMove.closeview, ECameraMove.goalview })
         {
             camera.ChangeViewType(view, false);
-            Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
+            Assert.Equal(ECameraMove.TV, camera.CameraMoveType);
             App.Tick();
         }
         // Names over heads would hide the goal from here.
-        camera.ChangeViewType(CameraMoveType.Penaltyview, false);
+        camera.ChangeViewType(ECameraMove.Penaltyview, false);
         Assert.False(GameSettings.Instance.CursorModeEx);
         Assert.Empty(errors);
     }
@@ -166,13 +166,13 @@ public sealed class BattleTests : IDisposable
     [Fact]
     public void The_classic_view_does_not_depend_on_the_one_that_a_match_began_with()
     {
-        GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
         PanelTests.Open(new() { UserSide = -1, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
         // A match begins with a picture of the whole ground.
         for (int i = 0; i < 45 || camera.Node.Need<MatchDirector>().IsAway; i++) App.Tick();
-        Assert.Equal(CameraMoveType.TV, camera.CameraMoveType);
-        GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.classic);
+        Assert.Equal(ECameraMove.TV, camera.CameraMoveType);
+        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.classic);
         App.Tick();
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
         Assert.Empty(errors);

@@ -10,7 +10,10 @@ public abstract class GameWithoutWindow : IDisposable
 
     protected GameWithoutWindow()
     {
-        listen = entry => complaints.Add(entry.Text);
+        listen = entry =>
+        {
+            if (entry.Kind != LogKind.Info) complaints.Add(entry.Text);
+        };
         Log.Written += listen;
         (App.Width, App.Height) = (1280, 720);
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());

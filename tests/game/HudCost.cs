@@ -17,7 +17,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
         {
             Assert.True(PlayCommand.OpenWindow((1280, 720)));
             Launch.WatchesFrameRate = false;
-            GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+            GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             PanelTests.Open(new() { UserSide = 0, Seed = 4 });
             MatchPanelView panel = MatchPanelView.Instance!;
             Widget main = panel.Node.Need<Widget>("Main");

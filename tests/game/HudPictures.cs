@@ -59,7 +59,7 @@ public sealed class HudPictures
             LTLocalization.languageName = language;
             Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
             Quality.Level = 2;
-            GameSettings.Instance.SetCameraMoveType((int)CameraMoveType.TV);
+            GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
             Hurry();
             Situations(wanted);
@@ -86,7 +86,7 @@ public sealed class HudPictures
             match.SetBallOutOfPlay();
             match.GetReferee().BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });
-        Play(8, () => CameraFollow.Instance!.CameraMoveType is CameraMoveType.Cornerview or CameraMoveType.FreeKickview);
+        Play(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
         Play(2);
         Hold("Up", key);
         Play(0.5);

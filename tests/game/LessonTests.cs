@@ -51,7 +51,7 @@ public sealed class LessonTests
         void ILessonPanel.ShowGuideCD(int seconds, string text) { }
         void ILessonPanel.ShowSkip() { }
         void ILessonPanel.HideSkip() { }
-        void ILessonPanel.ShowTeamChoice() { }
+        void ILessonPanel.ShowTeamChoice() => OnChoiceTeam!(1);
         void ILessonPanel.InitGuideChoice(XmlNodeList choices) { }
 
         void ILessonPanel.ShowGuideChoice(int choiceMask, int lastFinishIndex)
@@ -244,6 +244,16 @@ public sealed class LessonTests
         Assert.True(match.GetMatchTimeMs() > before + 10000);
         Assert.True(match.GetMatchClock() > 2000);
         Assert.Equal(RecorderState.None, match.RecorderState);
+    }
+
+    [Fact]
+    public void The_club_that_is_chosen_leads_to_its_own_scene()
+    {
+        const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='TeamChoice' Choice='pass|shoot' Dialog='1|1'/></Record>"
+            + "<Record ID='pass'/><Record ID='shoot'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";
+        Stubborn pupil = new(2);
+        Play("First", pupil, 8, name => name == "First" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name));
+        Assert.Equal("shoot", pupil.Lesson.Scene);
     }
 
     [Fact]

@@ -10,7 +10,7 @@ public sealed class RecordingTests
     {
         readonly Random random = new(7);
         public int Ready => 1;
-        public InputContext Context => new(CameraMoveType.TV);
+        public InputContext Context => new(ECameraMove.TV);
 
         public void Take(FrameInput side0, FrameInput side1)
         {

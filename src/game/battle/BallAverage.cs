@@ -27,7 +27,7 @@ public sealed class BallAverage : Component
             seen++;
             return;
         }
-        float pace = CameraFollow.Instance?.CameraMoveType == CameraMoveType.closeview ? 1 : 2;
+        float pace = CameraFollow.Instance?.CameraMoveType == ECameraMove.closeview ? 1 : 2;
         Node.WorldPosition = Maths.Lerp(Node.WorldPosition, target.WorldPosition, pace * App.Delta);
     }
 

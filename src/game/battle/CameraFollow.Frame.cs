@@ -24,16 +24,16 @@ public sealed partial class CameraFollow
         cut = false;
         switch (CameraMoveType)
         {
-            case CameraMoveType.classic: FollowClassic(match, delta); break;
-            case CameraMoveType.TV: FollowTV(match, delta); break;
-            case CameraMoveType.dynamic: FollowDynamic(match, delta); break;
-            case CameraMoveType.follow: FollowPlayer(match, delta); break;
-            case CameraMoveType.entergame: Enter(); break;
-            case CameraMoveType.backview: FollowFromBehindGoal(delta); break;
-            case CameraMoveType.followview: FollowScorer(match, delta); break;
-            case CameraMoveType.closeview: FollowClose(match, delta); break;
-            case CameraMoveType.goalview: FollowFromGoal(match, delta); break;
-            case CameraMoveType.Penaltyview:
+            case ECameraMove.classic: FollowClassic(match, delta); break;
+            case ECameraMove.TV: FollowTV(match, delta); break;
+            case ECameraMove.dynamic: FollowDynamic(match, delta); break;
+            case ECameraMove.follow: FollowPlayer(match, delta); break;
+            case ECameraMove.entergame: Enter(); break;
+            case ECameraMove.backview: FollowFromBehindGoal(delta); break;
+            case ECameraMove.followview: FollowScorer(match, delta); break;
+            case ECameraMove.closeview: FollowClose(match, delta); break;
+            case ECameraMove.goalview: FollowFromGoal(match, delta); break;
+            case ECameraMove.Penaltyview:
                 sideSign = target.Position.X < 0 ? -1 : 1;
                 Node.Position = broadcastPosition = new(18 * sideSign, 6, 0);
                 break;

@@ -30,8 +30,8 @@ public sealed partial class CameraFollow
         Vector3 end;
         (end, enterEnd) = StoredView switch
         {
-            CameraMoveType.TV => (tvBasePosition, tvTurn),
-            CameraMoveType.dynamic => (dynamicPosition, dynamicTurn),
+            ECameraMove.TV => (tvBasePosition, tvTurn),
+            ECameraMove.dynamic => (dynamicPosition, dynamicTurn),
             _ => (ClassicPlace, classicTurn),
         };
         enterPath.Clear();
@@ -42,7 +42,7 @@ public sealed partial class CameraFollow
             enterPath.Add(Vector3.Lerp(enterPoint, end, t * t * t));
         }
         enterStep = 0;
-        CameraMoveType = CameraMoveType.entergame;
+        CameraMoveType = ECameraMove.entergame;
         ApplyClipPlanes();
         bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
         if (!begins || Launch.Instance?.Lesson?.SkipKickOff == true) SkipStartingAnim();
@@ -51,7 +51,7 @@ public sealed partial class CameraFollow
     /// The next tick shows where the flight ends.
     public void SkipStartingAnim()
     {
-        if (CameraMoveType != CameraMoveType.entergame) return;
+        if (CameraMoveType != ECameraMove.entergame) return;
         enterStep = enterStepCount - 1;
     }
 
@@ -62,40 +62,40 @@ public sealed partial class CameraFollow
         broadcastRotation = enterEnd;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
-        if (CameraMoveType == CameraMoveType.follow) viewCamera.Fov = followFov;
+        if (CameraMoveType == ECameraMove.follow) viewCamera.Fov = followFov;
         ApplyClipPlanes();
         enterStep = 0;
         enterPath.Clear();
     }
 
     /// Without a player to look at, a view of one is not taken up.
-    public void ChangeViewType(CameraMoveType type, bool makeDefault)
+    public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
         if (Match is { } match && !SetUp(type, match)) return;
-        if (type is not (CameraMoveType.none or CameraMoveType.entergame or CameraMoveType.max)) CameraMoveType = type;
-        bool forPlay = type is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic or CameraMoveType.follow;
+        if (type is not (ECameraMove.none or ECameraMove.entergame or ECameraMove.max)) CameraMoveType = type;
+        bool forPlay = type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
         if (makeDefault && forPlay) CameraDefaultType = type;
         if (forPlay) Cut();
         ApplyClipPlanes();
     }
 
-    bool SetUp(CameraMoveType type, MatchSimulation match)
+    bool SetUp(ECameraMove type, MatchSimulation match)
     {
         Vector3 ball = targetball.Position;
         switch (type)
         {
-            case CameraMoveType.classic:
+            case ECameraMove.classic:
                 Node.Rotation = broadcastRotation = classicTurn;
                 viewCamera.Fov = currentFov = 17;
                 break;
-            case CameraMoveType.dynamic:
+            case ECameraMove.dynamic:
                 ball = targetball.WorldPosition;
                 float depth = Part(ball.Z, -30, 30), x = (2 * Part(ball.X, -40, 40) - 1) * 40 * (1 - depth / 2);
                 Node.Position = dynamicPosition with { X = x };
                 Node.Rotation = Euler(21 - 8 * depth, (2 * Part(x, -30, 30) - 1) * 10);
                 viewCamera.Fov = 17 - 7 * depth;
                 break;
-            case CameraMoveType.follow:
+            case ECameraMove.follow:
                 if (Standing(match.GetPossessionPlayer()) is not { } carrier) return false;
                 sideSign = match.GetLocalTeam().GetAttackDirection();
                 goalPosition = carrier + 3 * Unit(carrier - ball);
@@ -103,13 +103,13 @@ public sealed partial class CameraFollow
                 goalPosition.Y = 2.5f;
                 Take(followFov);
                 break;
-            case CameraMoveType.backview:
+            case ECameraMove.backview:
                 sideSign = EventDirection(match);
                 goalPosition = new(67 * sideSign, 8, 0);
                 (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
                 Take(backviewFov);
                 break;
-            case CameraMoveType.followview:
+            case ECameraMove.followview:
                 if (FocusPlayer(match) is not { } followed) return false;
                 sideSign = EventDirection(match);
                 goalPosition = followed + FollowViewOff1 * Unit(followed - ball);
@@ -117,14 +117,14 @@ public sealed partial class CameraFollow
                 goalPosition.Y = FollowViewPosY1;
                 Take(60);
                 break;
-            case CameraMoveType.closeview:
+            case ECameraMove.closeview:
                 if (FocusPlayer(match) is not { } scorer) return false;
                 sideSign = EventDirection(match);
                 goalPosition = new(0.8f * scorer.X, 3, BesideMiddle(scorer.Z));
                 goalRotation = AimAtGoal();
                 Take(40);
                 break;
-            case CameraMoveType.goalview:
+            case ECameraMove.goalview:
                 if (FocusPlayer(match) is not { } shooter) return false;
                 sideSign = EventDirection(match);
                 // In the net, on the other side than he.
@@ -132,14 +132,14 @@ public sealed partial class CameraFollow
                 goalRotation = Maths.Look(ball - goalPosition);
                 Take(48);
                 break;
-            case CameraMoveType.Cornerview:
+            case ECameraMove.Cornerview:
                 Vector3 corner = match.GetBall().PredictL(0).ToSceneVector();
                 int sx = corner.X < 0 ? -1 : 1, sz = corner.Z < 0 ? -1 : 1;
                 Node.Position = corner + new Vector3(5 * sx, 6.5f, 15 * sz);
                 Node.Rotation = Euler(15, 20 * sx * sz + 90 * (sz + 1));
                 viewCamera.Fov = 30;
                 break;
-            case CameraMoveType.FreeKickview:
+            case ECameraMove.FreeKickview:
                 sideSign = match.GetLocalTeam().GetAttackDirection();
                 Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(), goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
                 spot += 12 * Unit(spot - goal);
@@ -147,7 +147,7 @@ public sealed partial class CameraFollow
                 goalRotation = Look(spot, goal, 8);
                 Take(20);
                 break;
-            case CameraMoveType.Penaltyview:
+            case ECameraMove.Penaltyview:
                 RestartState restart = match.GetReferee().GetRestartState();
                 if (restart.active) sideSign = restart.position.x >= 0 ? 1 : -1;
                 Node.Rotation = Euler(10, 90 * sideSign);

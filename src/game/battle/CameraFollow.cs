@@ -34,9 +34,9 @@ public sealed partial class CameraFollow : Component
     public float FOVChangeSpeed { get; set; } = 0.8f;
     public float FOVOffset { get; set; }
 
-    public CameraMoveType CameraMoveType { get; private set; }
+    public ECameraMove CameraMoveType { get; private set; }
     /// What it goes back to after set pieces and replays.
-    public CameraMoveType CameraDefaultType { get; private set; } = CameraMoveType.TV;
+    public ECameraMove CameraDefaultType { get; private set; } = ECameraMove.TV;
     /// 1: it stands on the side of positive x, else -1.
     public int PosSide { get; set; } = -1;
 
@@ -48,7 +48,7 @@ public sealed partial class CameraFollow : Component
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     /// The view that the player has chosen.
-    static CameraMoveType StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (CameraMoveType)view : CameraMoveType.TV;
+    static ECameraMove StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (ECameraMove)view : ECameraMove.TV;
 
     protected override void OnCreate()
     {
@@ -77,7 +77,7 @@ public sealed partial class CameraFollow : Component
             // Who only watches has it all the time.
             if (CameraMoveType != StoredView) ChangeViewType(StoredView, true);
         }
-        else if (Match?.GetUserSide() >= 0) ChangeViewType((CameraMoveType)signal.A, false);
+        else if (Match?.GetUserSide() >= 0) ChangeViewType((ECameraMove)signal.A, false);
     }
 
     /// Everything has been put somewhere else: the next picture does not ease towards it.
@@ -96,31 +96,31 @@ public sealed partial class CameraFollow : Component
 
     public void ExchangeViewType(bool makeDefault) => ChangeViewType(CameraMoveType switch
     {
-        CameraMoveType.classic => CameraMoveType.followview,
-        CameraMoveType.followview => CameraMoveType.backview,
-        _ => CameraMoveType.classic,
+        ECameraMove.classic => ECameraMove.followview,
+        ECameraMove.followview => ECameraMove.backview,
+        _ => ECameraMove.classic,
     }, makeDefault);
 
     public void ExchangeViewType2(bool makeDefault) =>
-        ChangeViewType(CameraMoveType == CameraMoveType.closeview ? CameraMoveType.goalview : CameraMoveType.closeview, makeDefault);
+        ChangeViewType(CameraMoveType == ECameraMove.closeview ? ECameraMove.goalview : ECameraMove.closeview, makeDefault);
 
     /// For the first showing of a goal.
-    public static CameraMoveType GetRandomViewType() => Random.Shared.Next(3) switch
+    public static ECameraMove GetRandomViewType() => Random.Shared.Next(3) switch
     {
-        0 => CameraMoveType.followview,
-        1 => CameraMoveType.backview,
-        _ => CameraMoveType.classic,
+        0 => ECameraMove.followview,
+        1 => ECameraMove.backview,
+        _ => ECameraMove.classic,
     };
 
     /// From the stand nothing near has to be seen: the near stand and its boards are cut away.
     /// From behind a player or the ball no name may hide the goal.
     void ApplyClipPlanes()
     {
-        GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (CameraMoveType.follow or CameraMoveType.Penaltyview));
+        GameSettings.Instance.SetCursorModeEx(CameraMoveType is not (ECameraMove.follow or ECameraMove.Penaltyview));
         (viewCamera.Near, viewCamera.Far) = CameraMoveType switch
         {
-            CameraMoveType.classic => (27, 125),
-            CameraMoveType.TV => (27, 260),
+            ECameraMove.classic => (27, 125),
+            ECameraMove.TV => (27, 260),
             _ => (1, 200),
         };
     }

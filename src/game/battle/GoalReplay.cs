@@ -24,7 +24,7 @@ public sealed class GoalReplay
     readonly Func<PlayerTagItem> lend;
     /// The last picture whose effects were begun or ended.
     int effectsUntil = -1;
-    CameraMoveType view;
+    ECameraMove view;
     bool viewShown;
     ulong passTime, firstPass, shotTime, goalTime;
 
@@ -119,7 +119,7 @@ public sealed class GoalReplay
         effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
         // That one comes second.
-        if (view == CameraMoveType.backview) view = CameraMoveType.classic;
+        if (view == ECameraMove.backview) view = ECameraMove.classic;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in tracks)
@@ -181,7 +181,7 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(Position);
-                CameraFollow.Instance?.ChangeViewType(view == CameraMoveType.followview ? CameraMoveType.goalview : CameraMoveType.backview, false);
+                CameraFollow.Instance?.ChangeViewType(view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
             }
         }
         ApplyReplayFrame(Position);

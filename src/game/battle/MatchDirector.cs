@@ -167,8 +167,8 @@ public sealed class MatchDirector : Component
 
     void Show(BodyView? body, float until, float height)
     {
-        bool chosen = CameraFollow.Instance?.CameraMoveType is CameraMoveType.classic or CameraMoveType.TV or CameraMoveType.dynamic
-            or CameraMoveType.follow;
+        bool chosen = CameraFollow.Instance?.CameraMoveType is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic
+            or ECameraMove.follow;
         if (!chosen) return;
         (shown, panorama) = (body, false);
         (this.until, this.height, fresh) = (until, height, true);

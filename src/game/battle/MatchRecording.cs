@@ -112,7 +112,7 @@ sealed class RecordedMatch : IMatchInput
         if (left == 0) left = piece[0];
         Read(piece.AsSpan(1), side0);
         Read(piece.AsSpan(6), side1);
-        Context = new((CameraMoveType)piece[11], piece[12], piece[13] != 0);
+        Context = new((ECameraMove)piece[11], piece[12], piece[13] != 0);
         if (--left == 0) place++;
     }
 

@@ -25,7 +25,7 @@ static class PlayCommand
         public int Level { get; init; }
         /// The computer plays both sides, or certainly not.
         public bool? Watch { get; init; }
-        public CameraMoveType View { get; init; }
+        public ECameraMove View { get; init; }
         /// What each player wants, over his head.
         public bool Notes { get; init; }
         public (int Width, int Height) Size { get; init; } = (1280, 720);
@@ -49,7 +49,7 @@ static class PlayCommand
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
-        if (wishes.View != CameraMoveType.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
+        if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (!alone && wishes.Setup.Again == null)
             setup = setup with { AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel, IsTutorial = wishes.Picture == null };
         if (wishes.Picture != null) Quality.Level = 2;
@@ -225,7 +225,7 @@ static class PlayCommand
                 case "--side" when value is "0" or "1":
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
                     break;
-                case "--view" when Enum.TryParse(value, true, out CameraMoveType view): wishes = wishes with { View = view }; break;
+                case "--view" when Enum.TryParse(value, true, out ECameraMove view): wishes = wishes with { View = view }; break;
                 case "--again" when File.Exists(value):
                     RecordedMatch again = RecordedMatch.Read(value);
                     wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };

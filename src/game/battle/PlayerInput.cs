@@ -97,7 +97,7 @@ public sealed class PlayerInput : IHands
         if (Input.Pressed("AutoPlay")) SwitchMode(!match.GetLocalInputController().IsManualControl());
         CameraFollow? camera = CameraFollow.Instance;
         // Nobody is idle who looks where to send a free kick.
-        Context = new(camera?.CameraMoveType ?? CameraMoveType.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
+        Context = new(camera?.CameraMoveType ?? ECameraMove.none, camera?.PosSide ?? 0, IsPageOpen: match.IsPlayStopped(),
             IsRecorderOn: TutorialTimeline.Instance.Alive() != null);
     }
 

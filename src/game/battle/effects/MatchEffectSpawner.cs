@@ -119,6 +119,7 @@ public static class MatchEffectSpawner
     public static void RestartEffect(Node? effect)
     {
         if (effect is not { IsAlive: true }) return;
+        if (effect.Find<Node>("Finish") is { } finish) finish.Active = false;
         effect.Active = false;
         effect.Active = true;
     }

@@ -105,8 +105,8 @@ public class MotionTrialEx : Component
     public void StartTrail(TrailMode mode)
     {
         StopAll();
-        if (target.Alive() == null) Log.Info("TargetSkinMesh is null");
-        if (valueName == "") Log.Info("ValueName is null");
+        if (target.Alive() == null) Log.Info("<color=red>TargetSkinMesh is null</color>");
+        if (valueName == "") Log.Info("<color=red>ValueName is null</color>");
         Run(mode == TrailMode.Trail ? EmitTrailCopies() : EmitShellCopy());
         if (useLifeTime) After(effectLifeTime, StopAll);
     }

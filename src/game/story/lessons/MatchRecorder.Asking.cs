@@ -30,7 +30,14 @@ partial class MatchRecorder
         if (asked || saidNear) panel.SayNothing();
         if (held) queue(match => match.Pace.StopSlowMotion());
         panel.HideTargetArrow();
+        Zoom(0.8f, 0);
         (asked, held, saidNear, heldFor) = (false, false, false, 0);
+    }
+
+    /// From the stand; `offset` in degrees.
+    static void Zoom(float speed, float offset)
+    {
+        if (CameraFollow.Instance.Alive() is { } camera) (camera.FOVChangeSpeed, camera.FOVOffset) = (speed, offset);
     }
 
     /// News of the match; it rests meanwhile.
@@ -82,7 +89,7 @@ partial class MatchRecorder
                 break;
             case GuideEventType.SlowMotion: SlowDown(wanted); break;
             case GuideEventType.Dialog: Talk(wanted, delta); break;
-            case GuideEventType.TeamChoice: AskForTeam(); break;
+            case GuideEventType.TeamChoice: AskForTeam(delta); break;
             case GuideEventType.ShowSkip:
                 panel.ShowSkip();
                 NextEvent();
@@ -106,8 +113,7 @@ partial class MatchRecorder
             return;
         }
         if (!asked) Say(wanted);
-        if (wanted.Mate > 0 && match.FindPlayerById(wanted.Mate - 1 + Side * GameDefines.kPlayerNum)?.GetPosition() is { } place)
-            panel.ShowTargetArrow(place.x / 10000f, 0, place.y / 10000f);
+        PointAt(wanted.Mate);
         if (held)
         {
             if (touched) heldFor += delta;
@@ -128,6 +134,12 @@ partial class MatchRecorder
             EndScene();
         }
         else Fail();
+    }
+
+    void PointAt(int mate)
+    {
+        if (mate > 0 && match.FindPlayerById(mate - 1 + Side * GameDefines.kPlayerNum)?.GetPosition() is { } place)
+            panel.ShowTargetArrow(place.x / 10000f, 0, place.y / 10000f);
     }
 
     void Say(LessonEvent wanted)
@@ -215,40 +227,54 @@ partial class MatchRecorder
         if (!asked)
         {
             asked = true;
-            tip = 0;
+            tip = pointedAt = 0;
+            Zoom(0.3f, -4);
             queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + left, wanted.PlayRate, true));
         }
         LessonEvent[] tips = wanted.Tips;
         while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)
         {
             LessonEvent one = tips[tip++];
+            if (one.Mate > 0) pointedAt = one.Mate;
             panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)), one.Tip(3) == "" ? 0 : one.Slot);
         }
+        PointAt(pointedAt);
         if (left > 0) return;
         panel.HideTips();
         NextEvent();
     }
 
-    int tip;
+    int tip, pointedAt;
 
     /// Somebody speaks, line after line, while the match stands.
     void Talk(LessonEvent wanted, float delta)
     {
         if (!asked)
         {
-            (asked, dialogID) = (true, wanted.ID);
-            ShowLine();
+            asked = true;
+            ShowLine(wanted.ID);
         }
+        HearOut(delta);
+    }
+
+    /// A key brings the next line; after the last one the match goes on.
+    void HearOut(float delta)
+    {
         bool pressed = hands.Buttons != 0 && heldBefore == 0;
         heldBefore = hands.Buttons;
-        if ((heldFor += delta) < linePatience || !pressed) return;
+        // A line that there is not takes no time.
+        if (linePatience > 0 && ((heldFor += delta) < linePatience || !pressed)) return;
         if (match.Tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
         {
-            dialogID++;
-            ShowLine();
+            ShowLine(dialogID + 1);
             return;
         }
         panel.HideGuideDialog();
+        GoOn();
+    }
+
+    void GoOn()
+    {
         ProcessNum = 3;
         SetState(record is { Frames.Count: > 0 } ? RecorderState.Playing : RecorderState.None);
         NextEvent();
@@ -256,18 +282,24 @@ partial class MatchRecorder
 
     float linePatience = pagePatience;
 
-    void ShowLine()
+    void ShowLine(int line)
     {
+        dialogID = line;
         SetState(RecorderState.Guide);
         ProcessNum = 0;
         heldFor = 0;
         linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
     }
 
-    void AskForTeam()
+    /// What is said then depends on the answer, as the next scene does.
+    void AskForTeam(float delta)
     {
-        if (asked) return;
-        asked = true;
+        if (asked)
+        {
+            if (dialogID > 0) HearOut(delta);
+            return;
+        }
+        (asked, dialogID) = (true, 0);
         SetState(RecorderState.Guide);
         ProcessNum = 0;
         panel.ShowTeamChoice();

@@ -82,15 +82,9 @@ partial class MatchRecorder
     void OnChoiceTeam(int team)
     {
         if (Current is not { Type: GuideEventType.TeamChoice } wanted || team >= wanted.Choice.Length) return;
-        currentRecord = wanted.Choice[team];
-        ProcessNum = 3;
-        if (int.TryParse(wanted.Dialog.ElementAtOrDefault(team), out int line)) panel.ShowGuideDialog(line, pagePatience);
-        isUp = false;
-        After(pagePatience, () =>
-        {
-            panel.HideGuideDialog();
-            StartPlay();
-        });
+        nextRecord = wanted.Choice[team];
+        if (int.TryParse(wanted.Dialog.ElementAtOrDefault(team), out int line)) ShowLine(line);
+        else GoOn();
     }
 
     void CompleteTraining()

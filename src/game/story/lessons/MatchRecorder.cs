@@ -29,7 +29,7 @@ sealed partial class MatchRecorder : IMatchInput
 
     LessonScene? scene;
     InputRecord? record;
-    string currentRecord = "";
+    string currentRecord = "", nextRecord = "";
     int eventIndex = -1, tried;
     /// In match time.
     ulong sceneStart, eventStart;
@@ -117,6 +117,7 @@ sealed partial class MatchRecorder : IMatchInput
     {
         if (scene?.ID != currentRecord) tried = 0;
         scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
+        nextRecord = scene.NextID;
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
         record = InputRecord.Read(files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
         (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
@@ -189,7 +190,7 @@ sealed partial class MatchRecorder : IMatchInput
         isUp = false;
         tried = 0;
         ForgetSentence();
-        currentRecord = scene!.NextID;
+        currentRecord = nextRecord;
         if (currentRecord == "NextPhase")
         {
             DisableRecorder();

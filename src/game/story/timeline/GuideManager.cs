@@ -73,6 +73,7 @@ public sealed class GuideManager : Manager
     public bool GuideContinue()
     {
         if (curGuideName == "") return false;
+        Log.Info("timeline时间 " + curGuide.Alive()?.Time); // where it is
         if (curPlayable?.Director.Alive() is not { } director)
         {
             Log.Error("引导Playable不存在"); // nothing has held it
@@ -93,6 +94,7 @@ public sealed class GuideManager : Manager
 
     public void DestroyGuide()
     {
+        Log.Info("=============DestroyGuide===========");
         TLObj.Alive()?.Destroy();
         (TLObj, curGuide, curPlayable, curGuideName) = (null, null, null, "");
     }

@@ -27,7 +27,7 @@ public sealed partial class MatchPanelView
 
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
     bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false || camera.Node.Find<MatchDirector>()?.IsAway == true
-        || camera.CameraMoveType is CameraMoveType.FreeKickview or CameraMoveType.Cornerview or CameraMoveType.Penaltyview);
+        || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
     void PutHeadBars(bool live)
     {

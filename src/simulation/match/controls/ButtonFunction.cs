@@ -42,7 +42,7 @@ public enum SwipeDirection { None, Left, Right, Up, Down, UpLeft, UpRight, DownL
 public enum ControllerKind { Keyboard, Gamepad, Remote, Joystick }
 
 /// How the follow camera looks at play; it decides what "up" on the stick means.
-public enum CameraMoveType
+public enum ECameraMove
 {
     none, classic, TV, dynamic, follow, entergame, backview, followview, closeview, goalview, Cornerview, FreeKickview,
     Penaltyview, max,

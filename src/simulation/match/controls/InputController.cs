@@ -2,7 +2,7 @@ namespace Simulation;
 
 /// What whoever reads a stick and buttons knows of the screen at that moment.
 public readonly record struct InputContext(
-    CameraMoveType CameraMoveType = CameraMoveType.none,
+    ECameraMove CameraMoveType = ECameraMove.none,
     /// Below 1: the camera looks at the goal on the side of negative x.
     int CameraSide = 0,
     /// A page of a lesson covers the pitch: time for reading does not count as idle.
@@ -247,19 +247,19 @@ public class InputController : Undoable
         long side = team.GetAttackDirection();
         switch (context.CameraMoveType)
         {
-            case CameraMoveType.Penaltyview:
+            case ECameraMove.Penaltyview:
                 joystick = context.CameraSide < 1 ? new FixVector3(-stick.y, stick.x, 0) : new FixVector3(stick.y, -stick.x, 0);
                 break;
-            case CameraMoveType.Cornerview:
+            case ECameraMove.Cornerview:
                 if (!aimLocked && !rests) aim = KeepOnPitch(stick.NormalizedOr(default).RotateXYRaw(aimAngle));
                 joystick = aim;
                 break;
-            case CameraMoveType.FreeKickview:
+            case ECameraMove.FreeKickview:
                 var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
                 if (!aimLocked && !rests) aim = TurnTowards(goal - ball);
                 joystick = aim;
                 break;
-            case CameraMoveType.follow:
+            case ECameraMove.follow:
                 var from = team.GetActiveSlotPlayer()?.GetPosition()
                     ?? ball + (ball - new FixVector3(side * match.Defines.pitchHalfWL, 0, 0)).NormalizedOr(default);
                 if (!rests) aim = TurnTowards(ball + new FixVector3(side * 10000, 0, 0) - from);

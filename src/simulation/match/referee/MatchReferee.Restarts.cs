@@ -143,13 +143,13 @@ public sealed partial class MatchReferee
             case SetPieceType.FreeKick:
                 int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
                 if (match.GetBall().CurrentPos().x * attack >= 100001)
-                    Show(MatchSignalKind.CameraView, (long)CameraMoveType.FreeKickview);
+                    Show(MatchSignalKind.CameraView, (long)ECameraMove.FreeKickview);
                 break;
             case SetPieceType.Corner:
-                Show(MatchSignalKind.CameraView, (long)CameraMoveType.Cornerview);
+                Show(MatchSignalKind.CameraView, (long)ECameraMove.Cornerview);
                 break;
             case SetPieceType.Penalty:
-                Show(MatchSignalKind.CameraView, (long)CameraMoveType.Penaltyview);
+                Show(MatchSignalKind.CameraView, (long)ECameraMove.Penaltyview);
                 break;
         }
     }
