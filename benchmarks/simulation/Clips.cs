@@ -54,7 +54,8 @@ static class Clips
             long sum = 0;
             for (int i = 0; i < times; i++)
             {
-                BallBodyContact.FillNodeMatrixCache(matrices, rig, clip, i % clip.GetFrameCount(), SFix.kHalf, default, FixVector3.One, true);
+                BallBodyContact.FillNodeMatrixCache(matrices, rig, clip, i % clip.GetFrameCount(), SFix.kHalf, default,
+                    FixVector3.One, true);
                 sum += matrices[^1].m03.rawValue;
             }
             return sum;

@@ -194,6 +194,22 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
+    /// Who lost the line while a match was loaded never came into a match again.
+    [Fact]
+    public void A_load_that_is_given_up_keeps_nobody_waiting()
+    {
+        const string large = "SceneBattlePrefab";
+        ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
+        Component first = new Node("first").Add<Speaker>();
+        first.Run(resources.LoadAssetBundleAsync(large, _ => { }));
+        Assert.Empty(resources.Bundles);
+        first.Destroy();
+        Bundle? loaded = null;
+        resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
+        for (int i = 0; i < 5000 && loaded == null; i++) App.Tick();
+        Assert.NotNull(loaded);
+    }
+
     /// It once took the lowered music for the usual one and left it so.
     [Fact]
     public void A_second_loud_sound_brings_the_music_back_as_it_was()

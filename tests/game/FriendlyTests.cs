@@ -19,7 +19,11 @@ public sealed class FriendlyTests : IDisposable
         Settings.File = Path.Combine(folder, "settings.txt");
         GameFolders.Data = Path.Combine(folder, "data");
         Assets.AddFolder(GameFolders.Packaged);
-        server = GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90, Www = Path.Combine(GameFolders.Packaged, "web"), Log = errors.Add }).GetAwaiter().GetResult()!;
+        server = GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90,
+            Www = Path.Combine(GameFolders.Packaged, "web"), Log = errors.Add,
+        }).GetAwaiter().GetResult()!;
         AppConst.WebPort = server.Port;
     }
 
@@ -58,7 +62,8 @@ public sealed class FriendlyTests : IDisposable
         }
     }
 
-    static object?[]? Script(string name, params object?[] values) => AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
+    static object?[]? Script(string name, params object?[] values) =>
+        AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
 
     [Fact, Trait("Speed", "slow")]
     public void A_friend_is_invited_played_and_met_again_after_a_lost_line()
@@ -102,7 +107,8 @@ public sealed class FriendlyTests : IDisposable
         Assert.False(MatchPanelView.Instance!.IsMenuOpen);
         Press("Pause");
         Assert.True(MatchPanelView.Instance.IsMenuOpen);
-        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("PlayRuns") && text.Node.Name == "title");
+        Assert.Contains(App.Root.All<Text>(),
+            text => text.Value == LTLocalization.GetText("PlayRuns") && text.Node.Name == "title");
         ulong before = Launch.Instance!.Match!.GetMatchTimeMs();
         Until(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
         Press("Pause");
@@ -114,7 +120,8 @@ public sealed class FriendlyTests : IDisposable
         MainManager.Instance!.ReLogin();
         Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
         SignIn();
-        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000, "He does not get back into his match.");
+        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
+            "He does not get back into his match.");
 
         // Who gives up loses, and both hear it.
         Launch.Instance!.Online!.GiveUp();
@@ -134,7 +141,8 @@ public sealed class FriendlyTests : IDisposable
         void SignIn()
         {
             // The second time he is in without a key.
-            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null, "There is no login panel.");
+            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
+                "There is no login panel.");
             Until(() =>
             {
                 if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;

@@ -68,6 +68,20 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
+    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    [Fact]
+    public void The_end_of_a_match_closes_the_menu_for_good()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Panel.Pause();
+        Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
+        Ticks(2);
+        Assert.False(Panel.IsMenuOpen);
+        Panel.Pause();
+        Assert.False(Panel.IsMenuOpen);
+    }
+
     [Fact]
     public void One_caption_at_a_time_and_the_important_one_first()
     {
@@ -296,8 +310,11 @@ public sealed class HudTests : GameWithoutWindow
         Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
         Panel.ShowGuideFinish(false, "");
         Ticks(3);
+        Panel.ShowGuideCD(2, "");
         Panel.DeactiveGuideUI();
-        Ticks(3);
+        Ticks(90);
+        // Who leaves a lesson while it counts sees no more of it.
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(complaints);
         // A line that nobody has written is told and left out.
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));

@@ -24,7 +24,8 @@ public sealed class JourneyTests : IDisposable
     /// The line to the server has its own tests, and the news are not served here.
     void Note(LogEntry entry)
     {
-        if (entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal)) faults.Add(entry.Text);
+        if (entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal))
+            faults.Add(entry.Text);
     }
 
     public void Dispose()
@@ -40,7 +41,8 @@ public sealed class JourneyTests : IDisposable
         Directory.Delete(folder, true);
     }
 
-    static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..] ? name : "";
+    static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
+        ? name : "";
 
     // A tick is a sixtieth of a second for the game: without a rest its questions would come too fast for the server.
     const int rest = 1;
@@ -51,7 +53,8 @@ public sealed class JourneyTests : IDisposable
         int tick = 0;
         for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Thread.Sleep(rest))
         {
-            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds, $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
+            Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds,
+                $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
             // An impatient Enter once opened the opponents' eleven, and the match did not come.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
@@ -78,7 +81,10 @@ public sealed class JourneyTests : IDisposable
     /// From an empty folder to the first time at home.
     async Task FoundClub()
     {
-        server = await GameServer.Start(new() { Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www") });
+        server = await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www"),
+        });
         AppConst.WebPort = server!.Port;
         App.Start(false);
         StartCommand.Begin();
@@ -135,7 +141,8 @@ public sealed class JourneyTests : IDisposable
         Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips", "Nobody says that the line is gone.");
         Assert.False(line.IsConnected());
         Press("Enter");
-        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(), "The line does not come back.");
+        Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
+            "The line does not come back.");
         Assert.Equal((true, "Home"), (Util.CallMethod("Network", "IsOnline")![0], Screen));
     }
 

@@ -157,7 +157,7 @@ public sealed class MatchDataTests : IDisposable
         foreach (int[] mine in pools)
             foreach (int[] other in pools)
             {
-                var (my, oppo) = data.CalculateTeamShirtType(mine, other);
+                var (my, oppo) = MatchDataManager.CalculateTeamShirtType(mine, other);
                 int a = tables.GetTeamShirtByID(my)!.ShirtColorType, b = tables.GetTeamShirtByID(oppo)!.ShirtColorType;
                 Assert.False(a == b || (a is 2 or 3 && b is 2 or 3), $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
             }

@@ -42,7 +42,8 @@ public sealed class ScriptPanelTests : IDisposable
 
     sealed class Scripts : Manager, IScripts
     {
-        internal readonly ScriptEngine Engine = new(name => name switch { "Finish" => (screen, "Finish.lua"), "Test" => (open, "Test.lua"), _ => null });
+        internal readonly ScriptEngine Engine =
+            new(name => name switch { "Finish" => (screen, "Finish.lua"), "Test" => (open, "Test.lua"), _ => null });
         public object?[]? CallFunction(string name, params object?[] arguments) => Engine.CallFunction(name, arguments);
         public void LuaGC() => Engine.Collect();
         protected override void OnUpdate() => Engine.Tick();

@@ -21,7 +21,7 @@ local function Say(who, key)
         panel = Screen.Make("ui/Guide/Main", Screen.Panel().Node)
         if places[name] then panel:Find(Widget, "words").At = places[name] end
     end
-    panel:Find(Text, "words/speaker").Value = who or ""
+    panel:Find(Text, "words/speaker").Value = LTLocalization.Say(who or "")
     panel:Find(Text, "words/line").Value = Words.Of(key)
     panel:Find(Image, "words/bar").Color = Club.Colour()
     panel:Play("in")
@@ -29,6 +29,8 @@ end
 
 -- What the guide's clips tell. 4: somebody speaks; 1: it is about a part of the screen.
 function Guide.Step(step)
+    -- He may be on his way into a match.
+    if Screen.Now() ~= screen then return end
     if step.GuideType == 4 then
         Guide.who = step.RoleName
         Say(step.RoleName, step.TalkText)

@@ -111,6 +111,8 @@ function LineUp.Swap(first, second)
     if not a and not b or first == second then return false, "SwapBench" end
     local coming = not a and first or not b and second
     if coming and Club.Man(coming).out > 0 then return false, "SwapBanned" end
+    local function Belongs(id, place) return not place or (place == 1) == (Club.Man(id).role == 1) end
+    if not Belongs(first, b) or not Belongs(second, a) then return false, "SwapKeeper" end
     if a then men[a] = second end
     if b then men[b] = first end
     LineUp.Takers()

@@ -179,6 +179,7 @@ end)
 local function Sentence(kind, news)
     if kind == "league" then
         local place = Season.Place()
+        if place == 1 and Season.Over() then return Words.Of(Club.now.season.league == 1 and "Honour102" or "Honour101") end
         return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
@@ -187,12 +188,24 @@ local function Sentence(kind, news)
     return Words.Of("JustPlayed")
 end
 
+-- What else is new: first what the next match needs to know.
 local function Learnt(news)
+    if #news.banned > 0 then
+        local names = {}
+        for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
+        return Words.Of("NowBanned", Words.List(unpack(names)))
+    end
     if news.scouted then return Words.Of("ScoutFound") end
     if #news.learnt == 1 then return Words.Of("HasLearnt", Club.Man(news.learnt[1].id).name) end
     if #news.learnt == 2 then return Words.Of("TwoHaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name) end
     if #news.learnt > 2 then return Words.Of("HaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name, #news.learnt - 2) end
     return ""
+end
+
+-- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
+function Matches.Conceded(goals, others)
+    if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
+    return goals, others
 end
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
@@ -203,7 +216,7 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     if kind == "friend" then Friendly.Given(own, other)
-    elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    elseif given then own.goals, other.goals = Matches.Conceded(own.goals, other.goals) end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
@@ -235,6 +248,15 @@ function Matches.Tasks()
     local sum = 0
     for _, done in pairs(Club.now.moments) do sum = sum + done end
     return sum
+end
+
+-- Whom the next tasks bring: the coach, and how many it takes. Nothing when all are there.
+function Matches.NextCoach()
+    local coach, tasks
+    for _, about in pairs(Moves) do
+        if about.tasks > Matches.Tasks() and (not tasks or about.tasks < tasks) then coach, tasks = about.coach, about.tasks end
+    end
+    return coach, tasks
 end
 
 -- The moves that may be chosen: their coaches come one after another, and what is known stays.

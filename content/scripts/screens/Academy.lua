@@ -38,7 +38,7 @@ end
 function Academy:Draw(fresh)
     local ui, man, left = self.ui, self.man, Club.now.sessions
     ui:Find(Text, "answer/name").Value = man.name
-    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), man.age, Words.Of("StrengthOf", Man.Strength(man)))
+    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age), Words.Of("StrengthOf", Man.Strength(man)))
     ui:Find(Text, "answer/left").Value = Words.Of(left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany", left)
     local list, abilities = ui:Find(ListView, "list"), Abilities(man)
     local strong = {}

@@ -33,7 +33,7 @@ function Card:Show(ui)
     ui:Find(Text, "name").Value = man.name
     -- Long names must fit, too.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
-    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), man.age) .. "\n" .. Words.Of("ComesFrom", Club.Town(man.from))
+    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n" .. Words.Of("ComesFrom", Club.Town(man.from))
     local rival = Rival(man)
     ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, Man.Strength(rival))
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do

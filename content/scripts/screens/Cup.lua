@@ -69,7 +69,8 @@ function Cup:Moment(number)
         ui:Find(Text, "task" .. i).Color = i <= done and "#fff" or "#dfe5ee"
         ui:Find(Image, "done" .. i).Color = i <= done and Club.Colour() or "#ffffff30"
     end
-    ui:Find(Text, "tasks").Value = Words.Of("TasksDone", Matches.Tasks(), #Stages * 3)
+    local coach, tasks = Matches.NextCoach()
+    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, coach and Words.Of("Trainer" .. coach))
 end
 
 function Cup:Hide()

@@ -117,7 +117,7 @@ function Found:Captain(list)
     self:Offer(list, three, function(no, row, icon)
         row.Title = about[no].name
         icon.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(self.wish.shirts[1], about[no].role == 1, tostring(no), about[no].name)
-        row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), about[no].age)
+        row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), Words.Of("Age", about[no].age))
     end, function(no)
         self.wish.captain = no
         self:Try()

@@ -18,7 +18,7 @@ local function Sentences(fixture)
     elseif with < other and place > other then wins = Words.Of("WinAbove", Club.now.name)
     elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise")
     elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
-    else wins = Words.Of(place == 1 and "WinStay" or "WinPoints") end
+    else wins = Words.Of(place == 1 and "WinStay" or "WinPoints", Club.now.name) end
     return how .. "\n" .. wins
 end
 

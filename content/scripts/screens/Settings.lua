@@ -2,7 +2,7 @@
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function Set() return LuaHelper.GetMatchSetting() end
-local function Switch(text, get, set) return { text = text, values = { "Off", "On" }, get = function() return get() and 2 or 1 end, set = function(i) set(i == 2) end } end
+local function Switch(text, get, set) return { text = text, about = text .. "About", values = { "Off", "On" }, get = function() return get() and 2 or 1 end, set = function(i) set(i == 2) end } end
 
 -- What each page offers: the texts of its values, which one holds now (from 1), and how to change it. `before`: only before a match.
 local choices = {
@@ -61,7 +61,7 @@ local choices = {
 
 -- On the keyboard, on the pad, and what it does.
 local keys = {
-    { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
+    { "Arrows", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
     { "Q", "LB", "KeySwitch" }, { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
 }
 
@@ -82,7 +82,6 @@ end
 
 function Settings:Back()
     if not self.inMatch then return false end
-    self.inMatch, self.tab, self.pages = nil, "Settings", pages
     Screen.Close()
     return true
 end
@@ -92,7 +91,7 @@ function Settings:Turn()
     local list = ui:Find(ListView, "list")
     ui:Find(ListView, "keys").Visible, list.Visible = page == "Keys", choices[page] ~= nil
     ui:Find(Widget, "reading").Visible = false
-    ui:Find(Text, "about").Value = page == "Keys" and "" or Words.Of("About" .. page)
+    ui:Find(Text, "about").Value = ""
     local shows = page == "Match" or page == "Picture"
     MenuStage.Look(shows and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
     MenuStage.Play(shows and Club.now and Club.now.shirts[1] or 0)
@@ -147,7 +146,11 @@ function Settings:Row(i, row)
     row.Clicked = function() row.Turned(1) end
 end
 
-function Settings:Hide() MenuStage.Play(0) end
+-- A friend may end the match while they are open: the menus want them with all their pages.
+function Settings:Hide()
+    if self.inMatch then self.inMatch, self.tab, self.pages = nil, "Settings", pages end
+    MenuStage.Play(0)
+end
 
 -- The arrows stand beside the value that left and right would change.
 function Settings:Mark(list)
@@ -159,7 +162,7 @@ function Settings:Mark(list)
         row:Find(Image, "less").At = Vector2(396 - value.Extent.X - 30, 16)
     end
     local choice = self.rows[list.Selected + 1]
-    self.ui:Find(Text, "about").Value = Words.Of(choice.about or "About" .. self.page)
+    self.ui:Find(Text, "about").Value = Words.Of(choice.about)
 end
 
 function Settings:Keys()

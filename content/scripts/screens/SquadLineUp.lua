@@ -226,7 +226,7 @@ function SquadLineUp:Point(known)
     local man = known.man
     local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
     local fits = known.slot and Man.Fits(man, known.slot.role) or 100
-    self:Say(man.out > 0 and about .. ". " .. Words.Of("BannedNext") or fits < 97 and about .. ". " .. Words.Of("OffPlace", fits) or about)
+    self:Say(man.out > 0 and about .. "\n" .. Words.Of("BannedNext") or fits < 97 and about .. "\n" .. Words.Of("OffPlace", fits) or about)
     if not self.picked then return end
     -- What the one who was picked up would be worth there.
     local picked = self.shirts[self.picked].man

@@ -57,7 +57,7 @@ function SquadMen:ShowMan(man)
     self.man = man
     Stage.Show(ui:Find(Image, "man"), man, "crossed")
     ui:Find(Text, "who/name").Value = man.name
-    ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), man.age,
+    ui:Find(Text, "who/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age),
         man.from == Club.now.slot and Words.Of("OurOwn") or Words.Of("CameFrom", Club.Town(man.from)))
     SquadMen.Web(ui:Find(Widget, "who/radar"), man, Club.Colour())
     local skill, does = "", ""

@@ -21,29 +21,34 @@ local tellers = { "Halvard", "Orla", "Halvard" }
 function Story:Meet(evening)
     local man = Evening.Person(tellers[evening])
     Stage.Show(self.ui:Find(Image, "man"), man, "crossed", man.shirt)
+    self.ui:Find(Text, "answer/name").Value = Words.Of("Evening" .. evening)
+    self.ui:Find(Text, "answer/how").Value = Words.Of("Evening" .. evening .. "About")
+end
+
+-- Whether an evening can be seen, and when in words.
+local function When(evening)
+    local following, left = Club.now.story.next, Story.After[evening] - Story.Played()
+    if evening < following then return true, Words.Of("StorySeen") end
+    if left > 0 then return false, Words.Of(left == 1 and "StoryNext" or "StoryAfter", left) end
+    return evening == following, Words.Of(evening == following and "StoryNow" or "StoryLater")
 end
 
 function Story:Show(ui)
     self.ui = ui
-    local following = Club.now.story.next
-    local left = Story.After[following] and math.max(0, Story.After[following] - Story.Played())
-    ui:Find(Text, "answer/name").Value = Words.Of(Story.After[following] and "Evening" .. following or "StoryTold")
-    ui:Find(Text, "answer/how").Value = not left and Words.Of("StoryTold2") or left == 0 and Words.Of("StoryNow") or Words.Of("StoryAfter", left)
     local list = ui:Find(ListView, "list")
     list.Render = function(i, row)
-        local evening = i + 1
-        local open = evening < following or evening == following and left == 0
-        row.Title = Words.Of("Evening" .. evening)
+        local open, when = When(i + 1)
+        row.Title = Words.Of("Evening" .. i + 1)
         row:Find(Text, "title").Color = open and "#fff" or "#aeb8c8"
-        row:Find(Text, "when").Value = Words.Of(evening < following and "StorySeen" or open and "StoryNow" or "StoryLater")
+        row:Find(Text, "when").Value = when
     end
     list.Chosen = function()
-        local evening = list.Selected + 1
-        if evening < following or evening == following and left == 0 then Game.TellStory(evening) else Screen.Tell("StoryAfter", left) end
+        local open, when = When(list.Selected + 1)
+        if open then Game.TellStory(list.Selected + 1) else LuaHelper.GetPanelManager().UIManager:ShowTips(when) end
     end
     list.Changed = function() self:Meet(list.Selected + 1) end
     list.Count = #Story.After
-    local first = math.min(following, #Story.After)
+    local first = math.min(Club.now.story.next, #Story.After)
     list.Selected = first - 1
     list:RowAt(first - 1).Focused = true
     self:Meet(first)

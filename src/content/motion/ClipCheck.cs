@@ -70,7 +70,8 @@ sealed class ClipCheck
         double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
         void Near(double value, double wanted, double off, string what)
         {
-            if (Math.Abs(value - wanted) > off) faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
+            if (Math.Abs(value - wanted) > off)
+                faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
         }
         Near(Speed(0), plan.Start, 0.0101, "starts at");
         Near(Speed(last - 1), plan.End, 0.0101, "ends at");
@@ -84,7 +85,8 @@ sealed class ClipCheck
         }
 
         // The next clip begins with the foot that has come down last, one frame on.
-        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)), mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
+        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)),
+            mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
@@ -263,7 +265,8 @@ sealed class ClipCheck
                 for (int way = 0; any && way < 16; way++)
                     if (!Finds(new()
                     {
-                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true, gait = gait,
+                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true,
+                        gait = gait,
                         useDirection = true, strictDirection = true, direction = Direction(facing),
                         useTargetOffset = true, targetOffset = Direction(way * 22.5),
                     }))

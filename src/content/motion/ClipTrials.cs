@@ -11,7 +11,8 @@ sealed partial class ClipTrials
     readonly MatchPlayer player, keeper;
     readonly Orders orders, save;
 
-    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, bool Beaten = false);
+    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched,
+        bool Beaten = false);
 
     public ClipTrials(string build, AnimationLibrary library, Rig rig)
     {

@@ -34,7 +34,8 @@ static class ReleaseCommand
                     return 0;
             }
         }
-        catch (Exception fault) when (fault is IOException or ContentException or CryptographicException or ArgumentException or UnauthorizedAccessException)
+        catch (Exception fault) when (fault is IOException or ContentException or CryptographicException or ArgumentException
+            or UnauthorizedAccessException)
         {
             Console.Error.WriteLine(fault.Message);
             return 1;
@@ -52,7 +53,8 @@ static class ReleaseCommand
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
         string all = Path.Combine(www, address + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
-        if (Directory.Exists(to)) throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
+        if (Directory.Exists(to))
+            throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {

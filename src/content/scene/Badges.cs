@@ -24,15 +24,16 @@ static class Badges
                 letters.Draw(canvas, all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    static readonly string[] colours = ["c41f2b", "1f4fb8", "14824a", "e8b422", "1d1d22", "ffffff", "6a2c8c", "e86f1e", "2fa3c8", "7a1430"];
-
-    /// A shield whose form and division come from its number, with the first letter of the town.
-    public static void Crest(Letters letters, string name, int kind, string sign, string folder, int size) =>
+    /// A shield whose form and division come from its number, in the colour of the club's shirts, with the first letter of the town.
+    public static void Crest(Letters letters, string name, int kind, string sign, SKColor shirt, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);
-            SKColor a = SKColor.Parse(colours[kind * 7 % 10]), b = SKColor.Parse(colours[(kind * 7 + 3 + kind % 4) % 10]), line = SKColor.Parse(kind % 3 == 0 ? "e8c860" : "f4f4f0");
-            if (a == b) b = SKColors.White;
+            SKColor navy = SKColor.Parse("1d2350"), gold = SKColor.Parse("c8921c");
+            // The letter is light: who plays in white has a dark shield, and gold is lost on orange.
+            SKColor a = shirt.Red + shirt.Green + shirt.Blue > 600 ? navy : shirt;
+            SKColor line = SKColor.Parse(kind % 3 == 0 && a.Red < 200 ? "e8c860" : "f4f4f0");
+            SKColor b = kind % 3 == 1 && a != navy ? navy : kind % 3 == 2 ? gold : Picture.Mix(a, SKColors.Black, 0.45f);
             using SKPath shield = new();
             if (kind % 4 == 1) shield.AddCircle(0.5f, 0.5f, 0.42f);
             else

@@ -419,22 +419,27 @@ static class Field
         });
     }
 
-    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
     /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on their knees with a camera.
-    static void Staff(string file) => Picture.Write(file, 256, 128, canvas =>
+    static void Staff(string file) => Picture.Write(file, 512, 256, canvas =>
     {
+        canvas.Scale(2);
         for (int i = 0; i < 4; i++)
         {
             bool behind = i is 1 or 2, kneels = i == 3;
             canvas.Save();
-            canvas.Translate(i * 64, kneels ? 42 : 0);
+            canvas.Translate(i * 64, kneels ? 44 : 0);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
             SKPaint Line(byte r, byte g, float width) => new() { Color = new(r, g, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
-            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0), leg = Line(70, 255, 9), arm = Line(190, 255, 7);
+            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0),
+                leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(120, 0, 0);
             if (kneels)
             {
-                canvas.DrawLine(27, 58, 22, 78, leg);
-                canvas.DrawLine(37, 58, 43, 78, leg);
+                // On one knee, the other one up.
+                canvas.DrawLine(28, 56, 19, 59, leg);
+                canvas.DrawLine(19, 59, 19, 77, leg);
+                canvas.DrawLine(37, 58, 42, 76, leg);
+                canvas.DrawLine(42, 77, 50, 77, leg);
+                canvas.DrawOval(17, 80, 6, 3, shoe);
             }
             else
             {
@@ -444,35 +449,43 @@ static class Field
                 canvas.DrawOval(28 - apart, 123, 6, 3.5f, shoe);
                 canvas.DrawOval(36 + apart, 123, 6, 3.5f, shoe);
             }
-            canvas.DrawRoundRect(21, 22, 22, 43, 7, 7, cloth);
+            canvas.DrawRect(29, 17, 6, 8, neck);
+            canvas.DrawRoundRect(20.5f, 22, 23, 43, 8, 7, cloth);
+            canvas.DrawLine(32, 26, 32, 62, seam);
+            canvas.DrawOval(32, 12, 6.6f, 8.6f, behind ? hair : skin);
+            if (!behind) canvas.DrawOval(32, 6.5f, 7.2f, 4.6f, hair);
             if (kneels)
             {
-                canvas.DrawLine(22, 28, 16, 42, arm);
-                canvas.DrawLine(42, 28, 47, 42, arm);
-                canvas.DrawLine(16, 42, 27, 19, arm);
-                canvas.DrawLine(47, 42, 37, 19, arm);
+                // Elbows out, both hands at the camera before one eye.
+                canvas.DrawRoundRect(25, 9, 15, 9, 2, 2, shoe);
+                canvas.DrawCircle(32.5f, 14, 5.2f, shoe);
+                canvas.DrawCircle(32.5f, 14, 3.4f, glass);
+                canvas.DrawLine(23, 29, 14, 35, arm);
+                canvas.DrawLine(41, 29, 50, 35, arm);
+                canvas.DrawLine(14, 35, 23, 21, arm);
+                canvas.DrawLine(50, 35, 42, 21, arm);
+                canvas.DrawCircle(24.5f, 17, 3.4f, skin);
+                canvas.DrawCircle(40.5f, 17, 3.4f, skin);
             }
             else if (i == 2)
             {
-                canvas.DrawLine(21, 28, 12, 44, arm);
+                canvas.DrawLine(22, 28, 12, 44, arm);
                 canvas.DrawLine(12, 44, 21, 57, arm);
-                canvas.DrawLine(43, 28, 52, 44, arm);
+                canvas.DrawLine(42, 28, 52, 44, arm);
                 canvas.DrawLine(52, 44, 43, 57, arm);
             }
             else
             {
-                canvas.DrawLine(21, 28, 17, 60, arm);
-                canvas.DrawLine(43, 28, 47, 60, arm);
-                canvas.DrawCircle(17, 65, 3.2f, skin);
-                canvas.DrawCircle(47, 65, 3.2f, skin);
+                canvas.DrawLine(22, 28, 18, 60, arm);
+                canvas.DrawLine(42, 28, 46, 60, arm);
+                canvas.DrawCircle(18, 65, 3.2f, skin);
+                canvas.DrawCircle(46, 65, 3.2f, skin);
             }
-            canvas.DrawOval(32, 12, 7, 9, behind ? hair : skin);
-            if (!behind) canvas.DrawOval(32, 7.5f, 7.5f, 5.5f, hair);
-            if (kneels) canvas.DrawRect(25, 9, 15, 9, shoe);
             canvas.Restore();
         }
     });
 
+    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
     static void People(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         Random random = new(12);

@@ -38,16 +38,23 @@ static class SceneBuild
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
         // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
-        Dictionary<int, string> towns = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
-            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest, squad => squad.Name[..1]);
+        Dictionary<int, Simulation.Squad> clubs = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
+            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
+        string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
+        int look = Array.IndexOf(rows[0], "ShirtType");
+        Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
+            row => SkiaSharp.SKColor.Parse(kits.First(kit => kit[0] == row[look])[1]));
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;
-            string name = kind == 0 ? "default" : $"crest_{kind:00}", sign = towns.GetValueOrDefault(kind, "V");
-            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(models, "Logo_n"), 128));
-            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+            string name = kind == 0 ? "default" : $"crest_{kind:00}";
+            Simulation.Squad? club = clubs.GetValueOrDefault(kind);
+            string sign = club?.Name[..1] ?? "V";
+            SkiaSharp.SKColor shirt = shirts[club?.Shirts[0] ?? 1];
+            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(models, "Logo_n"), 128));
+            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
-        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         work.Add(() => Picture.Write(Path.Combine(build, "Effect", "soft"), 64, 64, canvas =>
         {
             using SkiaSharp.SKShader fades = SkiaSharp.SKShader.CreateRadialGradient(new(32, 32), 32,

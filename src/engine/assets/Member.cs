@@ -35,7 +35,8 @@ sealed class Member
         {
             searched = all.Length;
             string engine = typeof(Member).Assembly.GetName().Name!;
-            found = all.Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
+            found = all.Where(one => one.GetName().Name == engine
+                || one.GetReferencedAssemblies().Any(other => other.Name == engine))
                 .SelectMany(one => one.GetTypes())
                 .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(Component)));
             components[name] = found;
@@ -52,7 +53,8 @@ sealed class Member
         string engine = typeof(Member).Assembly.GetName().Name!;
         return kinds[(typeof(T), name)] = AppDomain.CurrentDomain.GetAssemblies()
             .Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
-            .SelectMany(one => one.GetTypes()).FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
+            .SelectMany(one => one.GetTypes())
+            .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
     }
 
     /// On a node: its own member, else that of the first component that has one.
@@ -83,7 +85,8 @@ sealed class Member
         Type type = at.GetType();
         if (!known.TryGetValue((type, name), out MemberInfo? info))
         {
-            info = type.GetProperties(Public).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
+            info = type.GetProperties(Public)
+                .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase) && one.CanRead);
             info ??= type.GetFields(Public).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
             known[(type, name)] = info;
         }
@@ -135,9 +138,11 @@ sealed class Member
         {
             float[] numbers = [.. text.Split(',').Select(Number)];
             // One number fills all: scale=2.
-            float Part(int i) => numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
+            float Part(int i) =>
+                numbers.Length == 1 && type != typeof(Vector4) ? numbers[0] : i < numbers.Length ? numbers[i] : 0;
             return type == typeof(Vector2) ? new Vector2(Part(0), Part(1))
-                : type == typeof(Vector3) ? new Vector3(Part(0), Part(1), Part(2)) : new Vector4(Part(0), Part(1), Part(2), Part(3));
+                : type == typeof(Vector3)
+                    ? new Vector3(Part(0), Part(1), Part(2)) : new Vector4(Part(0), Part(1), Part(2), Part(3));
         }
         if (type == typeof(System.Drawing.RectangleF))
             return text.Split(',').Select(Number).ToArray() is [var x, var y, var width, var height]

@@ -1,6 +1,10 @@
 namespace Engine;
 
-public enum Ease { Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, OutExpo, InBack, OutBack, OutBounce, OutElastic }
+public enum Ease
+{
+    Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, OutExpo, InBack,
+    OutBack, OutBounce, OutElastic
+}
 
 /// Runs a number from 0 to 1, and ends with its owner.
 public sealed class Tween

@@ -18,7 +18,8 @@ static unsafe class Painter
 
     static readonly Point[] points = new Point[Most * 4];
     static int count;
-    /// One reads a picture, the other knows nothing but colours: most of a panel is plain, and without a graphics card that is faster.
+    /// One reads a picture, the other knows nothing but colours: most of a panel is plain,
+    /// and without a graphics card that is faster.
     static readonly uint[] programs = new uint[2];
     static readonly int[] sightAt = new int[2];
     static uint array, buffer, picture;
@@ -144,7 +145,8 @@ static unsafe class Painter
     }
 
     /// Four corners, around.
-    internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top, uint bottom,
+    internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top,
+        uint bottom,
         float gray = 0, Blend how = Blend.Alpha)
     {
         Use((texture ?? Texture.White).Ready().Id, how);
@@ -156,7 +158,8 @@ static unsafe class Painter
         four[3] = new() { At = d, Uv = new(from.X, to.Y), Color = bottom, Gray = gray };
     }
 
-    internal static void Triangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc, uint ca, uint cb, uint cc,
+    internal static void Triangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc, uint ca,
+        uint cb, uint cc,
         float gray = 0)
     {
         Use((texture ?? Texture.White).Ready().Id, Blend.Alpha);
@@ -225,7 +228,8 @@ static unsafe class Painter
         {
             Vector2 size = canvas.Size, pivot = canvas.Pivot * size;
             // From design pixels, y up from the pivot, to the whole window.
-            Matrix4x4 to = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1, 1 - pivot.Y * 2 / size.Y, 0, 1);
+            Matrix4x4 to = new(2 / size.X, 0, 0, 0, 0, 2 / size.Y, 0, 0, 0, 0, 0, 0, pivot.X * 2 / size.X - 1,
+                1 - pivot.Y * 2 / size.Y, 0, 1);
             Open(to);
             canvas.DrawTree(new() { Scale = Canvas.PixelScale, Alpha = 1, Flat = true, Corner = new(pivot.X, pivot.Y) });
             Flush();
@@ -239,7 +243,8 @@ static unsafe class Painter
         Flush();
         Gl.Set(Gl.ScissorTest, part != null);
         if (part is not { } p) return;
-        int left = (int)MathF.Round(p.Left), top = (int)MathF.Round(p.Top), right = (int)MathF.Round(p.Right), bottom = (int)MathF.Round(p.Bottom);
+        int left = (int)MathF.Round(p.Left), top = (int)MathF.Round(p.Top), right = (int)MathF.Round(p.Right),
+            bottom = (int)MathF.Round(p.Bottom);
         Gl.Scissor(left, App.Height - bottom, Math.Max(0, right - left), Math.Max(0, bottom - top));
     }
 }

@@ -136,7 +136,8 @@ static class Touch
         }
         else if (held && moved)
         {
-            if (pointer.Dragged.Alive() is { } area && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
+            if (pointer.Dragged.Alive() is { } area
+                && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
             {
                 // Who drags a list does not click the row he began on.
                 pointer.Pressed = null;
@@ -153,7 +154,8 @@ static class Touch
             pointer.Target = pointer.Pressed = null;
             if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
             Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
-            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
+            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
+                Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
         }
     }
 

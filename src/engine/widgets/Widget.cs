@@ -154,7 +154,8 @@ public partial class Widget : Component
     /// Where a point of it stands in the scene, for widgets that hang there.
     public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
 
-    internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
+    internal bool Contains(Vector2 local) =>
+        Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
     /// Takes touches by itself; others only when somebody listens to them.
     internal virtual bool Solid => Scrolls;
@@ -253,15 +254,18 @@ public partial class Widget : Component
 
     internal virtual void Draw(in Brush brush) { }
 
-    internal uint Tint(in Brush brush, Color color, bool own = true) => Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
+    internal uint Tint(in Brush brush, Color color, bool own = true) =>
+        Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
     /// A point from the top left corner, y down, in the canvas or the world.
     internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
-    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from, Vector2 to,
+    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
+        Vector2 to,
         uint color, uint? below = null, float gray = 0) =>
-        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from, to, color, below ?? color, gray);
+        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from,
+            to, color, below ?? color, gray);
 }
 
 /// The screen: 1280 x 720 design pixels or more.
@@ -280,7 +284,8 @@ public class Canvas : Widget
     /// Above 1: everything is larger, and less far apart.
     public static float Zoom { get; set; } = 1;
 
-    internal static IEnumerable<Canvas> InOrder => All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
+    internal static IEnumerable<Canvas> InOrder =>
+        All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
 
     internal void Fit() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 

@@ -71,13 +71,15 @@ public sealed partial class CameraFollow
     /// Without a player to look at, a view of one is not taken up.
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
+        own = null;
         if (Match is { } match && !SetUp(type, match)) return;
         if (type is not (ECameraMove.none or ECameraMove.entergame or ECameraMove.max)) CameraMoveType = type;
-        bool forPlay = type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
-        if (makeDefault && forPlay) CameraDefaultType = type;
-        if (forPlay) Cut();
+        if (makeDefault && IsForPlay(type)) CameraDefaultType = type;
+        if (IsForPlay(type)) Cut();
         ApplyClipPlanes();
     }
+
+    internal static bool IsForPlay(ECameraMove type) => type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
 
     bool SetUp(ECameraMove type, MatchSimulation match)
     {

@@ -91,6 +91,7 @@ public sealed partial class CameraFollow : Component
     {
         Node.Position = position;
         Node.WorldAngles = angles;
+        own = null;
         viewCamera.Fov = fov;
     }
 

@@ -140,7 +140,19 @@ public sealed class GoalReplay
         if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime) (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
+        First = AfterLastJump(First, PictureAt(shotTime));
         Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
+    }
+
+    /// Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the goal.
+    int AfterLastJump(int first, int shot)
+    {
+        const float farthest = 2;
+        for (int picture = shot; picture > first; picture--)
+            foreach (ReplayTrack track in tracks)
+                if (track.Player != null && Vector3.Distance(track.samples.GetValue(picture).position, track.samples.GetValue(picture - 1).position) > farthest)
+                    return picture;
+        return first;
     }
 
     /// On by a tick's time: how many pictures that is depends on how quickly they were taken.

@@ -78,7 +78,7 @@ static class PlayCommand
         else
         {
             // Tick by tick: a slow machine takes the same picture.
-            while (!session!.IsOver) App.Tick();
+            while (!session!.IsOver) App.Tick(false);
             App.Stop();
         }
         return errors.Count == 0 || !alone ? 0 : 1;

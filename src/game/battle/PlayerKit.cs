@@ -35,6 +35,34 @@ static class PlayerKit
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
     }
 
+    /// Two keepers who can be told from both sides, and from the referee. A kit has its colour in its name.
+    internal static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
+    {
+        string taken = "";
+        foreach (TeamData team in (ReadOnlySpan<TeamData>)[home, away])
+        {
+            Config.TeamShirtDefine? best = null;
+            int least = int.MaxValue;
+            foreach (Config.TeamShirtDefine row in tables.TeamShirt)
+            {
+                if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
+                string colour = ColourOf(row.KeeperType);
+                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt) || colour == ColourOf(OfficialShirt(home, away));
+                int faults = (clashes ? 4 : 0) + (colour == taken ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
+                if (faults < least) (best, least) = (row, faults);
+            }
+            if (best == null) continue;
+            (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.FromBytes(best.KeeperNoColor));
+            taken = ColourOf(best.KeeperType);
+        }
+    }
+
+    /// Black, unless a side plays in it.
+    internal static string OfficialShirt(TeamData home, TeamData away) =>
+        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official";
+
+    internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
+
     /// A shirt or a crest; an update may have brought it.
     internal static Texture? Picture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga") ?? Assets.Load<Texture>(folder + name);

@@ -128,7 +128,8 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         guest.OpenTab("Online");
         guest.Until(() => guest.Read("Online", "answer/code") is { Length: 6 }, "Own code");
-        string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"), other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
+        string own = Path.Combine(folder, guest.UsesMouse ? "mouse" : "keys"),
+            other = Path.Combine(folder, guest.UsesMouse ? "keys" : "mouse");
         File.WriteAllText(own + ".part", guest.Read("Online", "answer/code"));
         File.Move(own + ".part", own, true);
         guest.Until(() => File.Exists(other), "The friend");

@@ -101,7 +101,8 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         Say(name);
         if (usesMouse)
             Choose(() => (Find("Menu", "tabs") as ListView) is { } tabs
-                ? Enumerable.Range(0, tabs.Count).Select(tabs.RowAt).FirstOrDefault(row => row?.Node.Find<Text>("title")?.Value == name) : null, name);
+                ? Enumerable.Range(0, tabs.Count).Select(tabs.RowAt)
+                    .FirstOrDefault(row => row?.Node.Find<Text>("title")?.Value == name) : null, name);
         else
             for (int i = 0; i < 8 && Find(name, "") == null; i++)
             {
@@ -151,7 +152,8 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         return false;
     }
 
-    static Widget? Named(string name) => App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
+    static Widget? Named(string name) =>
+        App.Root.All<Widget>().FirstOrDefault(widget => widget.Node.Name == name && Shows(widget));
 
     /// Enter, or a click: through all that is only shown.
     public void GoOn()

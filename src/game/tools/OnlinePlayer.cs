@@ -117,7 +117,10 @@ sealed class OnlinePlayer : IDisposable
         uint seed = (uint)json.GetProperty("seed").GetInt64();
         if (InScene)
         {
-            MatchSetup.Next = new() { Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back") };
+            MatchSetup.Next = new()
+            {
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back"),
+            };
             BattleScene.Open();
             return;
         }

@@ -25,7 +25,8 @@ static class ServerCommand
         Console.CancelKeyPress += (_, press) =>
         {
             press.Cancel = true;
-            if (asked++ == 0 && server.Matches > 0) Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
+            if (asked++ == 0 && server.Matches > 0)
+                Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         };

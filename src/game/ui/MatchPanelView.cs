@@ -150,7 +150,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
     {
         const float size = 11;
         // White round the man who is steered.
-        if (match!.GetUserSide() >= 0) radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
+        if (match!.GetUserSide() >= 0)
+            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
                 radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), size, looks[team].Color);

@@ -26,4 +26,6 @@ public static partial class Util
     }
 
     public static bool NetAvailable => NetworkInterface.GetIsNetworkAvailable();
+    /// Nobody pays for what he loads on a desktop: every line is as good as that.
+    public static bool IsWifi => NetAvailable;
 }

@@ -8,7 +8,6 @@ public sealed class MatchDataManager : Manager
 {
     const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
 
-    readonly int[] myShirtType = new int[2], oppoShirtType = new int[2];
     MatchStatistics? matchData;
     int mySideID;
 
@@ -141,14 +140,14 @@ public sealed class MatchDataManager : Manager
     }
 
     /// The first of each, unless they look alike: then one side changes.
-    internal (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
+    internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
         {
             MatchDebugLog.Log("队伍队伍数据错误！");
             return (1, 3);
         }
-        for (int i = 0; i < 2; i++) (myShirtType[i], oppoShirtType[i]) = (Type(myPool[i]), Type(oppoPool[i]));
+        int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
         if (!Close(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
         if (!Close(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
         if (!Close(oppoShirtType[1])) return (myPool[0], oppoPool[1]);

@@ -62,6 +62,7 @@ public sealed class NetworkManager : Manager
     {
         CmWaitView.Instance.Alive()?.ShowNothing();
         if (Line.ServerType != ServerType.kGameServer || Logout) return;
+        MainManager.Instance.Alive()?.StopHeartBeat();
         LineLost?.Invoke();
         ReConnect();
     }

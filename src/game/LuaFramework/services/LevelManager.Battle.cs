@@ -62,7 +62,7 @@ partial class LevelManager
         for (int next = 0; next < battleLoadStage.Length;)
         {
             yield return Wait.Frame;
-            ExLoadResourceValue(65 + 35 * (Launch.Instance?.Progress ?? 0));
+            if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
             if (pbValue < battleLoadStage[next]) continue;
             Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next], (int)((App.Now - since) * 1000), false, true);
             (since, next) = (App.Now, next + 1);

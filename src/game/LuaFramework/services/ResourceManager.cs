@@ -7,7 +7,6 @@ public sealed partial class ResourceManager : Manager
     const string manifestName = "StreamingAssets", storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
     /// For reading files, in seconds of a tick.
     const double share = 0.004;
-    const float patience = 5;
 
     sealed record Line(string[] Folders, string[] Needs);
 
@@ -76,8 +75,13 @@ public sealed partial class ResourceManager : Manager
             while (loadingBundles.Contains(one)) yield return Wait.Frame;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
             loadingBundles.Add(one);
-            while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
-            if (loadingBundles.Remove(one)) bundles[one] = made;
+            try
+            {
+                while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
+                if (loadingBundles.Contains(one)) bundles[one] = made;
+            }
+            // Also when whoever wanted it has gone meanwhile: others would wait for ever.
+            finally { loadingBundles.Remove(one); }
         }
         callback(bundles.GetValueOrDefault(name));
     }

@@ -53,6 +53,8 @@ public sealed partial class MainManager : Manager
     void Quit()
     {
         IsApplicationQuit = true;
+        // Later there are no scripts any more.
+        if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
         OwnServer.Stop();
     }
 
@@ -63,6 +65,7 @@ public sealed partial class MainManager : Manager
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
+        Node.Add<HandleLog>();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());

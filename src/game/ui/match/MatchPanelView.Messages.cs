@@ -124,6 +124,7 @@ public sealed partial class MatchPanelView
 
     void RolePlayFail()
     {
+        if (isOver) return;
         if (match!.Options.IsRolePlay) ShowRolePlayFail(true);
         bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
         After(match.Options.IsRolePlay ? moveShown : 0, goesOn ? EndScene : ReStartGame);
@@ -134,7 +135,6 @@ public sealed partial class MatchPanelView
     void ReStartGame()
     {
         ShowRolePlayFail(false);
-        isOver = false;
         launch.Queue(match => match.RestartMatch());
     }
 }
