@@ -161,8 +161,7 @@ static unsafe class Painter
 
     /// Four corners, around.
     internal static void Quad(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector3 d, Vector2 from, Vector2 to, uint top,
-        uint bottom,
-        float gray = 0, Blend how = Blend.Alpha)
+        uint bottom, float gray = 0, Blend how = Blend.Alpha)
     {
         Use((texture ?? Texture.White).Ready().Id, how);
         grays |= gray > 0;
@@ -175,8 +174,7 @@ static unsafe class Painter
     }
 
     internal static void Triangle(Texture? texture, Vector3 a, Vector3 b, Vector3 c, Vector2 ua, Vector2 ub, Vector2 uc, uint ca,
-        uint cb, uint cc,
-        float gray = 0)
+        uint cb, uint cc, float gray = 0)
     {
         Use((texture ?? Texture.White).Ready().Id, Blend.Alpha);
         grays |= gray > 0;

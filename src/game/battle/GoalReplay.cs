@@ -137,7 +137,8 @@ public sealed class GoalReplay
         ulong end = netSamples.GetValue(FrameCount - 1).time;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
-        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime) (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
+        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime)
+            (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
         First = AfterLastJump(First, PictureAt(shotTime));
@@ -193,7 +194,8 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(Position);
-                CameraFollow.Instance?.ChangeViewType(view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+                CameraFollow.Instance?.ChangeViewType(
+                    view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
             }
         }
         ApplyReplayFrame(Position);

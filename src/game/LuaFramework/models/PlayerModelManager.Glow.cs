@@ -17,11 +17,13 @@ public sealed partial class PlayerModelManager
         EndGlow(playerModel);
         Node film = playerModel.renderCamera!.Node;
         GlowObject man = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
-        GlowPrePass pass = film.Find<GlowPrePass>("glow") ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
+        GlowPrePass pass = film.Find<GlowPrePass>("glow")
+            ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
         Node behind = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
         playerModel.glow = behind.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
         // What is beside him belongs to those who stand there.
-        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders) && at.Y > head * picture.Size.Y;
+        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders)
+            && at.Y > head * picture.Size.Y;
         picture.Node.Touched = pointer =>
         {
             if (pointer.Step is not (PointerStep.Enter or PointerStep.Leave)) return;
@@ -36,7 +38,8 @@ public sealed partial class PlayerModelManager
         model.rollGO!.Find<GlowObject>()?.End();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // Somebody else may stand there by now.
-        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture)) (picture.Hit, picture.Node.Touched) = (null, null);
+        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
+            (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;
     }
