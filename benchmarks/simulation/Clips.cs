@@ -27,7 +27,8 @@ static class Clips
             long start = Stopwatch.GetTimestamp();
             library = new AnimationLibrary();
             library.LoadClips(files, rig);
-            Console.WriteLine($"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
+            Console.WriteLine(
+                $"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
                 + (round == 0 ? ", the first time in a process" : ""));
         }
         foreach (ClipProblem problem in library.Problems) Console.WriteLine(problem);

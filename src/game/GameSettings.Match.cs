@@ -8,11 +8,11 @@ partial class GameSettings
 {
     /// Kinds of matches that scripts ask for by these numbers.
     public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3,
-        MatchDefine_RP3V3 = 4,
-        MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8, MatchDefine_Challenge = 9,
-        MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13, MatchDefine_Qualify = 14,
-        MatchDefine_Friend = 15, MatchDefine_QualifyWithRecord = 16, MatchDefine_ChampionShipPlayOff = 17, MatchDefine_Honor = 18,
-        MatchDefine_Match_Gamble = 19, MatchDefine_Elite = 20, MatchDefine_Union_PVE = 21, MatchDefine_Union_PVP = 22;
+        MatchDefine_RP3V3 = 4, MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8,
+        MatchDefine_Challenge = 9, MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13,
+        MatchDefine_Qualify = 14, MatchDefine_Friend = 15, MatchDefine_QualifyWithRecord = 16,
+        MatchDefine_ChampionShipPlayOff = 17, MatchDefine_Honor = 18, MatchDefine_Match_Gamble = 19, MatchDefine_Elite = 20,
+        MatchDefine_Union_PVE = 21, MatchDefine_Union_PVP = 22;
 
     public const int MatchTag_Normal = 1, MatchTag_PreGameing = 2, MatchTag_Gameing = 3, MatchTag_Stats = 4, MatchTag_Result = 5,
         MatchTag_QuiteBattle = 6;

@@ -252,7 +252,8 @@ public sealed class FrameTests : GameWithoutWindow
     [Fact]
     public void A_faulty_line_costs_one_text()
     {
-        Dictionary<string, string> texts = LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
+        Dictionary<string, string> texts =
+            LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
         Assert.Equal([("A", "one\ntwo"), ("B", "four")], texts.Select(one => (one.Key, one.Value)));
         App.Tick();
         Assert.Equal(2, complaints.Count(text => text.Contains("第3行") || text.Contains("第4行")));
@@ -294,7 +295,8 @@ public sealed class FrameTests : GameWithoutWindow
         string dropped = "";
         screen.Find<Widget>("pitch")!.Dropped = data => dropped += data;
         Widget card = screen.Find<Widget>("card")!;
-        card.Node.Touched = pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
+        card.Node.Touched =
+            pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
         foreach (float x in new[] { 350f, 750 })
         {
             Input.Point(card.ToScreen(new(30, 40)), true);

@@ -88,7 +88,8 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => levels.InSceneMain());
         Assert.Contains("Game.EnterSceneMain", scripts.Told);
         PlayAndReturn();
-        string[] marks = [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
+        string[] marks =
+            [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
         Assert.Equal(["30", "60", "80", "99", "100"], marks);
         Assert.Contains("Game.EnterSceneBattle", scripts.Told);
         Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);

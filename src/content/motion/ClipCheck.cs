@@ -54,8 +54,7 @@ sealed class ClipCheck
         Never(name.Contains("head") != (plan.Ball == "high"), "\"head\" is for clips that take high balls only");
         Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" takes any ball at any distance");
         bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Never(plan.Type == "deflect" && unrated,
-            "this name switches the rating of saves off");
+        Never(plan.Type == "deflect" && unrated, "this name switches the rating of saves off");
         Never(plan.Frames < 24, "too short to be taken over");
         Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
         // Clips are sorted by this before one direction is chosen: one without it would hide all others, or never be seen.
@@ -266,8 +265,7 @@ sealed class ClipCheck
                     if (!Finds(new()
                     {
                         useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true,
-                        gait = gait,
-                        useDirection = true, strictDirection = true, direction = Direction(facing),
+                        gait = gait, useDirection = true, strictDirection = true, direction = Direction(facing),
                         useTargetOffset = true, targetOffset = Direction(way * 22.5),
                     }))
                         faults.Add($"no movement {name}, facing {facing}, for who looks {way * 22.5} degrees to the left");

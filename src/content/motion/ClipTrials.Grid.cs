@@ -108,7 +108,8 @@ sealed partial class ClipTrials
                 string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", ""))
                     .Select(g => $"{g.Key} {g.Count()}"));
                 double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
-                Console.WriteLine(FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
+                Console.WriteLine(
+                    FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
             }
             foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
             foreach (string late in Late) Console.WriteLine("late: " + late);

@@ -25,7 +25,8 @@ static class ReleaseCommand
             {
                 case ["new-key", var file]:
                     MakeKey(file, Path.Combine(root, publicKey));
-                    Console.WriteLine($"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
+                    Console.WriteLine(
+                        $"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
                     return 0;
                 case [var version, "--key", var file]:
                     string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
@@ -60,7 +61,8 @@ static class ReleaseCommand
         {
             // Servers hand out plain names only.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
-                throw new ContentException($"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
+                throw new ContentException(
+                    $"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
             string copy = Path.Combine(fresh, name);
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);

@@ -7,15 +7,18 @@ static class SceneBuild
 
     public static IEnumerable<string> Sources(string content) =>
         folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
-            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)).Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
+            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+            .Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
 
     public static void Run(string content, string build)
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
-        string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
+        string models = Path.Combine(build, "PlayerModel"),
+            heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
-        List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
+        List<Action> work =
+            [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
             work.Add(() =>
             {
@@ -58,7 +61,8 @@ static class SceneBuild
         work.Add(() => Picture.Write(Path.Combine(build, "Effect", "soft"), 64, 64, canvas =>
         {
             using SkiaSharp.SKShader fades = SkiaSharp.SKShader.CreateRadialGradient(new(32, 32), 32,
-                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
+                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)],
+                [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
             using SkiaSharp.SKPaint paint = new() { Shader = fades };
             canvas.DrawPaint(paint);
         }));
@@ -74,7 +78,10 @@ static class SceneBuild
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine takes simpler meshes by itself: all qualities share a template.
-        foreach (var (template, endings) in new[] { ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S") })
+        foreach (var (template, endings) in new[]
+        {
+            ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S"),
+        })
             foreach (string ending in endings.Split(' '))
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
         Parallel.ForEach(work, one => one());
@@ -105,12 +112,14 @@ static class SceneBuild
     /// Copies the match's scene with some lines changed: "SceneBattle_evening".
     static void Moods(string file, string scenes)
     {
-        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').GroupBy(line => line.Split(' ')[0]))
+        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
+            .GroupBy(line => line.Split(' ')[0]))
         {
             string[] scene = File.ReadAllLines(scenes + "new.txt");
             foreach (string change in mood)
             {
-                string rest = change[mood.Key.Length..].Trim(), node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
+                string rest = change[mood.Key.Length..].Trim(),
+                    node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
                 int line = Array.FindIndex(scene, one => one.TrimStart().StartsWith(node + " "));
                 if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
                 scene[line] += " " + rest[node.Length..].Trim();
@@ -121,5 +130,6 @@ static class SceneBuild
 
     /// The words of each line; # begins a remark.
     public static IEnumerable<string[]> Words(string file) =>
-        File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries)).Where(words => words.Length > 0 && words[0][0] != '#');
+        File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries))
+            .Where(words => words.Length > 0 && words[0][0] != '#');
 }

@@ -86,7 +86,8 @@ static class ScriptData
         StringBuilder text =
             new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
         foreach (SquadPlayer player in squad.Players)
-            text.Append($"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
+            text.Append(
+                $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
                 .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")
                 .Append($"a = {List(SquadPlayer.Abilities.Select(ability => player[ability]))} }},\n");
         return text.Append("    } }").ToString();

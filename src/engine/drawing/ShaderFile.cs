@@ -147,7 +147,8 @@ sealed partial class ShaderFile
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
         if (many)
         {
-            text.Append($"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
+            text.Append(
+                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
             int at = 5;
             foreach (Value one in Values)
                 if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");

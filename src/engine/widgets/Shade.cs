@@ -35,8 +35,7 @@ public sealed class Shade : Widget
                 // What does not darken costs no time.
                 if ((a | b | c | d) >> 24 == 0) continue;
                 Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y),
-                    y = Spot(at, right * Size.X, bottom * Size.Y),
-                    z = Spot(at, left * Size.X, bottom * Size.Y);
+                    y = Spot(at, right * Size.X, bottom * Size.Y), z = Spot(at, left * Size.X, bottom * Size.Y);
                 Painter.Triangle(null, w, x, y, default, default, default, a, b, c);
                 Painter.Triangle(null, w, y, z, default, default, default, a, c, d);
             }

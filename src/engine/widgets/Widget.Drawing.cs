@@ -27,8 +27,7 @@ public partial class Widget
     }
 
     internal void Parts(in Matrix4x4 at, Texture texture, ReadOnlySpan<float> x, ReadOnlySpan<float> y, Vector2 a, Vector2 b,
-        Vector2 c, Vector2 d,
-        uint color, uint lower, float gray)
+        Vector2 c, Vector2 d, uint color, uint lower, float gray)
     {
         ReadOnlySpan<float> u = [a.X, b.X, c.X, d.X], v = [a.Y, b.Y, c.Y, d.Y];
         for (int row = 0; row < 3; row++)

@@ -262,8 +262,7 @@ public partial class Widget : Component
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
     internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
-        Vector2 to,
-        uint color, uint? below = null, float gray = 0) =>
+        Vector2 to, uint color, uint? below = null, float gray = 0) =>
         Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from,
             to, color, below ?? color, gray);
 }

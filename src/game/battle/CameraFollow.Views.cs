@@ -8,7 +8,8 @@ public sealed partial class CameraFollow
     const int enterStepCount = 40;
     const float enterStartFov = 25, enterEndFov = 17, followFov = 40, tvEnd = 46;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
-    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0), dynamicTurn = Euler(17, 0);
+    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
+        dynamicTurn = Euler(17, 0);
 
     readonly List<Vector3> enterPath = [];
     int enterStep;
@@ -143,7 +144,8 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.FreeKickview:
                 sideSign = match.GetLocalTeam().GetAttackDirection();
-                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(), goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
+                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(),
+                    goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
                 spot += 12 * Unit(spot - goal);
                 goalPosition = spot with { Y = 3 };
                 goalRotation = Look(spot, goal, 8);

@@ -78,7 +78,8 @@ public sealed partial class Launch : Component
         }
         Progress = 0.75f;
         MatchSimulation match = making.Result;
-        for (int side = 0; side < 2; side++) match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
+        for (int side = 0; side < 2; side++)
+            match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
         MatchScene scene = new(match);
         // Nobody is seen before he has his place.
         Node figures = new("players") { Active = false };

@@ -7,8 +7,8 @@ namespace Game;
 public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f,
-        beforeCard = 0.8f, shotShown = 1.7f;
+    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
+        afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
@@ -98,7 +98,8 @@ public sealed class MatchDirector : Component
         SizeBall();
     }
 
-    /// From the stand a ball of its true size would get lost. The nearer the camera, the less is added, and it stays on the grass.
+    /// From the stand a ball of its true size would get lost. The nearer the camera, the less is added,
+    /// and it stays on the grass.
     void SizeBall()
     {
         const float nearBy = 90, farAway = 45, bulk = 0.107f;
@@ -159,7 +160,8 @@ public sealed class MatchDirector : Component
             if (match.GetReferee().GetFoulSeverity() > 1 && match.GetReferee().GetFoulOffender() is { } sinner)
                 Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
         }
-        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()) (shown, panorama) = (null, false);
+        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
+            (shown, panorama) = (null, false);
         if (now >= shotUntil) spot = null;
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
@@ -180,7 +182,8 @@ public sealed class MatchDirector : Component
     {
         MatchStatistics score = match.GetStatistics();
         int side = score.GetGoalCount(1) > score.GetGoalCount(0) ? 1 : 0;
-        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side]) ?? match.GetPossessionPlayer();
+        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side])
+            ?? match.GetPossessionPlayer();
     }
 
     void Return() => (shown, panorama, spot) = (null, false, null);
@@ -330,7 +333,8 @@ public sealed class MatchDirector : Component
             if (other == shown) return;
             Vector3 body = other.Rig.Node.WorldPosition - Node.Position;
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
-            bool isCut = Math.Abs(along - camera.Near) < wide, isBefore = along > camera.Near && along < to - space && aside < slim;
+            bool isCut = Math.Abs(along - camera.Near) < wide,
+                isBefore = along > camera.Near && along < to - space && aside < slim;
             if (isCut || isBefore) other.Rig.Node.Active = false;
         }
     }

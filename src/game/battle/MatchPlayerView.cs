@@ -115,10 +115,12 @@ public sealed class MatchOfficialView : BodyView
     {
         const float taken = 300, putAway = 1500, beyondWrist = 0.4f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
-        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip && playback.time is > taken and < putAway;
+        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
+            && playback.time is > taken and < putAway;
         if (holds && inHand == null)
         {
-            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+            Node hand = new("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) };
+            inHand = hand.Add<Model>();
             inHand.Mesh = card;
             inHand.Material = new() { Shader = "Plain", TwoSided = true };
         }

@@ -34,7 +34,8 @@ public sealed partial class SHumanoidInfo
         lastRoot = Node.WorldPosition;
     }
 
-    // Players run faster or slower than their clips and are led to the ball on the way. A foot that stands still shows none of it.
+    // Players run faster or slower than their clips and are led to the ball on the way. A foot that
+    // stands still shows none of it.
 
     struct Foot
     {

@@ -9,8 +9,7 @@ public sealed class DebugTools : Component
     const int corners = 100;
     const float lineWidth = 0.1f, lift = 0.03f;
     static readonly Color red = new(1, 0, 0, 1), blue = new(0, 0, 1, 1), green = new(0, 1, 0, 1), white = Color.One,
-        cyan = new(0, 1, 1, 1),
-        yellow = new(1, 0.92156863f, 0.015686275f, 1);
+        cyan = new(0, 1, 1, 1), yellow = new(1, 0.92156863f, 0.015686275f, 1);
 
     static DebugTools? instance;
     public static DebugTools Instance => instance = instance.Alive() ?? new Node("DebugTools", App.Scene).Add<DebugTools>();

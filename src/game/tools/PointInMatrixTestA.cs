@@ -47,11 +47,10 @@ public sealed class PointInMatrixTestA : Component
         }
         (Org.Position, PlayerA.Position, PlayerB.Position) = (new(0.5f, 0, 0.2f), new(-3, 0, -1), new(3, 0, 1));
         for (int i = 0; i < sides.Length; i++)
-            sides[i] =
-                new Node("side",
-                    Node).Add<Line>(side =>
-                        (side.Material, side.Width, side.Flat) = (new() { Shader = "Plain", Color = chalk, TwoSided = true },
-                            0.05f, true));
+            sides[i] = new Node("side", Node)
+                .Add<Line>(side =>
+                    (side.Material, side.Width, side.Flat) =
+                        (new() { Shader = "Plain", Color = chalk, TwoSided = true }, 0.05f, true));
         camera = new Node("camera") { Position = new(0, 20, -20), Angles = new(45, 0, 0) }.Add<Camera>(x => x.Height = 10);
         camera.Node.Add<FollowPlayer>(x => (x.target, x.bgBounds) = (Org, ground));
         Node canvas = new("canvas");

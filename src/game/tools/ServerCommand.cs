@@ -13,7 +13,8 @@ static class ServerCommand
         GameServer? server = OwnServer.Start(IPAddress.Any).GetAwaiter().GetResult();
         if (server == null)
         {
-            Console.Error.WriteLine($"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
+            Console.Error.WriteLine(
+                $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
             return 1;
         }
         Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");

@@ -77,7 +77,8 @@ public sealed partial class MatchPanelView
     {
         if (MatchSkipState == 2) MatchEnd(MatchEndType.MatchEnd);
         else if (match!.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
-            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText(tip.Key), tip.Value));
+            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips,
+                string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
 
     bool settingsOpen;
@@ -122,7 +123,8 @@ public sealed partial class MatchPanelView
     void TitlePause()
     {
         if (pausePanel == null) return;
-        pausePanel.Need<Text>("title").Value = LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
+        pausePanel.Need<Text>("title").Value =
+            LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
     }
 
     void Continue()
@@ -155,7 +157,8 @@ public sealed partial class MatchPanelView
         }
         // A match that counts is not lost by a wrong key.
         bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
-        if (counts && CmWaitView.Instance.Alive() is { } asks) asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
+        if (counts && CmWaitView.Instance.Alive() is { } asks)
+            asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
         else GiveUp();
     }
 
@@ -229,7 +232,8 @@ public sealed partial class MatchPanelView
         Row("Possession", side => side == 0 ? possession : 100 - possession, "%");
         Row("Shots", statistics.GetShots);
         Row("OnTarget", statistics.GetShotForGoal);
-        Row("PassPercent", side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
+        Row("PassPercent",
+            side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
         Row("Corners", statistics.GetCorners);
         Row("Fouls", statistics.GetFoul);
         Row("Offsides", statistics.GetOffSide);

@@ -16,8 +16,8 @@ public sealed partial class MatchPanelView
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;
     Widget subCom = null!, eventCom = null!, strategyEventCom = null!, advantage = null!, matchEventCom = null!,
-        scoreboardBig = null!,
-        caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!, pauseBtn = null!;
+        scoreboardBig = null!, caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!,
+        pauseBtn = null!;
     Text clock = null!, stoppage = null!;
     Captions captions = null!;
     ulong preShowSubInfoTime;

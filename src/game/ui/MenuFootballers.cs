@@ -59,8 +59,7 @@ public sealed class MenuFootballers : Component
             if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
                 pose.Apply(new(found, time, new(x, 0, z), true));
         }
-        Node ball = new("ball",
-            Node)
+        Node ball = new("ball", Node)
         { Position = new(men[0].X + 1.1f, 0.11f, men[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
         ball.Add<Model>(x => (x.Mesh, x.Material, x.Casts) = (Assets.Load<Mesh>("Scene/ball"),
             new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") }, true));

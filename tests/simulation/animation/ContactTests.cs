@@ -13,8 +13,7 @@ public class ContactTests
         var body = TestMatch.InPlay().GetTeam(0)!.GetPlayerAt(5).GetMatchHumanoid();
         FixVector3 run = Metres(0, -speed);
         return body.EvaluateBallControl(Clip(clip), action, BallTouchOutcome.Normal, run, run, run, Metres(0, -ballSpeed), ball,
-            contact,
-            ideal, 0, reach, 0);
+            contact, ideal, 0, reach, 0);
     }
 
     /// `x` and `y` lead from the foot to the ball. Reach in thousandths.

@@ -16,7 +16,8 @@ public static partial class Util
     static IScripts? Scripts => AppFacade.Instance.GetManager<IScripts>("LuaManager");
 
     /// Null as long as no scripts run.
-    public static object?[]? CallMethod(string module, string func, params object?[] args) => Scripts?.CallFunction($"{module}.{func}", args);
+    public static object?[]? CallMethod(string module, string func, params object?[] args) =>
+        Scripts?.CallFunction($"{module}.{func}", args);
 
     /// For moments when nobody minds a short halt: behind a loading panel.
     public static void ClearMemory()

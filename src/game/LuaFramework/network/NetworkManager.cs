@@ -19,7 +19,8 @@ public sealed class NetworkManager : Manager
 
     /// What tells this server from all others; empty on this computer.
     public static ReadOnlySpan<byte> ServerMark =>
-        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager") is { } manager ? Convert.FromHexString(manager.Line.ServerKey) : default;
+        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager") is { } manager
+            ? Convert.FromHexString(manager.Line.ServerKey) : default;
 
     /// The name by which this game reaches the server: the server asks for it.
     public string Host => Line.Host;
@@ -91,7 +92,8 @@ public sealed class NetworkManager : Manager
 
     public void SendConnectLoginServer(string ip, int port)
     {
-        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address)) Line.ConnectLogin(ip, port);
+        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address))
+            Line.ConnectLogin(ip, port);
         else facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("NetworkE"));
     }
 

@@ -8,9 +8,8 @@ partial class CmWaitView
     static readonly string[] heard =
     [
         NotiConst.ReLoginMessage, NotiConst.POOR_CONNECTION, NotiConst.OPP_POOR_CONNECTION, NotiConst.NORMAL_CONNECTION,
-        NotiConst.ReConnectMessage,
-        NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait, NotiConst.Show_Quit_Game,
-        NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
+        NotiConst.ReConnectMessage, NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait,
+        NotiConst.Show_Quit_Game, NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
     ];
 
     readonly Queue<IMessage> pendingRequests = new();

@@ -92,8 +92,7 @@ public static class LuaHelper
 
     /// A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in degrees.
     public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor,
-        Color fillColor,
-        float rotation, float[] distances)
+        Color fillColor, float rotation, float[] distances)
     {
         if (sides < 3) throw new ArgumentException($"A shape has at least three sides, not {sides}.");
         Vector2 middle = shape.Size / 2;

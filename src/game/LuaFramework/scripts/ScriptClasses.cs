@@ -28,11 +28,9 @@ static class ScriptClasses
 
         // The next match and what is kept of line-ups
         typeof(GameSettings), typeof(GameFlowState), typeof(MatchDataManager), typeof(TeamdataFileMgr), typeof(MatchStatistics),
-        typeof(MatchEndType),
-        typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo), typeof(TechSlotInfo),
-        typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam), typeof(CoachTacticRoutineInfo),
-        typeof(PlayerRole), typeof(PlayerRoleDefine),
-        typeof(SFix), typeof(SVector3),
+        typeof(MatchEndType), typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo),
+        typeof(TechSlotInfo), typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam),
+        typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine), typeof(SFix), typeof(SVector3),
 
         // Panels and what they need
         typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager),
@@ -41,8 +39,7 @@ static class ScriptClasses
 
         // Signing in, and the line to the server
         typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),
-        typeof(LevelManager),
-        typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
+        typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
         typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),

@@ -301,7 +301,8 @@ public sealed partial class ScriptEngine
                 }
                 break;
         }
-        throw new ScriptException($"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
+        throw new ScriptException(
+            $"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
     }
 
     bool IsTrue(ScriptFunction test)

@@ -262,7 +262,8 @@ public sealed partial class ScriptEngine
                 }
             return results;
         }
-        throw new ScriptException($"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
+        throw new ScriptException(
+            $"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
     }
 
     bool Fits(nint state, int count, Form form, bool exactly, out Form? exact, out object? self, out object?[] values, ref int at,

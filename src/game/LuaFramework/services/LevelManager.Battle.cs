@@ -10,7 +10,8 @@ partial class LevelManager
     {
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         Util.CallMethod("Game", "InitMatchTeamData");
-        var (side, difficulty, oppAutoMode, seed) = (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
+        var (side, difficulty, oppAutoMode, seed) =
+            (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
         MatchDataManager?.EnterMatch(seed);
         Run(TellProgress(side));
         Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed));
@@ -64,7 +65,8 @@ partial class LevelManager
             yield return Wait.Frame;
             if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
             if (pbValue < battleLoadStage[next]) continue;
-            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next], (int)((App.Now - since) * 1000), false, true);
+            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next],
+                (int)((App.Now - since) * 1000), false, true);
             (since, next) = (App.Now, next + 1);
         }
         inLoading = false;

@@ -31,7 +31,8 @@ public sealed partial class ResourceManager : Manager
             .Select(line => line.Split(' ', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
             .Where(words => words.Length > 1 && words[0][0] != '#')
             .ToDictionary(words => FileName(words[0]), words => new Line(
-                [.. words.Skip(1).Where(word => word.Contains('/'))], [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
+                [.. words.Skip(1).Where(word => word.Contains('/'))],
+                [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
         Initialized = true;
     }
 
@@ -43,7 +44,8 @@ public sealed partial class ResourceManager : Manager
     }
 
     /// Many packages may be said to lie in one bundle; here each has a folder of its own.
-    public string BundleOf(string package, string bundle) => manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
+    public string BundleOf(string package, string bundle) =>
+        manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
     IEnumerable<string> Needs(string name) => manifest.TryGetValue(name, out Line? line) ? line.Needs : [];
 
@@ -51,7 +53,8 @@ public sealed partial class ResourceManager : Manager
     {
         if (manifest.TryGetValue(name, out Line? line)) return Bundle.Open(line.Folders);
         string folder = name[..^AppConst.ExtName.Length];
-        return folder.StartsWith(ugui, StringComparison.Ordinal) ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
+        return folder.StartsWith(ugui, StringComparison.Ordinal)
+            ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
     }
 
     /// At once, with all that it needs. Null when there is no such bundle.

@@ -79,7 +79,8 @@ public sealed partial class MainManager : Manager
         view?.ShowLogo();
         double end = App.Now + logoTime;
         bool hurried = false;
-        yield return Wait.Until(() => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+        yield return Wait.Until(
+            () => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         ShowGround();
@@ -98,7 +99,8 @@ public sealed partial class MainManager : Manager
         Task server = Task.Run(OwnServer.Start);
         MakeLogin().Show(false);
         SoundManager!.SwitchBacksound("Audio/UI/main_screen");
-        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it stands still until it is seen.
+        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it
+        // stands still until it is seen.
         ShowGround();
         double before = App.PictureTime;
         yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);

@@ -34,7 +34,8 @@ public sealed class GhostEffect : Component
 
     protected override void OnCreate()
     {
-        line = new Node("trail").Add<Band>(band => (band.Faces, band.EndWidth, band.Width, band.Alpha) = (true, lineWidth, 0.01f, 0.55f));
+        line = new Node("trail")
+            .Add<Band>(band => (band.Faces, band.EndWidth, band.Width, band.Alpha) = (true, lineWidth, 0.01f, 0.55f));
     }
 
     protected override void OnEnable() => model = Node.Find<Model>() ?? Node.Parent?.Find<Model>();

@@ -225,8 +225,8 @@ public sealed class PlayerInfoHelper : Component
                 Put("Position", LTLocalization.GetText(place.Role) + "  ");
         }
         Put("Country",
-            Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName",
-                "Nation") is [{ } nation, ..] ? nation.ToString()! : "");
+            Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName", "Nation")
+                is [{ } nation, ..] ? nation.ToString()! : "");
         if (Node.All<Widget>().FirstOrDefault(one => one.Node.Name == "CanGet") is { } mark)
             mark.Visible = row?.Get<int?>("Get") == 1;
         if (Node.Motions != null) Node.Play();

@@ -19,9 +19,8 @@ public sealed class FocusControlAsset : ClipAsset
 sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : ClipBehaviour
 {
     readonly Node? focus = director.Resolve<Node>(clip.focus), mask = director.Resolve<Node>(clip.mask),
-        transparentMask = director.Resolve<Node>(clip.transparentMask),
-        tips = director.Resolve<Node>(clip.tips), tipsRoot = director.Resolve<Node>(clip.tipsRoot),
-        anim = director.Resolve<Node>(clip.anim);
+        transparentMask = director.Resolve<Node>(clip.transparentMask), tips = director.Resolve<Node>(clip.tips),
+        tipsRoot = director.Resolve<Node>(clip.tipsRoot), anim = director.Resolve<Node>(clip.anim);
     readonly Director? pd = director.Resolve<Director>(clip.pd);
     bool played, closed;
 

@@ -3,9 +3,9 @@ namespace Simulation;
 // Whom a pass is meant for, and where it goes.
 public static partial class DribbleEvaluator
 {
-    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction, power
-    /// and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and gives the
-    /// point aimed at.
+    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction,
+    /// power and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and
+    /// gives the point aimed at.
     public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly)
     {
@@ -61,7 +61,8 @@ public static partial class DribbleEvaluator
             motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
         }
 
-        var direction = toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
+        var direction = toReceiver.NormalizedOr(default) * autoDirection
+            + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
         // Aim and receiver cancel out.
         if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
         direction = direction.Normalized();
@@ -90,9 +91,10 @@ public static partial class DribbleEvaluator
         _ => 30,
     };
 
-    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The first wins among equals.
-    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, List<MatchPlayer> players,
-        FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
+    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
+    /// first wins among equals.
+    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
+        List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
         target = origin;
         MatchPlayer? best = null;
@@ -101,7 +103,8 @@ public static partial class DribbleEvaluator
         // A person sees who is marked: of two team-mates in about the same direction he means the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
-        bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
+        bool seesLanes = passer.HeldBySlot && !hasSpot
+            && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.At(0).AddImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
         {
@@ -112,7 +115,8 @@ public static partial class DribbleEvaluator
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
                 : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
             if (score >= bestScore) continue;
-            if (seesLanes) score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
+            if (seesLanes)
+                score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
             if (score >= bestScore) continue;
             best = player;
             bestScore = score;
@@ -141,7 +145,8 @@ public static partial class DribbleEvaluator
         SFix distance = SFix.Pow(SFixMath.InverseLerpLong(FixVector3.Distance(point, aim), 0, farthest), SFix.kDotEight) / 2;
         SFix angle = SFix.Abs((point - origin).NormalizedOr(default).AngleTo(aimDirection)) / SFix.kPi;
 
-        if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass or SpecialMoveCommand.HighPass)
+        if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass
+            or SpecialMoveCommand.HighPass)
         {
             distance += bias;
             angle += bias;

@@ -52,7 +52,8 @@ public partial class PlayerController
         SpecialMoveCommand moves = me.Skills.GetGrantedMove();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
 
-        if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
+        if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch
+            && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
         {
             FixVector3 facing = me.GetRunDirection();
             SFix turn = command.desiredDirection.AngleTo(facing);
@@ -108,7 +109,8 @@ public partial class PlayerController
     protected void Clear(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetRunDirection();
-        FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
+        FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0))
+            .NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
         long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
         FixVector3 away = (ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
         FixVector3 direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);

@@ -12,7 +12,8 @@ public partial class PlayerController
     FixVector3 GetOwnGoal() => new(match.Defines.pitchHalfWL * GetOwnTeam().GetDefendedSide(), 0, 0);
 
     /// False when he stands no longer on the pitch.
-    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position, out FixVector3 velocity)
+    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
+        out FixVector3 velocity)
     {
         position = velocity = default;
         if (!player.IsOnPitch()) return false;

@@ -34,7 +34,8 @@ public partial class PlayerController
     bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
 
     bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner &&
-        ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf || reachAdvantage > kNearlyFirst || winsBall);
+        ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
+            || reachAdvantage > kNearlyFirst || winsBall);
 
     /// autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows the plan.
     public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
@@ -131,7 +132,8 @@ public partial class PlayerController
         assist.weight = SFix.kOne;
     }
 
-    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent, bool sent, bool onBall)
+    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent,
+        bool sent, bool onBall)
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;

@@ -15,7 +15,8 @@ public sealed partial class HumanPlayerController
         // An opponent who only comes near does not take the kick away, one who has touched the ball does.
         bool isLost = !Team.HasBallToPlay && match.GetPossessionTeamIndex() != Team.GetIndex();
         bool isLetGo = isLost && !IsDown(userCommandButton);
-        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo)) CancelUserCommand();
+        if (IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, inputController, commandTime, isLetGo))
+            CancelUserCommand();
         if (userCommandMode == UserCommandMode.Defence) IssueDefence(commands);
         else if (userCommandMode == UserCommandMode.Ball) IssueBallCommand(commands);
 
@@ -70,7 +71,8 @@ public sealed partial class HumanPlayerController
         {
             command.actionType = PlayerActionType.Sliding;
             var ball = evaluator!.GetPredictedPosition(ahead, Player);
-            command.desiredDirection = (ball - position).FlattenZ().NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
+            command.desiredDirection = (ball - position).FlattenZ()
+                .NormalizedOr(new FixVector3(Team.GetAttackDirection() * 10000, 0, 0));
             command.desiredVelocity = moveSpeed;
         }
         command.hasDesiredDirection = command.hasDesiredLookAt = true;

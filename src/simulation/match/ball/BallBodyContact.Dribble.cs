@@ -122,7 +122,8 @@ public static partial class BallBodyContact
     static SFix GaitFactor(AnimClip clip)
     {
         bool brakes = clip.Is(ClipWords.Brakes);
-        if (clip.Is(ClipWords.Sprint) && !brakes || clip.Is(ClipWords.Walk) && clip.Is(ClipWords.Accelerates)) return Ball.fdpFactor;
+        if (clip.Is(ClipWords.Sprint) && !brakes || clip.Is(ClipWords.Walk) && clip.Is(ClipWords.Accelerates))
+            return Ball.fdpFactor;
         if (clip.Is(ClipWords.Walk | ClipWords.Sprint)) return Ball.dpFactor;
         return clip.Is(ClipWords.Idle) ? Ball.idleFactor : SFix.kOne;
     }

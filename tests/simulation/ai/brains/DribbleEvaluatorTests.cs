@@ -296,8 +296,7 @@ public class DribbleEvaluatorTests
         situation.Step();
         var evaluator = situation.Look();
         uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8,
-            out var direction,
-            out SFix speed, out var target, SFix.kOne);
+            out var direction, out SFix speed, out var target, SFix.kOne);
         var meeting = evaluator.GetPredictedPosition(time, player);
         int arrival = DribbleEvaluator.EstimateInterceptTime(player.GetPosition(), player.GetVelocity(), meeting,
             player.GetTopSpeedL(), true, -1).arrival;

@@ -7,14 +7,11 @@ public class BuffManagerTests
     const int kVelocity = 22, kVelocityShare = 122, kGroup = 5;
 
     static PlayerBuffDefine Buff(int id, int value = 150, int property = kVelocity, int stack = 0, int group = 0, int room = 1,
-        int priority = 1,
-        int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
+        int priority = 1, int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
         {
             ID = id, BuffStack = stack, BuffTpye = type, BuffGroupID = group == 0 ? id : group, BuffGroupStack = room,
-            BuffGroupPriority = priority,
-            BuffPropID = [property], BuffPropVal = [value], PropTransform = [0], EffectPrefab = "0", BuffPropTime = [ms, 0, 0],
-            MatchTime = matchTime,
-            BuffPropTurn = [.. turns ?? [0]],
+            BuffGroupPriority = priority, BuffPropID = [property], BuffPropVal = [value], PropTransform = [0], EffectPrefab = "0",
+            BuffPropTime = [ms, 0, 0], MatchTime = matchTime, BuffPropTurn = [.. turns ?? [0]],
         };
 
     /// With these buffs, from 500 on.

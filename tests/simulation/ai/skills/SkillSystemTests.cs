@@ -15,7 +15,8 @@ public class SkillSystemTests
     {
         var files = new Dictionary<string, string>
         {
-            ["SkillEvent_1003"] = $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
+            ["SkillEvent_1003"] =
+                $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
         };
         var moment = new Situation(0, options => options with
         {
