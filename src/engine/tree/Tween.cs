@@ -37,8 +37,8 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// -1: for ever. Back: every second time the other way.
-    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times, back); return this; }
+    /// -1: for ever; 0 is once, too. Back: every second time the other way.
+    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times == 0 ? 1 : times, back); return this; }
 
     /// Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.
     public void Stop()

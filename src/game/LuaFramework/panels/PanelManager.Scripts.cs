@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace LuaFramework;
 
 // For scripts: their own panels, and the way to the overlay.
@@ -63,6 +65,7 @@ partial class PanelManager
 
     // A flag may be a text or the number of a message.
     public void ShowWait(string flag) => UIManager?.ShowWait(flag);
+    public void ShowWait(int flag) => ShowWait(flag.ToString(CultureInfo.InvariantCulture));
     public void ShowWait(int flag, int msgID) => UIManager?.ShowWait((ushort)flag, (ushort)msgID);
     public void CloseWait(string flag) => UIManager?.CloseWait(flag);
     public void ShowBlock(string flag, int blockState) => UIManager?.ShowBlock(flag, blockState);
