@@ -35,6 +35,6 @@ public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain
         }
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, SFix.kDotSeven), -1);
         positioning.SoftClampToLine(ref target);
-        RunTo(target, position, out direction, out speed);
+        RunTo(target, out direction, out speed);
     }
 }
