@@ -27,8 +27,8 @@ public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain
             target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
         }
 
-        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, me) is { } mate &&
-            FixVector3.Distance(mate.GetPosition(), target) <= kTeamMateNear)
+        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, me) is { } mate
+            && FixVector3.Distance(mate.GetPosition(), target) <= kTeamMateNear)
         {
             bool left = target.y > positioning.GetTargetPosition(mate, false).y;
             target = target.WithY(target.y + (left ? kSideStep : -kSideStep));
