@@ -40,7 +40,8 @@ local choices = {
         return {
             Switch("SetMusic", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
-                Game.Music()
+                -- On the pitch the crowd sings.
+                if not Settings.inMatch then Game.Music() end
             end),
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
