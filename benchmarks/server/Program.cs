@@ -24,7 +24,8 @@ static class Program
         string folder = Directory.CreateTempSubdirectory("server").FullName;
         await using (GameServer server = (await GameServer.Start(new()
         {
-            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000, ConnectionsAnAddress = 10000, Log = Console.WriteLine,
+            Port = 0, DataFile = Path.Combine(folder, "data.db"), Connections = 10000, ConnectionsAnAddress = 10000,
+            Log = Console.WriteLine,
         }))!)
         {
             using Process players = Process.Start(Environment.ProcessPath!,
@@ -37,7 +38,8 @@ static class Program
             long pieces = server.PiecesMade, late = server.PiecesLate, start = Stopwatch.GetTimestamp();
             await Task.Delay(TimeSpan.FromSeconds(seconds));
             own.Refresh();
-            double passed = Stopwatch.GetElapsedTime(start).TotalSeconds, busy = (own.TotalProcessorTime - before).TotalMilliseconds;
+            double passed = Stopwatch.GetElapsedTime(start).TotalSeconds,
+                busy = (own.TotalProcessorTime - before).TotalMilliseconds;
             double running = (server.PiecesMade - pieces) / 30.0 / passed, each = busy / running / passed;
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries {1000 / each:0}. "
@@ -81,7 +83,8 @@ static class Players
             byte[] datagram = new byte[2048];
             socket.Send([.. head, 203, 0]);
             socket.Receive(datagram);
-            KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head), (bytes, length) => socket.Send([.. head, .. bytes.AsSpan(0, length)]));
+            KcpSession kcp = new(BinaryPrimitives.ReadUInt32LittleEndian(head),
+                (bytes, length) => socket.Send([.. head, .. bytes.AsSpan(0, length)]));
             kcp.NoDelay(1, 10, 2, 1);
             kcp.WndSize(128, 128);
             return new(socket, kcp);

@@ -27,7 +27,8 @@ static class Clips
             long start = Stopwatch.GetTimestamp();
             library = new AnimationLibrary();
             library.LoadClips(files, rig);
-            Console.WriteLine($"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
+            Console.WriteLine(
+                $"{library.GetClips().Count} clips loaded in {Stopwatch.GetElapsedTime(start).TotalMilliseconds:f0} ms"
                 + (round == 0 ? ", the first time in a process" : ""));
         }
         foreach (ClipProblem problem in library.Problems) Console.WriteLine(problem);
@@ -54,7 +55,8 @@ static class Clips
             long sum = 0;
             for (int i = 0; i < times; i++)
             {
-                BallBodyContact.FillNodeMatrixCache(matrices, rig, clip, i % clip.GetFrameCount(), SFix.kHalf, default, FixVector3.One, true);
+                BallBodyContact.FillNodeMatrixCache(matrices, rig, clip, i % clip.GetFrameCount(), SFix.kHalf, default,
+                    FixVector3.One, true);
                 sum += matrices[^1].m03.rawValue;
             }
             return sum;

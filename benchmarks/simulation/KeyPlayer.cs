@@ -78,7 +78,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         if (match.GetReferee().GetRestartState().taker?.GetTeam() != Team || now < nextTap) return;
         bool penalty = match.GetSetPieceType() == SetPieceType.Penalty;
         // Half of all penalties go to either corner: the aim lies well beside the goal.
-        if (penalty && stick.y == 0) stick = new FixVector3(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
+        if (penalty && stick.y == 0)
+            stick = new FixVector3(Team.GetAttackDirection() * 7071, random.Next(2) == 0 ? 7071 : -7071, 0);
         Tap(penalty ? Key.Shoot : Key.Pass, now, penalty ? 150 : 120);
         Tapped = null;
         nextTap = now + 1500;

@@ -73,11 +73,13 @@ static class Keys
 
     static void Print(int level, Watch[] watches)
     {
-        Console.WriteLine($"level {level,3}: won {watches.Count(w => w.Goals > w.Against)}, drawn {watches.Count(w => w.Goals == w.Against)}"
+        Console.WriteLine(
+            $"level {level,3}: won {watches.Count(w => w.Goals > w.Against)}, drawn {watches.Count(w => w.Goals == w.Against)}"
             + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots {watches.Sum(w => w.Shots)}");
         foreach (var (button, name) in kicks)
         {
-            double[] times = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
+            double[] times =
+                [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button && k.Left > 0).Select(k => k.Left / 1000.0)];
             Tap[] all = [.. watches.SelectMany(w => w.Kicks).Where(k => k.Button == button)];
             Console.WriteLine($"  {name,-14} {Median(times),5:f2} s from the tap until the ball has left, {all.Length} taps, "
                 + $"{Share(all, k => k.Left == 0):f0} % in nothing, {Share(all, k => k.Lost && k.Left == 0):f0} % robbed before, "
@@ -90,11 +92,14 @@ static class Keys
             Line("", $"{name}: {all.Length}, " + string.Join(", ", all.GroupBy(k => k.End).OrderByDescending(g => g.Count())
                 .Select(g => $"{Share(all, k => k.End == g.Key):f0} % {Words(g.Key)}")));
         }
-        Line("taps in vain", $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
+        Line("taps in vain",
+            $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
             + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
         Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
-        Line("standstill", $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
-        Line("attack keys", $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
+        Line("standstill",
+            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
+        Line("attack keys",
+            $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
             + "opponent has the ball");
 
         static void Line(string name, string text) => Console.WriteLine($"  {name,-14} {text}");
@@ -204,7 +209,9 @@ static class Keys
 
         void WatchKeys(long passed)
         {
-            if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team || !owner.Reach.CanPlayBall) return;
+            if (!match.IsClockRunning() || match.GetPossessionPlayer() is not { } owner || owner.GetTeam() == Team
+                || !owner.Reach.CanPlayBall)
+                return;
             TheirMs += passed;
             if (Team.HasBallToPlay) WrongMs += passed;
         }
@@ -213,13 +220,15 @@ static class Keys
         {
             if (now > tap.Time + Patience) return;
             ClipPlayback clip = tap.Player.GetPlayback();
-            bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
+            bool kicks = clip.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
+                or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
                 tap.Left = (long)(clip.clockMark - tap.Time);
             if (tap.Lost || tap.Stopped) return;
             if (!match.IsClockRunning()) tap.Stopped = true;
-            if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player && Team.GetBallHolderTime() > tap.Time + (ulong)tap.Left)
+            if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player
+                && Team.GetBallHolderTime() > tap.Time + (ulong)tap.Left)
                 tap.Received = true;
             if (match.IsClockRunning() && match.GetPossessionTeamIndex() == 1 - Team.GetIndex())
             {
@@ -238,7 +247,8 @@ static class Keys
                 bool turns = FixVector3.Dot(player.Stick, stick) < 7500 && stick != default;
                 stick = player.Stick;
                 turning = turns && me != null && match.IsClockRunning() && me.GetVelocity().Magnitude() > 30000
-                    && FixVector3.Dot(me.GetVelocity().NormalizedOr(default), stick) < 7500 && Kicks.All(k => k.Time + 1200 < now) ? me : null;
+                    && FixVector3.Dot(me.GetVelocity().NormalizedOr(default), stick) < 7500
+                    && Kicks.All(k => k.Time + 1200 < now) ? me : null;
                 if (turning == null) return;
                 (turnSince, velocity) = (now, turning.GetVelocity());
                 turnsWithBall = match.GetPossessionPlayer() == turning && turning.Reach.CanPlayBall;

@@ -51,10 +51,12 @@ static class Matches
             double wall = Stopwatch.GetElapsedTime(clock).TotalSeconds;
             double cpu = (Environment.CpuUsage.TotalTime - start).TotalSeconds;
             rates[run] = seconds.Sum() / cpu * Side / one;
-            Console.WriteLine($"eight at once          {rates[run],7:f1} times the rate of one, {seconds.Sum() / wall / one:f1} by the clock");
+            Console.WriteLine(
+                $"eight at once          {rates[run],7:f1} times the rate of one, {seconds.Sum() / wall / one:f1} by the clock");
         }
         Console.WriteLine($"                       {Median(rates),7:f1} in the middle");
-        Console.WriteLine($"undo and repeat {UndoneSteps}      {Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
+        Console.WriteLine(
+            $"undo and repeat {UndoneSteps}      {Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
     }
 
     static MatchSimulation NewMatch(GameContent content, uint seed) =>

@@ -6,7 +6,8 @@ static class Program
     static void Main(string[] wanted)
     {
         if (Wanted("matches")) Matches.Measure();
-        if (Wanted("keys")) Keys.Measure([.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)]);
+        if (Wanted("keys"))
+            Keys.Measure([.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)]);
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 

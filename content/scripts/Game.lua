@@ -118,7 +118,7 @@ function Game.DestroyConversation() end
 function Game.PlayVideoFinish() end
 
 function Game.OnDestroy() end
-function Game.OnRestartAndroidAPP() end
+function Game.OnRestartAndroidAPP() LuaHelper.GetGameSDKManager():OnRestartAndroid() end
 function Game.SetAndroidDefaultGraphics() end
 
 return Game

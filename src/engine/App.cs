@@ -129,7 +129,7 @@ public static class App
         HasWindow = false;
     }
 
-    /// Without a picture it is over sooner.
+    /// Without a picture it is over sooner. One that is to be saved is drawn all the same.
     public static void Tick(bool draw)
     {
         long start = Stopwatch.GetTimestamp();
@@ -151,7 +151,7 @@ public static class App
         Mixer.Tick();
         Call(TickEnds);
         TickTime = Stopwatch.GetElapsedTime(start).TotalSeconds;
-        if (HasWindow && draw) Draw();
+        if (HasWindow && (draw || picture != null)) Draw();
     }
 
     static void Draw()

@@ -24,9 +24,13 @@ public static class Settings
             {
                 foreach (string line in System.IO.File.ReadLines(file))
                     if (line.IndexOf('=') is > 0 and var at)
-                        values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)", one => one.Value == @"\n" ? "\n" : one.Groups[1].Value);
+                        values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
+                            one => one.Value == @"\n" ? "\n" : one.Groups[1].Value);
             }
-            catch (IOException fault) { Log.Warn($"The settings could not be read: {fault.Message}"); }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+            {
+                Log.Warn($"The settings could not be read: {fault.Message}");
+            }
         }
     }
 

@@ -66,7 +66,8 @@ static unsafe class Window
         catch (DllNotFoundException) { return "X11 is missing: install libx11-6."; }
     }
 
-    static void Measure() => (App.Width, App.Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
+    static void Measure() =>
+        (App.Width, App.Height) = (Math.Max(1, Raylib.GetRenderWidth()), Math.Max(1, Raylib.GetRenderHeight()));
 
     /// True when the player has just left the window, false when he came back.
     internal static bool? Watch()
@@ -156,7 +157,8 @@ static unsafe class Devices
             ("Left", GamepadButton.LeftFaceLeft), ("Y", GamepadButton.RightFaceUp), ("B", GamepadButton.RightFaceRight),
             ("A", GamepadButton.RightFaceDown), ("X", GamepadButton.RightFaceLeft), ("LB", GamepadButton.LeftTrigger1),
             ("LT", GamepadButton.LeftTrigger2), ("RB", GamepadButton.RightTrigger1), ("RT", GamepadButton.RightTrigger2),
-            ("Back", GamepadButton.MiddleLeft), ("Start", GamepadButton.MiddleRight), ("LS", GamepadButton.LeftThumb), ("RS", GamepadButton.RightThumb),
+            ("Back", GamepadButton.MiddleLeft), ("Start", GamepadButton.MiddleRight), ("LS", GamepadButton.LeftThumb),
+            ("RS", GamepadButton.RightThumb),
         }) all["pad:" + name] = Pad + (int)button;
         return all;
     }
@@ -178,7 +180,8 @@ static unsafe class Devices
         for (int letter; (letter = Raylib.GetCharPressed()) != 0;) typedSoFar += char.ConvertFromUtf32(letter);
         foreach (var (key, letter) in new[] { (KeyboardKey.Backspace, '\b'), (KeyboardKey.Delete, '\x7f') })
             if (Raylib.IsKeyPressed(key) || Raylib.IsKeyPressedRepeat(key)) typedSoFar += letter;
-        if (Raylib.IsKeyPressed(KeyboardKey.V) && (Raylib.IsKeyDown(KeyboardKey.LeftControl) || Raylib.IsKeyDown(KeyboardKey.RightControl)))
+        if (Raylib.IsKeyPressed(KeyboardKey.V)
+            && (Raylib.IsKeyDown(KeyboardKey.LeftControl) || Raylib.IsKeyDown(KeyboardKey.RightControl)))
             typedSoFar += Raylib.GetClipboardText_();
         for (int i = 0; i < 7; i++)
             if (Raylib.IsMouseButtonDown((MouseButton)i)) touched.Add(Mouse + i);

@@ -31,7 +31,8 @@ sealed class GameContent
         Rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
         Animations.LoadClips(Texts("Animations").Select(clip => (clip.Key, clip.Value)), Rig);
         // Without them the same match would go another way.
-        foreach (ClipProblem problem in Animations.Problems) MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
+        foreach (ClipProblem problem in Animations.Problems)
+            MatchDebugLog.LogError($"Clip {problem.Clip} is left out: {problem.Text}");
         SkillFiles = Texts("configxml").ToDictionary();
     }
 

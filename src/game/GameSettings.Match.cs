@@ -7,17 +7,21 @@ namespace Game;
 partial class GameSettings
 {
     /// Kinds of matches that scripts ask for by these numbers.
-    public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3, MatchDefine_RP3V3 = 4,
-        MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8, MatchDefine_Challenge = 9,
-        MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13, MatchDefine_Qualify = 14,
-        MatchDefine_Friend = 15, MatchDefine_QualifyWithRecord = 16, MatchDefine_ChampionShipPlayOff = 17, MatchDefine_Honor = 18,
-        MatchDefine_Match_Gamble = 19, MatchDefine_Elite = 20, MatchDefine_Union_PVE = 21, MatchDefine_Union_PVP = 22;
+    public const int MatchDefine_None = 0, MatchDefine_ChampionShip = 1, MatchDefine_Practice = 2, MatchDefine_RolePlay = 3,
+        MatchDefine_RP3V3 = 4, MatchDefine_RP5V5 = 5, MatchDefine_RP7V7 = 6, MatchDefine_Tutorial = 7, MatchDefine_RPTeam = 8,
+        MatchDefine_Challenge = 9, MatchDefine_RP2V2 = 10, MatchDefine_RP = 11, MatchDefine_RPL = 12, MatchDefine_Training = 13,
+        MatchDefine_Qualify = 14, MatchDefine_Friend = 15, MatchDefine_QualifyWithRecord = 16,
+        MatchDefine_ChampionShipPlayOff = 17, MatchDefine_Honor = 18, MatchDefine_Match_Gamble = 19, MatchDefine_Elite = 20,
+        MatchDefine_Union_PVE = 21, MatchDefine_Union_PVP = 22;
 
-    public const int MatchTag_Normal = 1, MatchTag_PreGameing = 2, MatchTag_Gameing = 3, MatchTag_Stats = 4, MatchTag_Result = 5, MatchTag_QuiteBattle = 6;
+    public const int MatchTag_Normal = 1, MatchTag_PreGameing = 2, MatchTag_Gameing = 3, MatchTag_Stats = 4, MatchTag_Result = 5,
+        MatchTag_QuiteBattle = 6;
 
     // Keys of what is kept, for scripts that count themselves.
-    public const string Holdbox_BgMusic = prefix + "BackSound", Holdbox_TouchPage = prefix + "TouchPage", Holdbox_ShootPage = prefix + "ShootPage",
-        Holdbox_Reserved = prefix + "Reserved", Holdbox_FatiguePage = prefix + "FatiguePage", Holdbox_CoachPage = prefix + "CoachPage",
+    public const string Holdbox_BgMusic = prefix + "BackSound", Holdbox_TouchPage = prefix + "TouchPage",
+        Holdbox_ShootPage = prefix + "ShootPage",
+        Holdbox_Reserved = prefix + "Reserved", Holdbox_FatiguePage = prefix + "FatiguePage",
+        Holdbox_CoachPage = prefix + "CoachPage",
         Holdbox_RoutinePage = prefix + "RoutinePage", Holdbox_DirTip = prefix + "DirTip", Holdbox_DefTip = prefix + "DefTip",
         Holdbox_ShootTip = prefix + "ShootTip", Holdbox_SprintTip = prefix + "SprintTip", Holdbox_Crossing = prefix + "Crossing",
         Holdbox_CoachModeEnableTip = prefix + "CoachModeEnableTip", Holdbox_CoachModePassTip = prefix + "CoachModePassTip",
@@ -26,14 +30,14 @@ partial class GameSettings
     /// Pitch, rules and times of the row that was chosen. Only these are read of it: what all matches share is not in it.
     MatchOptions options = new() { Tables = null!, Animations = null!, Rig = null! };
     readonly int[] teamShirtIds = new int[2];
-    int mainThread = Environment.CurrentManagedThreadId;
     /// Answers of the scripts: what kind of match it is. Whole before a match is made, so that a match asks nobody.
     Dictionary<string, bool> matchTypes = [];
 
     public static IReadOnlyList<string> CallLuaMethodName { get; } =
     [
-        "IsTraining", "IsSkipShowFinish", "IsShowFinishOnRolePlayEnd", "IsRolePlay", "IsQualify", "IsOnline", "IsPractice", "IsGamble", "IsFriendMatch",
-        "IsFirstMatch", "IsChampionShip", "IsChallenge", "IfSendGoalEventToServer", "IfHaveMatchTask",
+        "IsTraining", "IsSkipShowFinish", "IsShowFinishOnRolePlayEnd", "IsRolePlay", "IsQualify", "IsOnline", "IsPractice",
+        "IsGamble", "IsFriendMatch", "IsFirstMatch", "IsChampionShip", "IsChallenge", "IfSendGoalEventToServer",
+        "IfHaveMatchTask",
     ];
 
     public int MatchDefineID => options.MatchDefineID;
@@ -94,7 +98,6 @@ partial class GameSettings
             Log.Error("MatchDefine not contain key : " + id);
             return false;
         }
-        mainThread = Environment.CurrentManagedThreadId;
         matchTypes = [];
         if (id == 0)
         {
@@ -114,7 +117,8 @@ partial class GameSettings
     internal MatchOptions Complete(MatchOptions match)
     {
         // Rules that scripts have added to those of the row.
-        if (match.MatchDefineID == MatchDefineID) match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
+        if (match.MatchDefineID == MatchDefineID)
+            match = match with { MatchRule = options.MatchRule, IsStrategyEnabled = IsStrategyEnabled };
         return match with
         {
             IsOnlineSync = IsOnlineSync,
@@ -149,7 +153,7 @@ partial class GameSettings
     public bool GetMatchTypeFromLua(string name)
     {
         if (matchTypes.TryGetValue(name, out bool known)) return known;
-        if (Environment.CurrentManagedThreadId != mainThread)
+        if (!App.IsMainThread)
         {
             Log.Error($"A match asks {name}, which was not asked before it.");
             return false;
@@ -207,14 +211,16 @@ partial class GameSettings
         catch (ScriptException fault) { Log.Error(fault.Message); }
     }
 
-    /// The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three tasks: 1 is done.
+    /// The goals of both sides, mark and goals of the player's own footballer (-1 when he was not there), and three tasks:
+    /// 1 is done.
     internal void TellResult(MatchSimulation match)
     {
         if (Callback == null) return;
         IReadOnlyList<StoryTaskEntry> tasks = match.GetStoryDirector()?.GetTasks() ?? [];
         bool Done(int task) => task < tasks.Count && tasks[task].done;
         MatchResultReport end = match.GetStatistics().GetResultReport(match.GetLocalTeam().GetIndex(), Done(0), Done(1), Done(2));
-        CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0, end.Task3 ? 1 : 0);
+        CallBack(end.Goals0, end.Goals1, end.AvatarScore, end.AvatarGoals, end.Task1 ? 1 : 0, end.Task2 ? 1 : 0,
+            end.Task3 ? 1 : 0);
     }
 
     public bool IsOnlineSync => options.IsOnlineSync;

@@ -16,15 +16,16 @@ public sealed partial class GameSettings
 
     static readonly string[] tutorialKeys =
     [
-        "TouchPage", "ShootPage", "Reserved", "FatiguePage", "CoachPage", "RoutinePage", "DirTip", "DefTip", "ShootTip", "SprintTip",
-        "CoachModeEnableTip", "CoachModePassTip", "CoachModeShootTip", "CoachModeDisableTip", "Crossing",
+        "TouchPage", "ShootPage", "Reserved", "FatiguePage", "CoachPage", "RoutinePage", "DirTip", "DefTip", "ShootTip",
+        "SprintTip", "CoachModeEnableTip", "CoachModePassTip", "CoachModeShootTip", "CoachModeDisableTip", "Crossing",
     ];
 
     public static GameSettings Instance { get; } = new();
 
     /// Where they are kept on this machine.
     public static string File => Path.Combine(
-        Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela", "settings.txt");
+        Environment.GetFolderPath(Environment.SpecialFolder.ApplicationData, Environment.SpecialFolderOption.DoNotVerify), "Vela",
+        "settings.txt");
 
     public GameFlowState MatchTag { get; private set; }
     public void SetMatchTag(int state) => MatchTag = (GameFlowState)state;
@@ -184,7 +185,8 @@ public sealed partial class GameSettings
     });
 
     /// 0 none, 1 hard ones.
-    public void SetShadows(int level) => Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
+    public void SetShadows(int level) =>
+        Quality.Shadows = level switch { 0 => Shadows.None, 1 => Shadows.Hard, _ => Shadows.Soft };
 
     /// Six pages and nine tips: how often each is still to be shown.
     public void SetTutorialCounts(short[] counts)

@@ -59,7 +59,12 @@ public sealed class GameServer : IAsyncDisposable
         Port = port;
         // The port first: whoever has it has the file, too.
         link = new MatchLink(options, port);
-        store = new Store(options.DataFile);
+        try { store = new Store(options.DataFile); }
+        catch
+        {
+            link.Dispose();
+            throw;
+        }
         link.Store = store;
         lobby = new Lobby(options, store, link);
         link.Ended = lobby.Over;

@@ -67,7 +67,8 @@ public class ClipTests
     public void EveryBallIsMet()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library, Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
+        ClipTrials.Outcome outcome = ClipTrials.Run(build, check.Library,
+            Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
         Assert.Empty(outcome.Missed);
         double[] distances = outcome.Distances;
         Assert.InRange(distances[distances.Length / 2], 0, 0.2);
@@ -80,7 +81,8 @@ public class ClipTests
     public void DribblersFollowTheStick()
     {
         ClipCheck check = ClipBuild.Check(content, ClipBuild.Make(content), out _);
-        foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library, Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))))
+        foreach (ClipTrials.Turns turn in ClipTrials.MeasureTurns(build, check.Library,
+            Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt")))))
         {
             if (turn.Speed > 5) continue;
             string what = $"turning {turn.Degrees} at {turn.Speed}";

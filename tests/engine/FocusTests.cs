@@ -79,7 +79,8 @@ public class FocusTests
         using Stage stage = new();
         Node screen = Open();
         Press("key:Right");
-        Node question = Layout.Parse("question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
+        Node question =
+            Layout.Parse("question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
         foreach (string name in new[] { "yes", "no" }) question.Find<Widget>(name)!.Clicked = () => { };
         question.Find<Widget>("no")!.Focused = true;
         stage.Tick();
@@ -128,8 +129,11 @@ public class FocusTests
         table.Render = (row, widget) => widget.Title = "man " + row;
         table.Count = 200;
         Assert.Equal("man 199", table.RowAt(199)!.Title);
+        table.RowAt(0)!.Focused = true;
         table.ScrollTo(199);
         Assert.Equal(200 * 40 - 120, table.Scroll.Y);
+        stage.Tick();
+        Assert.Equal("man 199", Focus.Now?.Title);
         table.Count = 2;
         Assert.Equal((2, 0, 0), (table.Node.Children.Count, table.Scroll.Y, table.RowAt(0)!.At.Y));
         Assert.Equal(1, table.Selected);

@@ -53,7 +53,8 @@ public class LayoutTests
         using Stage stage = new();
         Assert.True(Layout.TryRead(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
         Assert.True(Layout.TryRead(typeof(Ease), "outback", out object? ease) && ease is Ease.OutBack);
-        foreach (var (type, text) in new[] { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node), "n2"), (typeof(Action), "Bar.OnPause") })
+        foreach (var (type, text) in new[] { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node),
+            "n2"), (typeof(Action), "Bar.OnPause") })
             Assert.False(Layout.TryRead(type, text, out _), $"\"{text}\" was read");
     }
 
@@ -61,7 +62,8 @@ public class LayoutTests
     public void Without_a_place_a_widget_begins_in_the_corner_of_its_parent()
     {
         using Stage stage = new();
-        Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40").Make(new Node("canvas").Add<Canvas>().Node);
+        Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40")
+            .Make(new Node("canvas").Add<Canvas>().Node);
         Assert.Equal(new(-30, 20, 0), badge.Find("text")!.Position);
         badge.Find<Widget>()!.Size = new(100, 40);
         Assert.Equal(default, badge.Find<Widget>("text")!.At);
@@ -133,7 +135,8 @@ public class LayoutTests
             Settings.Set("ease", Ease.InBack);
             Settings.Save();
             Settings.File = file;
-            Assert.Equal((30, "a=b\nc\\n", Ease.InBack), (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
+            Assert.Equal((30, "a=b\nc\\n", Ease.InBack),
+                (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
             Assert.Equal(7, Settings.Get("text", 7));
         }
         finally
@@ -148,8 +151,10 @@ public class LayoutTests
     {
         Mesh mesh = new()
         {
-            Points = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)], Bones = [(1, 2, 3, 4), default, default],
-            Weights = [new(1, 0, 0, 0), default, default], BindPoses = [Matrix4x4.CreateTranslation(1, 2, 3)], BoneNames = ["hips"],
+            Points = [default, new(1, 0, 0), new(0, 1, 0)], Triangles = [0, 1, 2], Uvs = [default, default, new(0.5f)],
+            Bones = [(1, 2, 3, 4), default, default],
+            Weights = [new(1, 0, 0, 0), default, default], BindPoses = [Matrix4x4.CreateTranslation(1, 2, 3)],
+            BoneNames = ["hips"],
         };
         MemoryStream stream = new();
         mesh.Write(stream);

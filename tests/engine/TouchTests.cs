@@ -101,11 +101,13 @@ public class TouchTests
     public void A_slider_follows_the_finger_beyond_its_edges()
     {
         using Stage stage = new();
-        Slider slider = Screen("  s Slider at=100,100 size=200,20 max=10\n    bar Image size=200,20\n    grip Image size=20,20").Find<Slider>("s")!;
+        Slider slider = Screen("  s Slider at=100,100 size=200,20 max=10\n    bar Image size=200,20\n    grip Image size=20,20")
+            .Find<Slider>("s")!;
         Touch(new(150, 110), true);
         Assert.Equal(2.5f, slider.Value);
         Touch(new(900, 400), true);
-        Assert.Equal((10f, 1f, 190f), (slider.Value, slider.Node.Find<Image>("bar")!.Fill, slider.Node.Find<Widget>("grip")!.At.X));
+        Assert.Equal((10f, 1f, 190f),
+            (slider.Value, slider.Node.Find<Image>("bar")!.Fill, slider.Node.Find<Widget>("grip")!.At.X));
         Touch(new(900, 400), false);
         Touch(new(120, 110), false);
         Assert.Equal(10, slider.Value);

@@ -102,7 +102,8 @@ public class TreeTests
     public void Moving_a_node_can_keep_its_place_in_the_world()
     {
         using Stage stage = new();
-        Node one = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) }, two = new("two") { Position = new(0, 5, 1), Scale = new(2) };
+        Node one = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) },
+            two = new("two") { Position = new(0, 5, 1), Scale = new(2) };
         Node child = new("child", one) { Position = new(0, 0, 2) };
         Near(new(5, 0, 0), child.WorldPosition);
         child.Move(two, stay: true);

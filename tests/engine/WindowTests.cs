@@ -7,7 +7,8 @@ sealed class ScreenTheoryAttribute : TheoryAttribute
 {
     public ScreenTheoryAttribute()
     {
-        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"))) Skip = "There is no screen.";
+        if (OperatingSystem.IsLinux() && string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY")))
+            Skip = "There is no screen.";
     }
 }
 
@@ -19,7 +20,8 @@ public class WindowTests
     [InlineData(1.5, 4)]
     public void The_window_shows_what_stands_in_the_scene(float scale, int smoothing)
     {
-        string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"), file = Path.Combine(folder, "picture.png");
+        string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"),
+            file = Path.Combine(folder, "picture.png");
         Directory.CreateDirectory(Path.Combine(folder, "shaders"));
         File.WriteAllText(Path.Combine(folder, "shaders", "TestGround.glsl"), """
             uniform vec3 grass = vec3(0, 1, 0);
@@ -36,11 +38,17 @@ public class WindowTests
         try
         {
             Assert.True(App.Start(true), "the window did not open");
-            Camera camera = new Node("camera") { Position = new(0, 3, -8), Angles = new(12, 0, 0) }.Add<Camera>(x => x.Background = new(0, 0, 1, 1));
+            Camera camera = new Node("camera") { Position = new(0, 3, -8), Angles = new(12, 0, 0) }.Add<Camera>(x =>
+                x.Background = new(0, 0, 1, 1));
             new Node("sun") { Angles = new(45, 90, 0) }.Add<Light>();
             new Node("ground").Add<Model>(x =>
             {
-                x.Mesh = new() { Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)], Triangles = [0, 1, 2, 0, 2, 3] };
+                x.Mesh =
+                    new()
+                    {
+                        Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)], Triangles = [0, 1, 2,
+                        0, 2, 3]
+                    };
                 x.Material.Shader = "TestGround";
             });
             Mesh figure = Figure();
@@ -53,7 +61,8 @@ public class WindowTests
                 model.BindBones(player);
                 model.Material.Set("shirt", shirt);
             }
-            Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0").Make();
+            Layout.Parse("hud Canvas\n  score Text at=40,20 size=400,60 value=\"RED 2:1 红队\" fontsize=40 bold=true color=#ff0")
+                .Make();
 
             (Quality.Scale, Quality.Smoothing) = (scale, smoothing);
             App.SavePicture(file);
@@ -90,11 +99,14 @@ public class WindowTests
     /// A box of two metres that one bone carries.
     static Mesh Figure()
     {
-        Vector3[] points = [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 0.8f - 0.4f, (i >> 1 & 1) * 2, (i >> 2) * 0.4f - 0.2f))];
-        int[] triangles = [0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 2, 6, 7, 2, 7, 3, 0, 1, 5, 0, 5, 4];
+        Vector3[] points =
+            [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 0.8f - 0.4f, (i >> 1 & 1) * 2, (i >> 2) * 0.4f - 0.2f))];
+        int[] triangles = [0, 2, 3, 0, 3, 1, 4, 5, 7, 4, 7, 6, 0, 4, 6, 0, 6, 2, 1, 3, 7, 1, 7, 5, 2, 6, 7, 2, 7, 3, 0, 1, 5,
+            0, 5, 4];
         return new()
         {
-            Points = points, Triangles = triangles, Bones = new (byte, byte, byte, byte)[8], Weights = [.. points.Select(_ => new Vector4(1, 0, 0, 0))],
+            Points = points, Triangles = triangles, Bones = new (byte, byte, byte, byte)[8],
+            Weights = [.. points.Select(_ => new Vector4(1, 0, 0, 0))],
             BindPoses = [Matrix4x4.CreateTranslation(0, -1, 0)], BoneNames = ["chest"],
         };
     }

@@ -15,7 +15,8 @@ public sealed class AudioTests
         {
             settings.SetMusic(false);
             Speaker[] speakers = new Speaker[13];
-            for (int i = 0; i < speakers.Length; i++) speakers[i] = new Node($"{i}").Add<Speaker>(one => one.Sound = Sound.From(new float[44100]));
+            for (int i = 0; i < speakers.Length; i++)
+                speakers[i] = new Node($"{i}").Add<Speaker>(one => one.Sound = Sound.From(new float[44100]));
             AudioMgr audio = new Node("Audios").Add<AudioMgr>(one => one.audioSourceArray = speakers);
             audio.GameStart();
             audio.Request(AudioSlot.Shot);

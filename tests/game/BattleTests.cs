@@ -103,7 +103,8 @@ public sealed class BattleTests : IDisposable
         launch.Queue(_ => team.GetPlayers().First(player => player.IsGoalkeeper()).SendOff());
         for (int i = 0; i < 30; i++) App.Tick();
 
-        MatchPlayerView keeper = launch.Scene.Players.Single(view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
+        MatchPlayerView keeper = launch.Scene.Players.Single(
+            view => view.Player.GetTeam() == team && view.Player.IsOnPitch() && view.Player.IsGoalkeeper());
         SHumanoidInfo old = before[launch.Scene.Players.ToList().IndexOf(keeper)];
         Assert.NotSame(old, keeper.Rig);
         Assert.False(old.IsAlive);
@@ -135,7 +136,9 @@ public sealed class BattleTests : IDisposable
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
             bool jumped = before.Zip(now, System.Numerics.Vector3.Distance).Any(way => way > 3);
             // What was awarded before the picture began takes nobody by surprise who has not seen it.
-            if (i < 90 || !jumped || launch.Match!.IsPlayback() || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff) continue;
+            if (i < 90 || !jumped || launch.Match!.IsPlayback()
+                || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff)
+                continue;
             jumps++;
             Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
         }

@@ -33,9 +33,14 @@ public sealed class ClubTests : IDisposable
     /// The club's scripts and those of this folder.
     static ScriptEngine Scripts(params string[] folders)
     {
-        Dictionary<string, string> files = folders.Prepend(LuaLoader.Sources!).Append(Path.Combine(GameContent.FindFolder(), "scripts"))
-            .SelectMany(folder => Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)).ToDictionary(file => Path.GetFileNameWithoutExtension(file));
-        return new(name => files.TryGetValue(name, out string? file) ? (File.ReadAllText(file), Path.GetFileName(file)) : null) { Patience = 300 };
+        Dictionary<string, string> files =
+            folders.Prepend(LuaLoader.Sources!).Append(Path.Combine(GameContent.FindFolder(), "scripts"))
+            .SelectMany(folder => Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories))
+            .ToDictionary(file => Path.GetFileNameWithoutExtension(file));
+        return new(name => files.TryGetValue(name, out string? file) ? (File.ReadAllText(file), Path.GetFileName(file)) : null)
+        {
+            Patience = 300,
+        };
     }
 
     /// The rules without any panel.
@@ -76,7 +81,8 @@ public sealed class ClubTests : IDisposable
     public void The_course_of_a_career_can_be_read()
     {
         using ScriptEngine scripts = Rules();
-        for (int career = 1; career <= int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture); career++)
+        int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture);
+        for (int career = 1; career <= careers; career++)
         {
             string course = (string)scripts.CallFunction("Careers.Course", career, 10)![0]!;
             Assert.Equal(10, course.Split('\n').Length);
@@ -89,7 +95,8 @@ public sealed class ClubTests : IDisposable
         public readonly List<(int Side, string Name)> Seen = [];
         void IMatchView.Show(in MatchSignal signal)
         {
-            if (signal.Kind == MatchSignalKind.RoutineActivated && signal.Record is TacticRoutineInfo move) Seen.Add((move.teamId, move.name));
+            if (signal.Kind == MatchSignalKind.RoutineActivated && signal.Record is TacticRoutineInfo move)
+                Seen.Add((move.teamId, move.name));
         }
     }
 
@@ -140,7 +147,8 @@ public sealed class ClubTests : IDisposable
         LuaManager scripts = OpenMenus();
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
-            foreach (var (kind, number) in new[] { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story", 2), ("first", 0), ("drill", 13) })
+            foreach (var (kind, number) in new[] { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story",
+                2), ("first", 0), ("drill", 13) })
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
@@ -148,9 +156,19 @@ public sealed class ClubTests : IDisposable
                 {
                     List<PlayerData> men = data.GetTeamData(side).playerData;
                     Assert.Equal(TeamData.SlotCount, men.Select(man => man.DatabaseID).Distinct().Count());
-                    Assert.Equal(1, men.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
+                    Assert.Equal(1,
+                        men.Count(man => man.Currole == (int)PlayerRole.GK && man.RoleList.Contains((int)PlayerRole.GK)));
                 }
             }
+    }
+
+    /// Else it would pay to leave before the third goal falls.
+    [Fact]
+    public void Who_gives_up_loses_by_three_goals_at_least()
+    {
+        LuaManager scripts = OpenMenus();
+        foreach (var (goals, others, given) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
+            Assert.Equal(given, string.Join(':', scripts.CallFunction("Matches.Conceded", goals, others)!));
     }
 
     /// The result of a match is saved before it shows.
@@ -235,7 +253,9 @@ public sealed class ClubTests : IDisposable
 
         static Vector2 Middle(string man)
         {
-            Widget shirt = App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == man && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Need<Widget>();
+            Widget shirt =
+                App.Root.All<Text>().First(text => text.Node.Name == "name" && text.Value == man
+                    && text.Node.Parent!.Find("cloth") != null).Node.Parent!.Need<Widget>();
             return shirt.ToScreen(shirt.Size / 2);
         }
 
@@ -250,8 +270,10 @@ public sealed class ClubTests : IDisposable
         }
     }
 
-    public static TheoryData<string> Screens => ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
-        "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
+    public static TheoryData<string> Screens =>
+        ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
+        "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card",
+        "Result", "Found", "Eleven 14", "MatchLoading", "Evening 1", "Evening 2", "Evening 3"];
 
     [Theory]
     [MemberData(nameof(Screens))]

@@ -133,8 +133,10 @@ public sealed class ControlTests
                 continue;
             }
             Input.Set("key:Right", 1);
-            if (fired == 0 && steered.Skills.Personal is { } skill && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
-                && skill.GetCooldownProgress() == 0 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
+            if (fired == 0 && steered.Skills.Personal is { } skill
+                && skill.GetButtonFunction() != ButtonFunction.e_ButtonFunction_Size
+                && skill.GetCooldownProgress() == 0
+                && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
             {
                 pressed++;
                 Hold("key:Space", 3);

@@ -46,8 +46,10 @@ public sealed class EffectCosts
         with.Sort();
         without.Sort();
         // No single effect may cost as much as everything else together.
-        Assert.True(with[pairs / 2] < 2 * without[pairs / 2], $"{name}: {with[pairs / 2]:0.0} ms, {without[pairs / 2]:0.0} without it");
-        lines.Add(string.Create(CultureInfo.InvariantCulture, $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
+        Assert.True(with[pairs / 2] < 2 * without[pairs / 2],
+            $"{name}: {with[pairs / 2]:0.0} ms, {without[pairs / 2]:0.0} without it");
+        lines.Add(string.Create(CultureInfo.InvariantCulture,
+            $"{name,-34} {with[pairs / 2] - without[pairs / 2],6:0.00}   {with[pairs / 2],6:0.0} with it"));
     }
 
     static void Play(double seconds)
@@ -122,7 +124,8 @@ public sealed class EffectCosts
         if (lamps.Length > 0) Compare("four lamps in place of the sun", on => sun.Lamps = on ? lamps : []);
         if (App.Find("floodlights") is { Active: true } lights) Compare("light round the lamps", on => lights.Active = on);
         Compare("all widgets", on => { foreach (Canvas one in App.Root.All<Canvas>()) one.Visible = on; });
-        foreach (var (name, men) in new[] { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect", 10), ("Fx_wings", 10) })
+        foreach (var (name, men) in new[] { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect",
+            10), ("Fx_wings", 10) })
         {
             MatchPlayerView[] wearers = [.. scene.Players.Where(one => one.Player.IsOnPitch()).Take(men)];
             foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Add);

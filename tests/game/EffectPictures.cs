@@ -17,7 +17,8 @@ public sealed class EffectPictures
         for (int i = 0; i < seconds * App.Rate; i++) App.Tick();
     }
 
-    static void Send(MatchSignalKind kind, MatchPlayer player, string text, long a, int other = -1) => Launch.Instance!.Signals.Show(
+    static void Send(MatchSignalKind kind, MatchPlayer player, string text, long a, int other = -1) =>
+        Launch.Instance!.Signals.Show(
         new(kind, player.GetTeamIndex(), player.GetPlayerIndex(), other, A: a, Text: text) { Time = Match.GetMatchTimeMs() });
 
     static void Take(string name, Vector3 at, float far)
@@ -40,7 +41,8 @@ public sealed class EffectPictures
         void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
         Directory.CreateDirectory(folder);
         Log.Written += Note;
-        string[] wanted = (Environment.GetEnvironmentVariable("EFFECT_PICTURES") ?? "").Split(',', StringSplitOptions.RemoveEmptyEntries);
+        string[] wanted = (Environment.GetEnvironmentVariable("EFFECT_PICTURES") ?? "").Split(',',
+            StringSplitOptions.RemoveEmptyEntries);
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
         try
         {
@@ -48,11 +50,14 @@ public sealed class EffectPictures
             Quality.Level = 2;
             PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
             Play(7);
-            MatchPlayerView Runner() => Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
-                .MaxBy(one => (float)one.Player.GetVelocity().Magnitude() - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
+            MatchPlayerView Runner() =>
+                Launch.Instance!.Scene!.Players.Where(one => one.Player.IsOnPitch() && !one.Player.IsGoalkeeper())
+                .MaxBy(one => (float)one.Player.GetVelocity().Magnitude()
+                    - 3000 * Vector3.Distance(one.Rig.Node.WorldPosition, Launch.Instance.Scene.Ball.WorldPosition))!;
             foreach (var (name, seconds) in new[]
             {
-                ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25), ("Fx_body_shield_through", 0.35),
+                ("Fx_body_buff2", 0.6), ("Fx_body_buff1_Yellow", 0.6), ("Fx_body_fast3", 0.6), ("Fx_body_buff5_yellow", 0.25),
+                ("Fx_body_shield_through", 0.35),
                 ("Fx_Tactics_Blue", 0.6), ("Fx_title", 0.6), ("MotionTrailEffect", 0.8), ("Fx_wings", 0.8),
             })
             {
@@ -68,7 +73,9 @@ public sealed class EffectPictures
                 if (!Wants(name)) continue;
                 MatchPlayerView from = Runner();
                 int side = name == SkillSystem.kChainToTeammate ? from.Player.GetTeamIndex() : 1 - from.Player.GetTeamIndex();
-                MatchPlayerView to = Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side && one.Player.IsOnPitch())
+                MatchPlayerView to =
+                    Launch.Instance!.Scene!.Players.Where(one => one != from && one.Player.GetTeamIndex() == side
+                        && one.Player.IsOnPitch())
                     .MinBy(one => MathF.Abs(Vector3.Distance(one.Rig.Node.WorldPosition, from.Rig.Node.WorldPosition) - 11))!;
                 Send(MatchSignalKind.PlayerChain, from.Player, name, 1, to.Player.GetPlayerIndex());
                 Play(0.9);
@@ -113,7 +120,8 @@ public sealed class EffectPictures
             Play(1.5);
             foreach (string name in (string[])["front", "left"])
             {
-                Node man = App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
+                Node man =
+                    App.Root.All<Image>().Single(one => one.Node.Path.EndsWith("men/" + name, StringComparison.Ordinal)).Node;
                 man.Touched!(new() { Step = PointerStep.Enter });
                 Play(0.7);
                 App.SavePicture(Path.Combine(folder, $"glow-{name}.png"));

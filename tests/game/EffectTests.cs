@@ -35,7 +35,8 @@ public sealed class EffectTests : IDisposable
         MatchPlayerView one = launch.Scene!.Players[9];
         Node root = one.Rig.GetEffectRoot()!;
         void Send(EffectAction action, string name) => launch.Signals.Show(
-            new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+            new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action,
+                Text: name));
 
         Send(EffectAction.Add, "Fx_body_buff2");
         Node shown = Assert.Single(root.Children);
@@ -67,7 +68,8 @@ public sealed class EffectTests : IDisposable
         MatchPlayerView one = Launch.Instance.Scene.Players[9];
         for (int i = 0; i < 3; i++)
             foreach (EffectAction action in (EffectAction[])[EffectAction.Add, EffectAction.Delete])
-                Launch.Instance.Signals.Show(new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: "Fx_body_buff2"));
+                Launch.Instance.Signals.Show(new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(),
+                    one.Player.GetPlayerIndex(), A: (int)action, Text: "Fx_body_buff2"));
         PlayerTagItem next = replay.NewTag(), further = replay.NewTag();
         next.Reset();
         Assert.Same(next, replay.NewTag());
@@ -86,7 +88,8 @@ public sealed class EffectTests : IDisposable
         for (int i = 0; i < 40 * App.Rate; i++)
         {
             App.Tick();
-            MatchPlayerView[] now = [.. Launch.Instance!.Scene!.Players.Where(one => one.Rig.GetEffectRoot()!.Find("Fx_title") != null)];
+            MatchPlayerView[] now =
+                [.. Launch.Instance!.Scene!.Players.Where(one => one.Rig.GetEffectRoot()!.Find("Fx_title") != null)];
             Assert.True(now.Length < 2);
             if (now.Length == 1) wore.Add(now[0].Player.GetPlayerIndex());
             Assert.All(now, one => Assert.Equal(0, one.Player.GetTeamIndex()));
@@ -167,7 +170,8 @@ public sealed class EffectTests : IDisposable
     public void A_players_area_is_outlined_on_both_wings()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1 });
-        MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5), Launch.Instance.Match.GetTeam(1)!.GetPlayerAt(5)];
+        MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5),
+            Launch.Instance.Match.GetTeam(1)!.GetPlayerAt(5)];
         DrawArea area = DrawArea.Instance!;
         foreach (MatchPlayer player in players)
         {
@@ -176,7 +180,8 @@ public sealed class EffectTests : IDisposable
             area.AddLine([0, 0, 10000, 10000], player);
             Mark[] lines = [.. area.Lines];
             Assert.Equal(8, lines.Length);
-            Assert.Equal((30 * side, 17.5f, 15), (lines[0].Node.Position.X, lines[0].Node.Position.Z, MathF.Round(lines[0].Size.X)));
+            Assert.Equal((30 * side, 17.5f, 15),
+                (lines[0].Node.Position.X, lines[0].Node.Position.Z, MathF.Round(lines[0].Size.X)));
             Assert.Equal(-17.5f, lines[4].Node.Position.Z);
             area.Hide();
             Assert.Empty(area.Lines);

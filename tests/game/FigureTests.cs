@@ -46,7 +46,7 @@ public sealed class FigureTests : IDisposable
         Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle];
         Vector3 posed = ankle.WorldPosition;
         rig.PlantsFeet = false;
-        rig.SetTouchIK(IKSide.Left, new(0, 0.05f, -0.1f));
+        rig.SetTouchIK(AnimIkFoot.Left, new(0, 0.05f, -0.1f));
         rig.PoseIsFresh();
         App.Tick();
         Vector3 led = ankle.WorldPosition;
@@ -72,7 +72,8 @@ public sealed class FigureTests : IDisposable
         Assert.InRange(before, height - 0.2f, height + 0.2f);
     }
 
-    /// Whoever is led to the ball changes his speed from one step to the next; he must not be seen to stop dead, nor lag far behind.
+    /// Whoever is led to the ball changes his speed from one step to the next;
+    /// he must not be seen to stop dead, nor lag far behind.
     [Fact]
     public void Nobody_is_seen_to_stop_dead()
     {

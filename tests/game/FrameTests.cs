@@ -194,6 +194,22 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
+    /// Who lost the line while a match was loaded never came into a match again.
+    [Fact]
+    public void A_load_that_is_given_up_keeps_nobody_waiting()
+    {
+        const string large = "SceneBattlePrefab";
+        ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
+        Component first = new Node("first").Add<Speaker>();
+        first.Run(resources.LoadAssetBundleAsync(large, _ => { }));
+        Assert.Empty(resources.Bundles);
+        first.Destroy();
+        Bundle? loaded = null;
+        resources.Run(resources.LoadAssetBundleAsync(large, bundle => loaded = bundle));
+        for (int i = 0; i < 5000 && loaded == null; i++) App.Tick();
+        Assert.NotNull(loaded);
+    }
+
     /// It once took the lowered music for the usual one and left it so.
     [Fact]
     public void A_second_loud_sound_brings_the_music_back_as_it_was()
@@ -236,7 +252,8 @@ public sealed class FrameTests : GameWithoutWindow
     [Fact]
     public void A_faulty_line_costs_one_text()
     {
-        Dictionary<string, string> texts = LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
+        Dictionary<string, string> texts =
+            LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
         Assert.Equal([("A", "one\ntwo"), ("B", "four")], texts.Select(one => (one.Key, one.Value)));
         App.Tick();
         Assert.Equal(2, complaints.Count(text => text.Contains("第3行") || text.Contains("第4行")));
@@ -278,7 +295,8 @@ public sealed class FrameTests : GameWithoutWindow
         string dropped = "";
         screen.Find<Widget>("pitch")!.Dropped = data => dropped += data;
         Widget card = screen.Find<Widget>("card")!;
-        card.Node.Touched = pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
+        card.Node.Touched =
+            pointer => { if (pointer.Step == PointerStep.Down) CardDragDropManager.inst.StartDrag(card, "Ossel "); };
         foreach (float x in new[] { 350f, 750 })
         {
             Input.Point(card.ToScreen(new(30, 40)), true);

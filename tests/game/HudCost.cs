@@ -4,7 +4,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-/// What everything over the pitch costs: the same match with it and without it, in turn, so that a busy machine troubles both alike.
+/// What everything over the pitch costs: the same match with it and without it, in turn, so that a busy
+/// machine troubles both alike.
 [Trait("Speed", "slow")]
 public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
 {
@@ -30,7 +31,8 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
                 (panel.Enabled, main.Visible) = (with == 1, with == 1);
                 if (with == 0) HideWorld();
                 if (i % 4 == 0)
-                    foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "A", "E" }) Input.Set("key:" + key, keys.Next(4) == 0 ? 1 : 0);
+                    foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "A", "E" })
+                        Input.Set("key:" + key, keys.Next(4) == 0 ? 1 : 0);
                 if (Launch.Instance!.Match!.IsPlayback()) Launch.Instance.Scene!.Replay!.Close();
                 for (int k = 0; k < settles; k++) App.Tick();
                 using Process own = Process.GetCurrentProcess();
@@ -46,8 +48,8 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
             double Costs(List<double>[] times) => Middle([.. times[1].Zip(times[0], (with, without) => with - without)]);
             output.WriteLine($"a picture takes {Costs(wall):0.00} ms more, {Costs(work):0.00} of work; "
                 + $"{bytes[1] / (blocks / 2 * block)} bytes a tick in place of {bytes[0] / (blocks / 2 * block)}");
-            // Three milliseconds of a picture may be more work than that: some of it is shared among threads. On a full machine, where
-            // the picture waits for others, only the work tells.
+            // Three milliseconds of a picture may be more work than that: some of it is shared among threads. On a full machine,
+            // where the picture waits for others, only the work tells.
             Assert.True(Costs(wall) < 3 || Costs(work) < 4, $"{Costs(wall):0.00} ms, {Costs(work):0.00} of work");
         }
         finally

@@ -12,7 +12,8 @@ public sealed class HudPictures
     static readonly string language = Wish("HUD_LANGUAGE", "english"), size = Wish("HUD_SIZE", "1280x720");
     static readonly string folder = Path.Combine(Path.GetTempPath(), "hud-pictures", $"{language}-{size}");
 
-    static string Wish(string name, string usual) => Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
+    static string Wish(string name, string usual) =>
+        Environment.GetEnvironmentVariable(name) is { Length: > 0 } wish ? wish : usual;
 
     static Launch Launch => Launch.Instance!;
     static MatchSimulation Match => Launch.Match!;
@@ -36,12 +37,15 @@ public sealed class HudPictures
     /// Nobody looks at what lies between two pictures.
     static void Hurry() => (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
 
-    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0, string text = "", object? record = null) =>
-        Launch.Signals.Show(new(kind, side, player, other, A: a, B: b, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
+    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, long b = 0,
+        string text = "", object? record = null) =>
+        Launch.Signals.Show(
+            new(kind, side, player, other, A: a, B: b, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
 
     static void Hold(params string[] keys)
     {
-        foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "D", "A", "E", "W" }) Input.Set("key:" + key, keys.Contains(key) ? 1 : 0);
+        foreach (string key in new[] { "Left", "Right", "Up", "Down", "S", "D", "A", "E", "W" })
+            Input.Set("key:" + key, keys.Contains(key) ? 1 : 0);
     }
 
     [Fact]
@@ -60,7 +64,8 @@ public sealed class HudPictures
             Assert.True(PlayCommand.OpenWindow((window[0], window[1])));
             Quality.Level = 2;
             GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
-            PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
+            PanelTests.Open(
+                new() { Home = "ironquay", Away = "saltmere", UserSide = 0, Seed = 4, IsTutorial = wanted.Contains("page") });
             Hurry();
             Situations(wanted);
             Assert.Empty(complaints);
@@ -84,7 +89,8 @@ public sealed class HudPictures
         Launch.Queue(match =>
         {
             match.SetBallOutOfPlay();
-            match.GetReferee().BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
+            match.GetReferee()
+                .BeginStoryRestart(new() { StartSide = 0, StartRestartType = kind, StartMinute = 20, FreeKickSpot = [29, 5] });
         });
         Play(8, () => CameraFollow.Instance!.CameraMoveType is ECameraMove.Cornerview or ECameraMove.FreeKickview);
         Play(2);
@@ -113,7 +119,8 @@ public sealed class HudPictures
         Hold("Right");
         Play(6);
         MatchTeam own = Match.GetLocalTeam();
-        MatchPlayer steered = PlayerHubMgr.Steered(Match), mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
+        MatchPlayer steered = PlayerHubMgr.Steered(Match),
+            mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
         if (Wants("play")) Take("play");
         if (Wants("large"))
         {
@@ -130,7 +137,8 @@ public sealed class HudPictures
             Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
             Play(0.3);
             Take("high");
-            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
+            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(),
+                Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
             Play(0.2);
             Take("press");
             Send(MatchSignalKind.PassRouteHidden);
@@ -150,10 +158,12 @@ public sealed class HudPictures
         if (Wants("text"))
         {
             steered.Stamina.Add(new SFix(-45, 100));
-            Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText, text: "SkillVision");
+            Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
+                text: "SkillVision");
             Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
             Send(MatchSignalKind.Notification, text: "PlayerEvent",
-                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
+                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(),
+                    MatchPlayerEventKind.YellowCard, 60000));
             Play(0.6);
             Take("text");
             Play(2);
@@ -173,7 +183,8 @@ public sealed class HudPictures
         }
         if (Wants("move"))
         {
-            KeyStepInfo Step(MatchPlayer one) => new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
+            KeyStepInfo Step(MatchPlayer one) =>
+                new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
             MatchPlayer[] men = [own.GetPlayers()[6], own.GetPlayers()[8], mate];
             Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
             Play(0.6);
@@ -205,7 +216,8 @@ public sealed class HudPictures
             Panel.ShowPing(200);
             Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
             Send(MatchSignalKind.Notification, text: "PlayerEvent",
-                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
+                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(),
+                    MatchPlayerEventKind.YellowCard, 60000));
             Hold("Left", "E");
             Play(0.6);
             Take("corners");

@@ -9,8 +9,8 @@ public sealed class HudPlaces : GameWithoutWindow
 {
     static readonly string[] groups =
     [
-        "MatchItem/ScoreBoard_Small", "MatchItem/Advantage", "match/n13", "MatchItem/n21", "match/Radar", "match/n75", "MatchItem/keys", "MatchItem/n74",
-        "captions/place/caption", "captions/place/ScoreBoard_Big", "MatchItem/BtnPause",
+        "MatchItem/ScoreBoard_Small", "MatchItem/Advantage", "match/n13", "MatchItem/n21", "match/Radar", "match/n75",
+        "MatchItem/keys", "MatchItem/n74", "captions/place/caption", "captions/place/ScoreBoard_Big", "MatchItem/BtnPause",
     ];
     static readonly string[] keys = ["Left", "Right", "Up", "Down", "S", "A", "E", "D", "W", "Space"];
 
@@ -49,12 +49,14 @@ public sealed class HudPlaces : GameWithoutWindow
                 foreach (string key in keys) Input.Set("key:" + key, hands.Next(5) == 0 ? 1 : 0);
             App.Tick();
             if (i % 6 != 0 || !main.Need<Widget>().Visible || match.IsPlayback()) continue;
-            (string Name, (Vector2 From, Vector2 To)? Box)[] boxes = [.. groups.Select(name => (name, Box(main.Need<Node>(name), nameless)))];
+            (string Name, (Vector2 From, Vector2 To)? Box)[] boxes =
+                [.. groups.Select(name => (name, Box(main.Need<Node>(name), nameless)))];
             for (int a = 0; a < boxes.Length; a++)
                 for (int b = a + 1; b < boxes.Length; b++)
                 {
                     string pair = $"{boxes[a].Name} and {boxes[b].Name}";
-                    bool touch = boxes[a].Box is { } one && boxes[b].Box is { } other && one.From.X < other.To.X && other.From.X < one.To.X
+                    bool touch = boxes[a].Box is { } one && boxes[b].Box is { } other && one.From.X < other.To.X
+                        && other.From.X < one.To.X
                         && one.From.Y < other.To.Y && other.From.Y < one.To.Y;
                     over[pair] = touch ? over.GetValueOrDefault(pair) + 1 : 0;
                     Assert.True(over[pair] < looks, $"{pair} at {match.GetMatchTimeMs()} ms");

@@ -16,8 +16,10 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
-    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, string text = "", object? record = null) =>
-        Launch.Instance!.Signals.Show(new(kind, side, player, other, A: a, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
+    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, string text = "",
+        object? record = null) =>
+        Launch.Instance!.Signals.Show(
+            new(kind, side, player, other, A: a, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
 
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
@@ -42,8 +44,9 @@ public sealed class HudTests : GameWithoutWindow
         ];
         string[] names =
         [
-            NotiConst.Match_Event_Notify, NotiConst.Match_Advantage_Event, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Info_Show,
-            NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn, NotiConst.Show_Wait_Rival, NotiConst.Show_Wait_Rival,
+            NotiConst.Match_Event_Notify, NotiConst.Match_Advantage_Event, NotiConst.Match_Pause_Info_Show,
+            NotiConst.Match_Pause_Info_Show, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn, NotiConst.Show_Wait_Rival,
+            NotiConst.Show_Wait_Rival,
         ];
         for (int i = 0; i < names.Length; i++)
         {
@@ -53,7 +56,9 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
         Assert.Equal(2, Panel.MatchSkipState);
         Panel.Pause();
-        Widget[] rows = [.. App.Root.All<Widget>().Where(one => one.Node.Parent?.Name == "list" && one.Visible && one.Node.Path.Contains("panel"))];
+        Widget[] rows =
+            [.. App.Root.All<Widget>()
+                .Where(one => one.Node.Parent?.Name == "list" && one.Visible && one.Node.Path.Contains("panel"))];
         Assert.True(rows.Length >= 3);
         Assert.Equal(rows.Length, rows.Select(row => row.At.Y).Distinct().Count());
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_Continue);
@@ -66,6 +71,20 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Contains("MatchEventNotify", Assert.Single(complaints));
         Assert.True(Match.IsGameOver());
         Assert.Equal(1, Panel.MatchSkipState);
+    }
+
+    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    [Fact]
+    public void The_end_of_a_match_closes_the_menu_for_good()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Panel.Pause();
+        Panel.OnMessage(new Message(NotiConst.Match_End, (int)MatchEndType.MatchEnd));
+        Ticks(2);
+        Assert.False(Panel.IsMenuOpen);
+        Panel.Pause();
+        Assert.False(Panel.IsMenuOpen);
     }
 
     [Fact]
@@ -165,7 +184,8 @@ public sealed class HudTests : GameWithoutWindow
         screen.Add<Canvas>();
         TouchLayer layer = new(screen, Vector4.One, () => { });
         layer.Show();
-        (ButtonFunction, string)[] attack = [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
+        (ButtonFunction, string)[] attack =
+            [(ButtonFunction.e_ButtonFunction_ShortPass, "Pass"), (ButtonFunction.e_ButtonFunction_Sprint, "Speed")];
         for (int i = 0; i < 10; i++)
         {
             layer.Update(attack, true, "", false);
@@ -219,11 +239,13 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void Every_key_and_every_skill_has_what_it_shows()
     {
-        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide).GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
+        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide)
+            .GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;
-        string[] marks = [.. tables.PlayerSkillList.Select(row => row.ShowUI), .. tables.PlayerTechList.Select(row => row.ShowUI)];
+        string[] marks =
+            [.. tables.PlayerSkillList.Select(row => row.ShowUI), .. tables.PlayerTechList.Select(row => row.ShowUI)];
         Assert.True(marks.Count(mark => mark != "0") >= 6);
         Assert.All(marks.Where(mark => mark != "0"), mark => Assert.True(Assets.Has<Layout>("Effect/SkillUI/" + mark), mark));
     }
@@ -296,8 +318,11 @@ public sealed class HudTests : GameWithoutWindow
         Panel.UpdateGuideFinish("Passing", "3 of 3", "+2");
         Panel.ShowGuideFinish(false, "");
         Ticks(3);
+        Panel.ShowGuideCD(2, "");
         Panel.DeactiveGuideUI();
-        Ticks(3);
+        Ticks(90);
+        // Who leaves a lesson while it counts sees no more of it.
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "GuideCD");
         Assert.Empty(complaints);
         // A line that nobody has written is told and left out.
         Assert.Equal(0, Panel.ShowGuideDialog(99999, 2));
@@ -386,7 +411,8 @@ public sealed class HudTests : GameWithoutWindow
         areas.ShowStaticArea([0, 5, 20, 15], player, false);
         Ticks(70);
         Image one = areas.Node.Need<Image>("NewArea0"), other = areas.Node.Need<Image>("NewArea1");
-        Assert.Equal((true, true, -10f * side, 10f, -10f), (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
+        Assert.Equal((true, true, -10f * side, 10f, -10f),
+            (one.Visible, other.Visible, one.Node.Position.X, one.Node.Position.Z, other.Node.Position.Z));
         areas.Hide();
         areas.ShowFollowArea(6, player, false);
         areas.Hide();

@@ -34,7 +34,8 @@ public sealed class KickTests : GameWithoutWindow
             before = shown;
             bool runs = shown != "" && !keys.Contains(shown);
             Input.Set("key:Right", runs || asked.Count > 1 && shown != "" ? 1 : 0);
-            string pressed = shown == "" || runs ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
+            string pressed = shown == "" || runs
+                ? "" : asked[shown] <= wrong ? keys[(Array.IndexOf(keys, shown) + 1) % keys.Length] : shown;
             foreach (string key in keys) Input.Set("key:" + key, key == pressed && ticks % 60 > 40 ? 1 : 0);
             App.Tick();
             // Whoever has to do it again sees the ball at once.

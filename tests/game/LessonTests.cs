@@ -93,7 +93,8 @@ public sealed class LessonTests
             if (Words != last) (last, reads) = (Words, 0.35 + random.NextDouble() * 0.3);
             if (Words == "" && Target == null || Since < reads) return;
             MatchPlayer me = Match.GetTeam(0)!.GetActiveSlotPlayer() ?? Match.GetTeam(0)!.GetControlledPlayer();
-            FixVector3 at = me.GetPosition(), ball = Match.GetBall().CurrentPos().FlattenZ(), goal = new(Match.Defines.pitchHalfWL, 0, 0);
+            FixVector3 at = me.GetPosition(), ball = Match.GetBall().CurrentPos().FlattenZ(),
+                goal = new(Match.Defines.pitchHalfWL, 0, 0);
             bool ours = Match.GetPossessionPlayer() == me;
             switch (Key)
             {
@@ -115,7 +116,8 @@ public sealed class LessonTests
                     Tap(Key.Value);
                     break;
                 case { } pass:
-                    MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers().Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
+                    MatchPlayer? mate = Match.GetTeam(0)!.GetPlayers()
+                        .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper() && man.GetPosition().x > at.x - 20000)
                         .MinBy(man => FixVector3.Distance(man.GetPosition(), at));
                     if ((Target ?? mate?.GetPosition()) is { } there) Go(there - at);
                     Tap(pass);
@@ -153,12 +155,19 @@ public sealed class LessonTests
         protected override void Act() { }
     }
 
+    /// Knows it all already.
+    sealed class Skipper() : Pupil(1)
+    {
+        protected override void Act() => Lesson.SkipScene();
+    }
+
     /// Seconds until the lesson is over.
     static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null)
     {
         GameContent content = GameContent.Instance;
         int define = content.Tables.MatchDefine.Find(row => row.RecorderProcess == name)!.ID;
-        MatchOptions options = content.Options(5).WithMatchDefine(define) with { UserSide = 0, AILevel = 40, IsTraining = name != "First" };
+        MatchOptions options = content.Options(5).WithMatchDefine(define);
+        options = options with { UserSide = 0, AILevel = 40, IsTraining = name != "First" };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         MatchRunner? runner = null;
         MatchRecorder lesson = new(pupil, pupil, pupil, operation => runner!.Queue(operation), files ?? Read);
@@ -180,7 +189,8 @@ public sealed class LessonTests
     static byte[]? Read(string name)
     {
         string folder = Path.Combine(GameContent.FindFolder(), MatchRecorder.Folder);
-        return new[] { ".xml", ".txt" }.Select(ending => Path.Combine(folder, name + ending)).FirstOrDefault(File.Exists) is { } file ? File.ReadAllBytes(file) : null;
+        return new[] { ".xml", ".txt" }.Select(ending => Path.Combine(folder, name + ending))
+            .FirstOrDefault(File.Exists) is { } file ? File.ReadAllBytes(file) : null;
     }
 
     static readonly string[] lessons = ["First", "Drill13", "Drill14", "Drill15", "Drill16"];
@@ -190,11 +200,13 @@ public sealed class LessonTests
     public void Who_does_as_he_is_told_gets_through_every_scene()
     {
         List<string> faults = [];
-        Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)), new() { MaxDegreeOfParallelism = 2 }, one =>
+        Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)),
+            new() { MaxDegreeOfParallelism = 2 }, one =>
         {
             Obedient pupil = new(one.seed);
             double time = Play(one.name, pupil, 150);
-            string what = $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
+            string what =
+                $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
                 // Whoever only has to shoot scores; where others are in the way he may miss his chance.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
@@ -204,7 +216,8 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void Who_never_does_it_is_never_stuck() => Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
+    public void Who_never_does_it_is_never_stuck() =>
+        Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
     {
         Stubborn pupil = new(3);
         Assert.True(Play(name, pupil, 400) < 400, $"{name} stands still in {pupil.Lesson.Scene}.");
@@ -247,9 +260,18 @@ public sealed class LessonTests
     }
 
     [Fact]
+    public void Drills_that_were_left_out_end_without_praise()
+    {
+        Skipper pupil = new();
+        Assert.True(Play("Drill13", pupil, 20) < 20);
+        Assert.Equal((3, 0), (pupil.Choices, pupil.Finished));
+    }
+
+    [Fact]
     public void The_club_that_is_chosen_leads_to_its_own_scene()
     {
-        const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='TeamChoice' Choice='pass|shoot' Dialog='1|1'/></Record>"
+        const string script =
+            "<Lesson><Record ID='run' NextID='pass'><Event Name='TeamChoice' Choice='pass|shoot' Dialog='1|1'/></Record>"
             + "<Record ID='pass'/><Record ID='shoot'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";
         Stubborn pupil = new(2);
         Play("First", pupil, 8, name => name == "First" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name));
@@ -263,7 +285,11 @@ public sealed class LessonTests
         {
             if (name == "First") return Script("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
             InputRecord still = InputRecord.Read(Read(name)!, 22);
-            InputRecord moves = new() { RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder, Clock = still.Clock, Places = still.Places };
+            InputRecord moves = new()
+            {
+                RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
+                Clock = still.Clock, Places = still.Places,
+            };
             for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
             using MemoryStream to = new();
             moves.Write(to);
@@ -275,7 +301,8 @@ public sealed class LessonTests
         Assert.True(man.GetPosition().x > -126000 + 20000, man.GetPosition().ToString());
         pupil = new();
         Assert.InRange(Play("First", pupil, 20, Files), 2, 3);
-        Assert.Same(pupil.Match.GetInputController(0), pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
+        Assert.Same(pupil.Match.GetInputController(0),
+            pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
     }
 
     [Fact]
@@ -283,7 +310,8 @@ public sealed class LessonTests
     {
         string file = Path.Combine(Path.GetTempPath(), $"record-{Guid.NewGuid()}.txt");
         GameContent content = GameContent.Instance;
-        MatchSimulation match = new(content.Options(5) with { UserSide = 0, TickRate = 60 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchSimulation match =
+            new(content.Options(5) with { UserSide = 0, TickRate = 60 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Stubborn pupil = new(1);
         MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);

@@ -71,6 +71,7 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => scripts.Told.Contains("Network.CSMatchLoading 0 100"));
         Assert.False(Launch.Instance!.IsPlaying);
         Launch.Instance.GameStart();
+        Launch.Instance.Queue(match => match.QueueLuaCall("Network", "MatchGoalNotify", 0, 9));
         for (int i = 0; i < 20; i++) App.Tick();
         Assert.True(Launch.Instance.Match!.GetMatchTimeMs() > 0);
         WeakReference match = new(Launch.Instance.Match);
@@ -87,9 +88,11 @@ public sealed class LevelTests : GameWithoutWindow
         Until(() => levels.InSceneMain());
         Assert.Contains("Game.EnterSceneMain", scripts.Told);
         PlayAndReturn();
-        string[] marks = [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
+        string[] marks =
+            [.. scripts.Told.Where(one => one.StartsWith("Network.CSMatchLoading")).Select(one => one.Split(' ')[2])];
         Assert.Equal(["30", "60", "80", "99", "100"], marks);
         Assert.Contains("Game.EnterSceneBattle", scripts.Told);
+        Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);
     }
 
     /// A folder that is missing once left the loading panel standing for ever.

@@ -129,7 +129,10 @@ public sealed class LoginTests : IDisposable
             Assert.True(login.TryCloseWindow());
             Assert.Equal(left, new[] { "serverList", "win", "tips" }.Count(window => login.UIPanel!.Pages(window).Index == 1));
         }
-        Assert.False(login.TryCloseWindow());
+        AppFacade.Instance.AddManager<UIManager>("UIManager").Creat<CmWaitView>(PanelId.CmWait);
+        AppFacade.Instance.GetManager<GameSDKManager>("GameSDKManager")!.OnExit();
+        Assert.True(CmWaitView.Instance!.IsAsking);
+        Assert.DoesNotContain(App.Root.All<Text>(), text => text.Value.Contains("[NoDefine]"));
     }
 
     [Fact]

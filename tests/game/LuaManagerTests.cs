@@ -44,7 +44,8 @@ public sealed class LuaManagerTests : IDisposable
         ZipFile.CreateFromDirectory(Path.Combine(folder, "packed"), Path.Combine(folder, "lua_view.zip"));
         File.WriteAllText(Path.Combine(folder, "bad.zip"), "no zip");
         loader.AddFolder(Path.Combine(folder, "open"));
-        foreach (string bundle in new[] { "lua_view.zip", "missing.zip", "bad.zip" }) loader.AddBundle(Path.Combine(folder, bundle));
+        foreach (string bundle in new[] { "lua_view.zip", "missing.zip", "bad.zip" })
+            loader.AddBundle(Path.Combine(folder, bundle));
         Assert.Equal(("return 'club'", "Club.lua"), loader.ReadFile("Club"));
         Assert.Equal("return 'home'", loader.ReadFile("Home")?.Text);
         Assert.Null(loader.ReadFile("Other"));
@@ -81,7 +82,8 @@ public sealed class LuaManagerTests : IDisposable
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
         scripts.InitStart();
         if (LuaLoader.Sources is not { } sources) return;
-        foreach (string file in Directory.EnumerateFiles(sources, "*.lua", SearchOption.AllDirectories)) scripts.DoFile(Path.GetFileName(file));
+        foreach (string file in Directory.EnumerateFiles(sources, "*.lua", SearchOption.AllDirectories))
+            scripts.DoFile(Path.GetFileName(file));
         App.Tick();
         Assert.DoesNotContain(logged, text => text.Contains(".lua:"));
     }
@@ -103,7 +105,8 @@ public sealed class LuaManagerTests : IDisposable
         Assert.Equal("345", Util.Uid("server_12_345"));
         Assert.Equal([4, 3], [Util.GetLength("ab中"), Util.GetLength("a?")]);
         Assert.Equal("900150983cd24fb0d6963f7d28e17f72", Util.md5("abc"));
-        Assert.Equal((45, 2700, "45:00"), (Util.GetShowTimemin(112500), Util.GetShowTimesec(112500), Util.FormatMatchTime(112500)));
+        Assert.Equal((45, 2700, "45:00"),
+            (Util.GetShowTimemin(112500), Util.GetShowTimesec(112500), Util.FormatMatchTime(112500)));
         Assert.Equal((112500UL, "01:00"), (Util.GetMatchTimeByShowTime(45), Util.FormatMatchTime(2500)));
         Assert.Equal(new(1, 0, 0, 1), Util.ReverToColor([1, 2]));
     }

@@ -121,10 +121,13 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((1, "Club 1", "Club 2"), (side, data.GetUserTeamName(), data.GetTeamData(0).Name));
         TeamData team = data.GetTeamData(1);
         PlayerData keeper = team.GetPlayerData(0);
-        Assert.Equal((101, "Man 1", "1", 183), (keeper.DatabaseID, keeper.LastName, keeper.Number, (int)(keeper.Height * 100 + SFix.kHalf)));
-        Assert.Equal((PlayerRole.GK, 11, 3), (team.GetFormationEntry(0).role, (int)team.GetFormationEntry(10).position.x, team.GetCoachData(7)!.SPTactic));
+        Assert.Equal((101, "Man 1", "1", 183),
+            (keeper.DatabaseID, keeper.LastName, keeper.Number, (int)(keeper.Height * 100 + SFix.kHalf)));
+        Assert.Equal((PlayerRole.GK, 11, 3),
+            (team.GetFormationEntry(0).role, (int)team.GetFormationEntry(10).position.x, team.GetCoachData(7)!.SPTactic));
         Assert.InRange(keeper.Skincolor.r, 0.5f, 0.51f);
-        Assert.Contains("\"Height\" is missing", Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
+        Assert.Contains("\"Height\" is missing",
+            Assert.Throws<ScriptException>(() => engine.CallFunction("Sides.Short")).Message);
     }
 
     /// Goals of both, mark and goals of the own footballer, who is not there, and three tasks.
@@ -153,13 +156,15 @@ public sealed class MatchDataTests : IDisposable
     {
         Config.Table tables = GameContent.Instance.Tables;
         int[] shirts = [.. tables.TeamShirt.Select(row => row.ID)];
-        int[][] pools = [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
+        int[][] pools =
+            [.. from a in shirts from b in shirts from c in shirts where a != b && b != c && a != c select new[] { a, b, c }];
         foreach (int[] mine in pools)
             foreach (int[] other in pools)
             {
-                var (my, oppo) = data.CalculateTeamShirtType(mine, other);
+                var (my, oppo) = MatchDataManager.CalculateTeamShirtType(mine, other);
                 int a = tables.GetTeamShirtByID(my)!.ShirtColorType, b = tables.GetTeamShirtByID(oppo)!.ShirtColorType;
-                Assert.False(a == b || (a is 2 or 3 && b is 2 or 3), $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
+                Assert.False(a == b || (a is 2 or 3 && b is 2 or 3),
+                    $"{string.Join(",", mine)} against {string.Join(",", other)}: {my} and {oppo}");
             }
         engine.CallFunction("Sides.Begin");
         data.EnterMatch(1);
@@ -169,7 +174,8 @@ public sealed class MatchDataTests : IDisposable
     [Fact]
     public void ASideThatTheScriptsDoNotKnowChangesNothing()
     {
-        files["Game"] = "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
+        files["Game"] =
+            "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
         engine.CallFunction("Sides.Begin");
         data.ChangeTeamID(9, 0);
         Assert.Equal("Club 2", data.GetTeamData(0).Name);
@@ -180,7 +186,8 @@ public sealed class MatchDataTests : IDisposable
     [Fact]
     public void AMatchAsksScriptsNothing()
     {
-        files["MatchModule"] = "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() return asked end }";
+        files["MatchModule"] =
+            "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() return asked end }";
         GameSettings settings = GameSettings.Instance;
         settings.SetMatchDefine(0);
         Assert.False(Beside(settings.IsQualify));
@@ -211,7 +218,8 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal((1, time, width), (settings.MatchDefineID, settings.MatchTime, settings.PitchWidth));
         int rules = settings.MatchRule;
         Assert.Equal(rules | (int)MatchRuleFlags.HalfCourt, settings.SetMatchRule((int)MatchRuleFlags.HalfCourt));
-        Assert.True(settings.Complete(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
+        Assert.True(
+            settings.Complete(GameContent.Instance.Options(1).WithMatchDefine(1)).MatchRule.HasFlag(MatchRuleFlags.HalfCourt));
         App.Tick();
         Assert.Contains("MatchDefine not contain key : 987654", logged);
     }

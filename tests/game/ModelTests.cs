@@ -1,5 +1,6 @@
 using System.Numerics;
 using Engine;
+using Simulation;
 
 namespace Game.Tests;
 
@@ -36,11 +37,11 @@ public sealed class ModelTests
         Quaternion turn = ankle.WorldRotation;
 
         Vector3 near = ankle.WorldPosition + new Vector3(0.05f, 0.1f, -0.1f);
-        rig.SolveLegIK(IKSide.Left, near);
+        rig.SolveLegIK(AnimIkFoot.Left, near);
         Assert.True(Vector3.Distance(near, ankle.WorldPosition) < 0.02f, $"{near} was missed by {near - ankle.WorldPosition}.");
 
         Vector3 hip = rig.Bones[SHumanoidInfo.LeftThigh].WorldPosition, far = hip + new Vector3(0, -1, -2);
-        rig.SolveLegIK(IKSide.Left, far);
+        rig.SolveLegIK(AnimIkFoot.Left, far);
         Assert.InRange(Vector3.Distance(hip, ankle.WorldPosition), 0.8f, 0.83f);
         Assert.True(Math.Abs(Quaternion.Dot(turn, ankle.WorldRotation)) > 0.9999f, "The foot turned.");
         rig.Node.Destroy();

@@ -33,7 +33,8 @@ public sealed class MotionTests
             for (int i = 0; i < before.Length; i++)
             {
                 SHumanoidInfo rig = scene.Players[i].Rig;
-                var now = (rig.Node.WorldPosition, rig.Bones[SHumanoidInfo.LeftAnkle].WorldPosition, rig.Bones[SHumanoidInfo.RightAnkle].WorldPosition);
+                var now = (rig.Node.WorldPosition, rig.Bones[SHumanoidInfo.LeftAnkle].WorldPosition,
+                    rig.Bones[SHumanoidInfo.RightAnkle].WorldPosition);
                 var old = before[i];
                 before[i] = now;
                 bool placed = Vector3.Distance(old.Root, now.Item1) > 0.3f;

@@ -33,7 +33,8 @@ public sealed class OnlineTests : IAsyncLifetime
 
     static void AssertSame(OnlineGame game, int? differences = null)
     {
-        string story = string.Join("; ", game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
+        string story = string.Join("; ",
+            game.Players.Select(player => $"{player.Match?.Match.GetMatchTimeMs()} ms, {player.Result}, {player.Error}"));
         Assert.True(game.IsOver, "Nobody came to the end: " + story);
         Assert.True(game.Players.All(player => player.Result is { Counts: true }), story);
         Assert.Equal(game.Players[0].Match!.Match.GetMatchTimeMs(), game.Players[1].Match!.Match.GetMatchTimeMs());
@@ -65,7 +66,8 @@ public sealed class OnlineTests : IAsyncLifetime
             // Where UDP is closed everything goes by the other line.
             Task.Factory.StartNew(() => Play(3, (game, side) => game.Lines[side].IsCut = true), TaskCreationOptions.LongRunning),
             // One hears nothing for eight seconds.
-            Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38), TaskCreationOptions.LongRunning),
+            Task.Factory.StartNew(() => Play(4, (game, _) => game.Lines[1].IsCut = Seconds() is > 30 and < 38),
+                TaskCreationOptions.LongRunning),
             // His program is gone, and he comes back in the middle.
             Task.Factory.StartNew(() => Play(5, (game, side) =>
             {
@@ -104,7 +106,8 @@ public sealed class OnlineTests : IAsyncLifetime
         OnlineMatch? last = null;
         return (game, side) =>
         {
-            if (side != 1 || times == 0 || game.Players[1].Match is not { } match || match == last || !match.Match.IsClockRunning()) return;
+            if (side != 1 || times == 0 || game.Players[1].Match is not { } match || match == last
+                || !match.Match.IsClockRunning()) return;
             (last, times) = (match, times - 1);
             match.Match.Random.SetState(12345);
         };

@@ -48,10 +48,12 @@ public sealed class PanelTests : GameWithoutWindow
             Send(new(MatchSignalKind.Notice, A: 2, B: 1, Text: notice));
         foreach (MatchPlayerEventKind kind in Enum.GetValues<MatchPlayerEventKind>())
         {
-            Send(new(MatchSignalKind.Notification, Text: "PlayerEvent", Record: new MatchPlayerEventRecord(player, team, kind, 60000)));
+            Send(new(MatchSignalKind.Notification, Text: "PlayerEvent",
+                Record: new MatchPlayerEventRecord(player, team, kind, 60000)));
             for (int i = 0; i < 200; i++) App.Tick();
         }
-        foreach (string name in new[] { "MatchAdvantageEvent", "MatchPhaseEvent", "ShowMatchMask" }) Send(new(MatchSignalKind.Notification, A: 1, Text: name));
+        foreach (string name in new[] { "MatchAdvantageEvent", "MatchPhaseEvent", "ShowMatchMask" })
+            Send(new(MatchSignalKind.Notification, A: 1, Text: name));
         Send(new(MatchSignalKind.Goal, 0, match.GetTeam(0)!.GetPlayerAt(9).GetPlayerIndex()));
         Send(new(MatchSignalKind.Whistle, A: 3));
         Send(new(MatchSignalKind.MatchEnds, A: (long)MatchEndType.MatchEnd));
@@ -108,11 +110,13 @@ public class SettingsTests
         first.SetRadarMode(false);
         GameSettings second = new();
         second.Init();
-        Assert.Equal((4, false, true, 1), (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
+        Assert.Equal((4, false, true, 1),
+            (second.MatchDifficulty, second.RadarMode, second.TacticLineShowMode, second.QualitySettings));
     });
 
     [Fact]
-    public void Stored_nonsense_does_no_harm() => With(["matchSetInited01=1", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2", "MatchDifficulty=3"], settings =>
+    public void Stored_nonsense_does_no_harm() =>
+        With(["matchSetInited01=1", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2", "MatchDifficulty=3"], settings =>
     {
         Assert.Equal((2, 60, 2, 3), (settings.JoystickRadiusType, App.Rate, settings.QualitySettings, settings.MatchDifficulty));
         Assert.Equal("", settings.GetLoginUID());

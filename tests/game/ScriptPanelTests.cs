@@ -28,6 +28,8 @@ public sealed class ScriptPanelTests : IDisposable
             panels.UIManager:Creat(MessageBox, "MessageBox")
             LuaHelper.SendMessageCommand(NotiConst.Message_Box, { "Half time", "One down." })
         end
+        function Test.Wait(panels) panels:ShowWait(301) end
+        function Test.Answer(panels) panels:CloseWait(301) end
         function Test.Log() return Finish.log, Finish.ticks, alive(Finish.gameObject) end
         return Test
         """;
@@ -40,7 +42,8 @@ public sealed class ScriptPanelTests : IDisposable
 
     sealed class Scripts : Manager, IScripts
     {
-        internal readonly ScriptEngine Engine = new(name => name switch { "Finish" => (screen, "Finish.lua"), "Test" => (open, "Test.lua"), _ => null });
+        internal readonly ScriptEngine Engine =
+            new(name => name switch { "Finish" => (screen, "Finish.lua"), "Test" => (open, "Test.lua"), _ => null });
         public object?[]? CallFunction(string name, params object?[] arguments) => Engine.CallFunction(name, arguments);
         public void LuaGC() => Engine.Collect();
         protected override void OnUpdate() => Engine.Tick();
@@ -129,6 +132,18 @@ public sealed class ScriptPanelTests : IDisposable
             Tick(2);
             Util.CallMethod("Test", "Close", panels);
         }
+    }
+
+    /// Its end could be told by a number, its beginning could not.
+    [Fact]
+    public void A_script_waits_for_the_answer_to_a_message()
+    {
+        Util.CallMethod("Test", "Wait", panels);
+        Tick(1);
+        Assert.True(panels.IsBlock());
+        Util.CallMethod("Test", "Answer", panels);
+        Tick(1);
+        Assert.False(panels.IsBlock());
     }
 
     [Fact]

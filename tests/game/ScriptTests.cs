@@ -104,7 +104,8 @@ public sealed class ScriptTests : IDisposable
     [Fact]
     public void ScriptsAndGameCannotCallEachOtherForEver()
     {
-        Assert.Contains("without end", Fault("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
+        Assert.Contains("without end",
+            Fault("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
         Assert.Equal(3.0, Run("return 3")![0]);
     }
 
@@ -134,7 +135,8 @@ public sealed class ScriptTests : IDisposable
     [Fact]
     public void WhatAnotherThreadTellsIsHeardInTheNextTick()
     {
-        files["Ear"] = "local heard = 0 return { Listen = function(n) heard = heard + n end, Heard = function() return heard end }";
+        files["Ear"] =
+            "local heard = 0 return { Listen = function(n) heard = heard + n end, Heard = function() return heard end }";
         var listen = (ScriptFunction)Run("return Ear.Listen")![0]!;
         var call = (Action<int>)listen.As(typeof(Action<int>));
         Thread other = new(() => call(3));

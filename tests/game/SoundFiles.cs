@@ -28,7 +28,8 @@ public sealed class SoundFiles : IDisposable
     public void Every_sound_has_its_figures()
     {
         string root = Path.Combine(Assets.Folders[0], "Audio");
-        List<string> lines = [$"{"",-22} {"s",5} {"peak",6} {"LUFS",6} {"end",5} {"seam",5}  {string.Join(' ', Ear.Bands.Select(band => $"{band,5}"))}  loudest Hz"];
+        List<string> lines =
+            [$"{"",-22} {"s",5} {"peak",6} {"LUFS",6} {"end",5} {"seam",5}  {string.Join(' ', Ear.Bands.Select(band => $"{band,5}"))}  loudest Hz"];
         foreach (string file in Directory.EnumerateFiles(root, "*.wav", SearchOption.AllDirectories).Order())
         {
             Sound sound = Sound.Read(File.ReadAllBytes(file));
@@ -36,7 +37,8 @@ public sealed class SoundFiles : IDisposable
             Ear ear = new(samples, sound.Channels);
             // What ends loudly clicks, unless it begins anew.
             Assert.True(ear.End < 0.01 || file.Contains("crowd", StringComparison.Ordinal) && ear.Seam < 0.5, file);
-            lines.Add(string.Create(CultureInfo.InvariantCulture, $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} {ear.End,5:0.000} {ear.Seam,5:0.00}  {string.Join(' ', ear.Shares().Select(share => $"{share * 100,5:0}"))}  {string.Join(' ', ear.Tones(3).Select(tone => $"{tone,5:0}"))}"));
+            lines.Add(string.Create(CultureInfo.InvariantCulture,
+                $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} {ear.End,5:0.000} {ear.Seam,5:0.00}  {string.Join(' ', ear.Shares().Select(share => $"{share * 100,5:0}"))}  {string.Join(' ', ear.Tones(3).Select(tone => $"{tone,5:0}"))}"));
         }
         File.WriteAllLines(Path.Combine(folder, "sounds.txt"), lines);
     }
@@ -54,9 +56,12 @@ public sealed class SoundFiles : IDisposable
         StringBuilder told = new();
         int began = heard.Count;
         Component owner = new Node("listener").Add<Speaker>();
-        foreach (MatchSignalKind kind in (MatchSignalKind[])[MatchSignalKind.Whistle, MatchSignalKind.PassSound, MatchSignalKind.ShotSound, MatchSignalKind.KickSound, MatchSignalKind.BallSound,
+        foreach (MatchSignalKind kind in (MatchSignalKind[])[MatchSignalKind.Whistle, MatchSignalKind.PassSound,
+            MatchSignalKind.ShotSound, MatchSignalKind.KickSound, MatchSignalKind.BallSound,
             MatchSignalKind.Goal, MatchSignalKind.CrowdPhase, MatchSignalKind.AttackFailedSound, MatchSignalKind.HeadBarText])
-            Launch.Instance!.Signals.On(kind, owner, signal => told.AppendLine(CultureInfo.InvariantCulture, $"{heard.Count / 2 / 44100.0,8:0.000}  {kind} {signal.A} {signal.B} {signal.Text}"));
+            Launch.Instance!.Signals.On(kind, owner,
+                signal => told.AppendLine(CultureInfo.InvariantCulture,
+                    $"{heard.Count / 2 / 44100.0,8:0.000}  {kind} {signal.A} {signal.B} {signal.Text}"));
         List<Vector3> way = [];
         List<int> kicks = [];
         foreach (MatchSignalKind kick in (MatchSignalKind[])[MatchSignalKind.PassSound, MatchSignalKind.ShotSound])
@@ -70,9 +75,13 @@ public sealed class SoundFiles : IDisposable
         using (FileStream file = File.Create(Path.Combine(folder, "match.wav"))) Sound.From(all, 44100, 2).Write(file);
         Ear ear = new(all, 2);
         // The picture of a kick is the one in which the ball's way changes most.
-        int[] late = [.. kicks.Where(at => at > 20 && at < way.Count - 20).Select(at => at - Enumerable.Range(at - 15, 30).MaxBy(i => (way[i + 1] - 2 * way[i] + way[i - 1]).Length())).Order()];
+        int[] late =
+            [.. kicks.Where(at => at > 20 && at < way.Count - 20)
+            .Select(at => at - Enumerable.Range(at - 15, 30).MaxBy(i => (way[i + 1] - 2 * way[i] + way[i - 1]).Length()))
+            .Order()];
         told.Insert(0, $"sound after picture, in ticks: {string.Join(' ', late)}\n");
-        told.Insert(0, $"peak {ear.Peak:0.0} dB, {ear.Loudness():0.0} LUFS, pressed together {all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
+        told.Insert(0,
+            $"peak {ear.Peak:0.0} dB, {ear.Loudness():0.0} LUFS, pressed together {all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
             + $"bands {string.Join(' ', Ear.Bands)}: {string.Join(' ', ear.Shares().Select(share => $"{share * 100:0}"))}\n"
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
             {
@@ -104,7 +113,8 @@ sealed class Ear(float[] samples, int channels)
         get
         {
             float inside = 0;
-            for (int i = channels; i < samples.Length; i++) inside = Math.Max(inside, Math.Abs(samples[i] - samples[i - channels]));
+            for (int i = channels; i < samples.Length; i++)
+                inside = Math.Max(inside, Math.Abs(samples[i] - samples[i - channels]));
             return Math.Abs(samples[0] - samples[^channels]) / Math.Max(inside, 1e-6f);
         }
     }
@@ -125,8 +135,10 @@ sealed class Ear(float[] samples, int channels)
         double sum = 0;
         for (int channel = 0; channel < channels; channel++)
         {
-            double k = Math.Tan(Math.PI * 1681.97445 / rate), q = 0.70717524, high = Math.Pow(10, 3.99984385 / 20), band = Math.Pow(high, 0.49966677), a = 1 + k / q + k * k;
-            var shelf = (B0: (high + band * k / q + k * k) / a, B1: 2 * (k * k - high) / a, B2: (high - band * k / q + k * k) / a, A1: 2 * (k * k - 1) / a, A2: (1 - k / q + k * k) / a);
+            double k = Math.Tan(Math.PI * 1681.97445 / rate), q = 0.70717524, high = Math.Pow(10, 3.99984385 / 20),
+                band = Math.Pow(high, 0.49966677), a = 1 + k / q + k * k;
+            var shelf = (B0: (high + band * k / q + k * k) / a, B1: 2 * (k * k - high) / a, B2: (high - band * k / q + k * k) / a,
+                A1: 2 * (k * k - 1) / a, A2: (1 - k / q + k * k) / a);
             (k, q) = (Math.Tan(Math.PI * 38.1354709 / rate), 0.50032704);
             a = 1 + k / q + k * k;
             var pass = (A1: 2 * (k * k - 1) / a, A2: (1 - k / q + k * k) / a);
@@ -156,9 +168,11 @@ sealed class Ear(float[] samples, int channels)
             System.Numerics.Complex[] part = new System.Numerics.Complex[window];
             // Short ones begin suddenly: that is their sound.
             for (int i = 0; i < window && start + i < frames; i++)
-                part[i] = samples[(start + i) * channels] * (frames < 4 * window ? 1 : 0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
+                part[i] = samples[(start + i) * channels] * (frames < 4 * window
+                    ? 1 : 0.5 - 0.5 * Math.Cos(2 * Math.PI * i / window));
             Transform(part);
-            for (int i = 0; i < spectrum.Length; i++) spectrum[i] += part[i].Real * part[i].Real + part[i].Imaginary * part[i].Imaginary;
+            for (int i = 0; i < spectrum.Length; i++)
+                spectrum[i] += part[i].Real * part[i].Real + part[i].Imaginary * part[i].Imaginary;
         }
         return spectrum;
     }
@@ -197,7 +211,8 @@ sealed class Ear(float[] samples, int channels)
             for (int i = 0; i < data.Length; i += size)
                 for (int k = 0; k < size / 2; k++)
                 {
-                    System.Numerics.Complex turn = System.Numerics.Complex.FromPolarCoordinates(1, -2 * Math.PI * k / size) * data[i + k + size / 2];
+                    System.Numerics.Complex turn = System.Numerics.Complex.FromPolarCoordinates(1,
+                        -2 * Math.PI * k / size) * data[i + k + size / 2];
                     (data[i + k], data[i + k + size / 2]) = (data[i + k] + turn, data[i + k] - turn);
                 }
     }

@@ -59,7 +59,8 @@ public sealed class StoryTests : IDisposable
     public void A_clip_leaves_out_what_is_missing_and_does_the_rest()
     {
         Node? focus = null;
-        Director director = Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
+        Director director =
+            Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
             node => focus = new("here", node) { Active = false });
         for (int i = 0; i < 30; i++) App.Tick();
         Assert.True(focus!.Active);
@@ -89,7 +90,8 @@ public sealed class StoryTests : IDisposable
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Movement, null)]
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Interfere, null)]
     [InlineData(TutorialCheckType.None, PlayerActionType.ShortPass, false)]
-    public void A_step_is_judged_by_what_the_man_with_the_ball_does(TutorialCheckType step, PlayerActionType action, bool? answer) =>
+    public void A_step_is_judged_by_what_the_man_with_the_ball_does(TutorialCheckType step, PlayerActionType action,
+        bool? answer) =>
         Assert.Equal(answer, MatchCutsceneBehaviour.Judge(step, action));
 
     public static TheoryData<string, string> Talks
@@ -97,7 +99,8 @@ public sealed class StoryTests : IDisposable
         get
         {
             TheoryData<string, string> all = [];
-            foreach (string talk in (string[])["TheKey TheKey", "SixtyMinutes SixtyMinutes", "SixtyMinutes Heard", "SixtyMinutes NotYet", "FullHouse FullHouse", "FullHouse Lights"])
+            foreach (string talk in (string[])["TheKey TheKey", "SixtyMinutes SixtyMinutes", "SixtyMinutes Heard",
+                "SixtyMinutes NotYet", "FullHouse FullHouse", "FullHouse Lights"])
                 all.Add(talk.Split(' ')[0], talk.Split(' ')[1]);
             return all;
         }
@@ -190,7 +193,8 @@ public sealed class StoryTests : IDisposable
         };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         List<string> news = [];
-        MatchRunner runner = new(match, null, new Listener(signal => { if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text); }));
+        MatchRunner runner = new(match, null,
+            new Listener(signal => { if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text); }));
         void Run(ulong ms)
         {
             ulong until = match.GetMatchTimeMs() + ms;

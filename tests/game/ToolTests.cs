@@ -31,7 +31,8 @@ public sealed class ToolTests : GameWithoutWindow
 
         Type("Socre1", "1");
         Click();
-        Assert.Equal((3, 1, 0), (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
+        Assert.Equal((3, 1, 0),
+            (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
         Assert.True(match.IsGameOver());
         Assert.Equal("3", App.Scene.Find<Text>("FinishPanel/panel/Score1")?.Value ?? "3");
         Assert.False(tool.Node.Active);
@@ -84,7 +85,8 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(3, circles[0][0].X, 3);
         Assert.Equal(2, circles[0][0].Z, 3);
         Assert.True(Vector3.Distance(circles[0][0], circles[0][^1]) < 0.001f);
-        Assert.All(marks.Node.All<Model>().Where(model => model is not Line), dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
+        Assert.All(marks.Node.All<Model>().Where(model => model is not Line),
+            dot => Assert.Equal(new(1, 3, 2), dot.Node.Position));
         marks.ExclusiveDrawRedCircle(place, 20000);
         Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
     }
@@ -106,7 +108,8 @@ public sealed class ToolTests : GameWithoutWindow
         if (endY == 0) Assert.Equal(new(0, -5000, 0), corners[0]);
         else Assert.Equal([new(3986, -3017, 0), new(-3986, 3017, 0), new(26013, 43017, 0), new(33986, 36982, 0)], corners);
         FixVector3 point = new(x, y, 0);
-        Assert.Equal((inside, strictlyInside), (PointInMatrixTestA.IsPointInMatrix(point, corners), PointInMatrixTestA.IsPointInMatrixFvec(point, corners)));
+        Assert.Equal((inside, strictlyInside),
+            (PointInMatrixTestA.IsPointInMatrix(point, corners), PointInMatrixTestA.IsPointInMatrixFvec(point, corners)));
     }
 
     [Fact]

@@ -14,7 +14,8 @@ public sealed class WindowTests
     public async Task A_match_is_shown_and_gets_all_its_ticks()
     {
         string picture = Path.Combine(Path.GetTempPath(), $"match-{Environment.ProcessId}.png");
-        (int code, string output) = await Play("--seconds", seconds.ToString(CultureInfo.InvariantCulture), "--report", "--picture", picture);
+        (int code, string output) = await Play("--seconds", seconds.ToString(CultureInfo.InvariantCulture), "--report",
+            "--picture", picture);
         Assert.True(code == 0, output);
 
         Match time = Regex.Match(output, @"match time: (\d+) ms in (\d+) ticks at 60");
@@ -50,7 +51,8 @@ public sealed class WindowTests
     static async Task<(int Code, string Output)> Play(bool ownScreen, params string[] arguments)
     {
         string display = "";
-        bool hasScreen = !ownScreen && (!OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 });
+        bool hasScreen = !ownScreen
+            && (!OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 });
         using Process? screen = hasScreen ? null : StartScreen(out display);
         ProcessStartInfo start = new("dotnet") { RedirectStandardOutput = true, RedirectStandardError = true };
         start.ArgumentList.Add(Path.Combine(AppContext.BaseDirectory, "Game.dll"));
@@ -71,7 +73,8 @@ public sealed class WindowTests
         {
             // The screen says which number was free.
             ProcessStartInfo start = new("Xvfb") { RedirectStandardOutput = true, RedirectStandardError = true };
-            foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"]) start.ArgumentList.Add(argument);
+            foreach (string argument in (string[])["-terminate", "-displayfd", "1", "-screen", "0", "1280x720x24"])
+                start.ArgumentList.Add(argument);
             Process screen = Process.Start(start)!;
             display = ":" + screen.StandardOutput.ReadLine();
             return screen;

@@ -102,7 +102,10 @@ sealed class Guest : IDisposable
             while (client.GetStream().Read(new byte[8192]) > 0) { }
             return true;
         }
-        catch (IOException fault) { return fault.InnerException is SocketException { SocketErrorCode: not SocketError.TimedOut }; }
+        catch (IOException fault)
+        {
+            return fault.InnerException is SocketException { SocketErrorCode: not SocketError.TimedOut };
+        }
     }
 
     /// His way for the orders of a match, as the server has named it.

@@ -40,7 +40,8 @@ public sealed class HostileTests : IAsyncLifetime
         [
             ServerMessage.Of(401, new JsonObject { ["user"] = 5, ["lineup"] = "{\"men\":[1,2,3]}", ["auto"] = true }),
             ServerMessage.Of(409, new JsonObject { ["goals"] = new JsonArray(1, 2), ["kind"] = 1 }),
-            ServerMessage.Of(1002, new JsonObject { ["rev"] = 3, ["club"] = new JsonObject { ["name"] = "Redmoor", ["crest"] = 3 } }),
+            ServerMessage.Of(1002,
+                new JsonObject { ["rev"] = 3, ["club"] = new JsonObject { ["name"] = "Redmoor", ["crest"] = 3 } }),
         ];
         Parallel.For(0, 8, part =>
         {
@@ -53,7 +54,9 @@ public sealed class HostileTests : IAsyncLifetime
                 {
                     _ = ServerMessage.Json(damaged).Int("user", 1, 100);
                 }
-                catch (Exception fault) when (fault is InvalidDataException or System.Text.Json.JsonException or InvalidOperationException) { }
+                catch (Exception fault)
+                    when (fault is InvalidDataException or System.Text.Json.JsonException or InvalidOperationException)
+                { }
                 try
                 {
                     frames.Append(Damage(FrameReader.Frame(damaged), random));
@@ -62,7 +65,8 @@ public sealed class HostileTests : IAsyncLifetime
                 catch (InvalidDataException) { frames = new(); }
             }
         });
-        Assert.ThrowsAny<Exception>(() => ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
+        Assert.ThrowsAny<Exception>(() =>
+            ServerMessage.Json([1, 0, 40, 0, .. Encoding.ASCII.GetBytes(new string('[', 20) + new string(']', 20))]));
     }
 
     /// From outside, from a player without a match, and from one within a match whose rival plays on.
@@ -80,7 +84,8 @@ public sealed class HostileTests : IAsyncLifetime
             System.Net.IPEndPoint? from = null;
             Assert.Equal([203, 0, 1], socket.Receive(ref from));
 
-            byte[] push = [.. head, .. head[..4], 81, 0, 128, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 13, 0, 0, 0, 105, 0, 1, 0, 0, 0, 1, 0, 0, 0, 255, 255, 7];
+            byte[] push = [.. head, .. head[..4], 81, 0, 128, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 13, 0, 0, 0, 105, 0, 1, 0, 0,
+                0, 1, 0, 0, 0, 255, 255, 7];
             Random random = new(5);
             long before = GC.GetTotalMemory(true);
             for (int i = 0; i < 1000000; i++)
@@ -100,7 +105,8 @@ public sealed class HostileTests : IAsyncLifetime
             using UdpClient stranger = new();
             stranger.Connect((System.Net.IPEndPoint)other.Client.RemoteEndPoint!);
             stranger.Client.ReceiveTimeout = 200;
-            foreach (byte[] question in new byte[][] { [.. otherHead[..4], 0, 0, 0, 0, 1, 2, 3, 4], [.. otherHead[..4], 9, 9, 9, 9, 203, 0], new byte[1400] })
+            foreach (byte[] question in new byte[][] { [.. otherHead[..4], 0, 0, 0, 0, 1, 2, 3, 4], [.. otherHead[..4], 9, 9, 9,
+                9, 203, 0], new byte[1400] })
                 stranger.Send(question);
             Assert.Throws<SocketException>(() => stranger.Receive(ref from));
         }
@@ -117,8 +123,10 @@ public sealed class HostileTests : IAsyncLifetime
             guest => guest.Send(new byte[20000]),
             guest => guest.Send([255, 255]),
             guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = "me" })),
-            guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = friend.User, ["lineup"] = new string('x', 8001) })),
-            guest => guest.Send(ServerMessage.Of(1002, new JsonObject { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = new string('x', 31000) } })),
+            guest =>
+                guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = friend.User, ["lineup"] = new string('x', 8001) })),
+            guest => guest.Send(ServerMessage.Of(1002,
+                new JsonObject { ["rev"] = 1, ["club"] = new JsonObject { ["name"] = new string('x', 31000) } })),
             // He talks without end.
             guest => { for (int i = 0; i < 200; i++) guest.Send([200, 0, 0, 0, 0, 0]); },
         ];

@@ -26,7 +26,8 @@ public class KcpTests
         {
             KcpSession made = new(60001, (bytes, length) =>
             {
-                if (!IsCut && random.Next(100) >= loss) under.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
+                if (!IsCut && random.Next(100) >= loss)
+                    under.Enqueue((toB, bytes.AsSpan(0, length).ToArray()), (now + (uint)delay - (uint.MaxValue - 2000), sent++));
             })
             { Clock = () => now };
             made.NoDelay(1, 10, 2, 1);
@@ -149,7 +150,8 @@ public class KcpTests
     public void WhatDoesNotBelongHereIsRefused()
     {
         List<byte[]> datagrams = [];
-        KcpSession one = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())), other = new(8, (_, _) => { });
+        KcpSession one = new(7, (bytes, length) => datagrams.Add(bytes.AsSpan(0, length).ToArray())),
+            other = new(8, (_, _) => { });
         Assert.Equal(-2, one.Send(new byte[1376 * 255 + 1]));
         one.Send(new byte[2752]);
         one.NoDelay(1, 10, 2, 1);

@@ -41,6 +41,12 @@ public sealed class ServerTests : IAsyncLifetime
         Save(ann, 5, "Redmoor Rovers");
         Assert.Equal("Redmoor Rovers", Save(ann, 4, "Old").GetProperty("club").Text("name", 40));
 
+        // What goes up comes down again, in whatever language: 27,000 bytes of names.
+        string names = string.Concat(Enumerable.Repeat("红荒原漫游者队🦊 \"'<", 900));
+        ann.Send(ServerMessage.Of(MessageId.SaveClub, $$$"""{"rev":6,"club":{"men":"{{{names.Replace("\"", "\\\"")}}}"}}"""));
+        ann.Wait(MessageId.SaveClub);
+        Assert.Equal(names, Load(ann).GetProperty("club").GetProperty("men").GetString());
+
         static JsonElement Load(Guest guest)
         {
             guest.Send(MessageId.LoadClub, []);
@@ -59,7 +65,8 @@ public sealed class ServerTests : IAsyncLifetime
     public async Task OtherFilesAreRefusedAtTheSignIn()
     {
         string content = "old";
-        await using GameServer strict = (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), Content = () => content }))!;
+        await using GameServer strict =
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), Content = () => content }))!;
         Assert.False(SignIn("old").TryGetProperty("error", out _));
         content = "new";
         Assert.Equal("version", SignIn("old").Text("error", 40));
@@ -146,7 +153,10 @@ public sealed class ServerTests : IAsyncLifetime
         {
             Assert.Equal("News", await web.GetStringAsync(address + "notice/news.txt"));
             Assert.Equal("1.13", await web.GetStringAsync(address + "VORNUpdate/Version.txt"));
-            foreach (string path in new[] { "secret.txt", "notice/%2e%2e/%2e%2e/secret.txt", "..%2fsecret.txt", "notice", "data.db", "notice//news.txt" })
+            foreach (string path in new[]
+            {
+                "secret.txt", "notice/%2e%2e/%2e%2e/secret.txt", "..%2fsecret.txt", "notice", "data.db", "notice//news.txt",
+            })
                 Assert.Equal(System.Net.HttpStatusCode.NotFound, (await web.GetAsync(address + path)).StatusCode);
         }
         Assert.Null(await GameServer.Start(Options with { Port = server.Port }));

@@ -77,9 +77,9 @@ function Friendly.Given(own, other)
         own.goals, other.goals = result.goals[call.side + 1], result.goals[2 - call.side]
         return
     end
-    local won = result.winner == call.side
-    if won and own.goals <= other.goals then own.goals, other.goals = 3, 0
-    elseif not won and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    local loser, winner = own, other
+    if result.winner == call.side then loser, winner = other, own end
+    loser.goals, winner.goals = Matches.Conceded(loser.goals, winner.goals)
 end
 
 return Friendly

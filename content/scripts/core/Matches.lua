@@ -207,6 +207,12 @@ local function Learnt(kind, news)
     return ""
 end
 
+-- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
+function Matches.Conceded(goals, others)
+    if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
+    return goals, others
+end
+
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
@@ -215,7 +221,7 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     if kind == "friend" then Friendly.Given(own, other)
-    elseif given and own.goals >= other.goals then own.goals, other.goals = 0, 3 end
+    elseif given then own.goals, other.goals = Matches.Conceded(own.goals, other.goals) end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end

@@ -15,7 +15,8 @@ static class LessonBuild
     const double aside = 10, farthest = 40;
 
     public static IEnumerable<string> Sources(string content) =>
-        new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories)).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
+        new[] { "lessons", "guides", "story" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*",
+            SearchOption.AllDirectories)).Concat([Path.Combine(content, "tables", "MatchDefine.txt"), Shape(content)]);
 
     static string Shape(string content) => Path.Combine(content, "formations", "4-4-2.txt");
 
@@ -43,11 +44,13 @@ static class LessonBuild
                 foreach (XElement record in lesson.Elements("Record"))
                 {
                     string scene = (string?)record.Attribute("ID") ?? "", next = (string?)record.Attribute("NextID") ?? "";
-                    faults.Expect(next is "" or "NextPhase" || scenes.Contains(next), $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
+                    faults.Expect(next is "" or "NextPhase" || scenes.Contains(next),
+                        $"lessons/{name}.xml, {scene}: there is no scene \"{next}\".");
                     string output = Path.Combine(target, scene + ".txt");
                     faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
                     using FileStream to = File.Create(output);
-                    Moment(record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match).Write(to);
+                    Moment(record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match)
+                        .Write(to);
                 }
                 File.Copy(path, Path.Combine(target, name + ".xml"));
             }
@@ -74,7 +77,8 @@ static class LessonBuild
 
     static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
     {
-        string Read(string name) => (string?)place.Attribute(name) ?? throw new FormatException($"{scene} says nothing about {name}");
+        string Read(string name) =>
+            (string?)place.Attribute(name) ?? throw new FormatException($"{scene} says nothing about {name}");
         int speed = 5400 / match.MatchTimeNormal;
         string[] clock = Read("Clock").Split(':');
         int shown = int.Parse(clock[0], CultureInfo.InvariantCulture) * 60 + int.Parse(clock[1], CultureInfo.InvariantCulture);
@@ -85,9 +89,11 @@ static class LessonBuild
         for (int side = 0; side < 2; side++)
         {
             var named = Read(side == 0 ? "Own" : "Other").Split(' ', StringSplitOptions.RemoveEmptyEntries)
-                .Select(man => man.Split(':')).ToDictionary(man => int.Parse(man[0], CultureInfo.InvariantCulture), man => Point(man[1]));
+                .Select(man => man.Split(':')).ToDictionary(man => int.Parse(man[0], CultureInfo.InvariantCulture),
+                    man => Point(man[1]));
             List<int> men = side == 0 ? match.Player_1P : match.Player_2P;
-            if (named.Keys.Except(men).ToArray() is [var missing, ..]) throw new FormatException($"{scene} names {missing}, who does not play");
+            if (named.Keys.Except(men).ToArray() is [var missing, ..])
+                throw new FormatException($"{scene} names {missing}, who does not play");
             foreach (int man in men)
             {
                 (double x, double y) = named.TryGetValue(man, out var own) ? own : InLine(shape[man - 1], side, ball);
@@ -97,15 +103,18 @@ static class LessonBuild
         return new()
         {
             // The same luck in every build.
-            RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1, AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
-            Ball = new((long)(ball.X * Metre), (long)(ball.Y * Metre), 0), Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
+            RandomState = scene.Aggregate(17u, (sum, letter) => sum * 31 + letter) | 1,
+            AiLevel = SFix.Parse((string?)place.Attribute("Level") ?? "0.4"),
+            Ball = new((long)(ball.X * Metre), (long)(ball.Y * Metre), 0),
+            Holder = holder + (theirs ? GameDefines.kPlayerNum : 0),
             // What happens every so often needs a time that a step meets.
             Clock = (ulong)(shown * 1000L / speed / 10 * 10), Places = [.. places],
         };
     }
 
     static (double X, double Y) Point(string text) => text.Split(',') is [var x, var y]
-        ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture)) : throw new FormatException($"\"{text}\" is no place");
+        ? (double.Parse(x, CultureInfo.InvariantCulture), double.Parse(y, CultureInfo.InvariantCulture))
+        : throw new FormatException($"\"{text}\" is no place");
 
     /// A side moves up and across with the ball, and keeps its shape.
     static (double X, double Y) InLine(FormationEntry slot, int side, (double X, double Y) ball)

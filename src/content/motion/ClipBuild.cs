@@ -56,7 +56,8 @@ static class ClipBuild
     }
 
     /// How quickly a dribbler follows the stick.
-    public static void Turns(string content, string build) => ClipTrials.PrintTurns(build, Check(content, Make(content), out _).Library,
+    public static void Turns(string content, string build) =>
+        ClipTrials.PrintTurns(build, Check(content, Make(content), out _).Library,
         Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
 
     /// One moment of a clip as a key pose, to start a new one from.

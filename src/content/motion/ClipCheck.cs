@@ -54,8 +54,7 @@ sealed class ClipCheck
         Never(name.Contains("head") != (plan.Ball == "high"), "\"head\" is for clips that take high balls only");
         Never(plan.Type == "ballcontrol" && name.Contains("close"), "\"close\" takes any ball at any distance");
         bool unrated = name.Contains("000") || name.Contains("holdball_front") || name.Contains("idle") && name.Contains("090");
-        Never(plan.Type == "deflect" && unrated,
-            "this name switches the rating of saves off");
+        Never(plan.Type == "deflect" && unrated, "this name switches the rating of saves off");
         Never(plan.Frames < 24, "too short to be taken over");
         Never(plan.Type is "movement" or "trip" or "special" && plan.Touch >= 0, "takes no ball");
         // Clips are sorted by this before one direction is chosen: one without it would hide all others, or never be seen.
@@ -70,7 +69,8 @@ sealed class ClipCheck
         double Speed(int from) => (clip.Root[from + 1] - clip.Root[from]).Flat.Length * 100;
         void Near(double value, double wanted, double off, string what)
         {
-            if (Math.Abs(value - wanted) > off) faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
+            if (Math.Abs(value - wanted) > off)
+                faults.Add(FormattableString.Invariant($"{plan.Name}: {what} {value:0.##}, not {wanted:0.##}"));
         }
         Near(Speed(0), plan.Start, 0.0101, "starts at");
         Near(Speed(last - 1), plan.End, 0.0101, "ends at");
@@ -84,7 +84,8 @@ sealed class ClipCheck
         }
 
         // The next clip begins with the foot that has come down last, one frame on.
-        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)), mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
+        (Pose, Pose) end = (Home(clip.At(last - 1), turn), Home(clip.At(last), turn)),
+            mirrored = (end.Item1.Mirrored(), end.Item2.Mirrored());
         string gait = plan.End switch { 0 => "v0", 3.5 => "v3", 5 => "v5", _ => "v7" };
         double gap = Gap(plan.Steps % 2 == 1 ? mirrored : end, Home(clips[$"templates_{gait}_b000"].At(0), 0));
         // A dribble is taken over at any frame that fits.
@@ -263,8 +264,8 @@ sealed class ClipCheck
                 for (int way = 0; any && way < 16; way++)
                     if (!Finds(new()
                     {
-                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true, gait = gait,
-                        useDirection = true, strictDirection = true, direction = Direction(facing),
+                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, exactGait = true,
+                        gait = gait, useDirection = true, strictDirection = true, direction = Direction(facing),
                         useTargetOffset = true, targetOffset = Direction(way * 22.5),
                     }))
                         faults.Add($"no movement {name}, facing {facing}, for who looks {way * 22.5} degrees to the left");

@@ -52,19 +52,22 @@ sealed partial class ClipTrials
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.35, 0.5, 0.65, 0.8 })
-                    foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
+                    foreach (BallTouchOutcome outcome in
+                        new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
-        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where he
-        // stands: the match lets nobody dive out of its way.
+                                t => t.Save(left, high, flight, outcome), 9,
+                                FormattableString.Invariant($"{high} high, {flight} s")));
+        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where
+        // he stands: the match lets nobody dive out of its way.
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
                         if (outcome == BallTouchOutcome.Miss || left > 2.8)
                             cases.Add(new(FormattableString.Invariant($"Deflect {outcome} beaten, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9, FormattableString.Invariant($"{high} high, {flight} s")));
+                                t => t.Save(left, high, flight, outcome), 9,
+                                FormattableString.Invariant($"{high} high, {flight} s")));
         // A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
         foreach (double speed in new[] { 0.0, 5, 7 })
             foreach (double left in new[] { -70.0, -35, 0, 35, 70 })
@@ -72,7 +75,8 @@ sealed partial class ClipTrials
                 {
                     // A sprinter cannot turn so far.
                     if (speed == 7 && Math.Abs(left) > 35) continue;
-                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180, run = speed * 0.1;
+                    double reach = (speed == 0 ? 1.5 : 1.05 + speed * 0.08) + further, way = left * Math.PI / 180,
+                        run = speed * 0.1;
                     (double Ahead, double Left, double) ball =
                         (run * Math.Cos(way / 2) + reach * Math.Cos(way), run * Math.Sin(way / 2) + reach * Math.Sin(way), 0.16);
                     cases.Add(new(FormattableString.Invariant($"Sliding at {speed}, {left} to the left"),
@@ -104,7 +108,8 @@ sealed partial class ClipTrials
                 string clips = string.Join(", ", met.GroupBy(r => r.Clip.Replace("_mirror", ""))
                     .Select(g => $"{g.Key} {g.Count()}"));
                 double mean = met.Length == 0 ? 0 : met.Average(r => r.Distance);
-                Console.WriteLine(FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
+                Console.WriteLine(
+                    FormattableString.Invariant($"{met.Length,3} of {group.Count(),-3} {mean:0.00} m  {group.Key}: {clips}"));
             }
             foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
             foreach (string late in Late) Console.WriteLine("late: " + late);

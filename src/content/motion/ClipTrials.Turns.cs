@@ -73,7 +73,8 @@ sealed partial class ClipTrials
     {
         foreach (Turns turn in MeasureTurns(build, library, rig))
         {
-            string clips = string.Join(", ", turn.All.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count())
+            string clips = string.Join(", ",
+                turn.All.GroupBy(r => r.Clip.Replace("_mirror", "")).OrderByDescending(g => g.Count())
                 .Select(g => $"{g.Key} {g.Count()}"));
             double[] times = turn.Times;
             string time = times.Length == 0 ? "never"

@@ -11,7 +11,8 @@ sealed partial class ClipTrials
     readonly MatchPlayer player, keeper;
     readonly Orders orders, save;
 
-    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched, bool Beaten = false);
+    public readonly record struct Result(string Clip, double Wait, double Distance, string Limb, bool Touched,
+        bool Beaten = false);
 
     public ClipTrials(string build, AnimationLibrary library, Rig rig)
     {
@@ -154,7 +155,6 @@ sealed partial class ClipTrials
         MatchHumanoid body = player.GetMatchHumanoid();
         string clip = "";
         double wait = -1;
-        bool beaten = false;
         for (int i = 0; i < steps; i++)
         {
             ulong now = match.GetMatchTimeMs();
@@ -165,9 +165,9 @@ sealed partial class ClipTrials
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
-            // A dive that is planned to miss is not brought to the ball.
-            beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             if (play.clockMark != now) continue;
+            // A dive that is planned to miss is not brought to the ball.
+            bool beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             body.UpdateHitBoxes();
             // A header's jump is shown, not simulated.
             FixVector3 ball = match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);

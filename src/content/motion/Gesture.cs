@@ -39,7 +39,8 @@ sealed class Gesture
                 }
                 if (columns[Score.LeftLeg + side] is { } leg)
                 {
-                    if (leg[0] != 'b') throw new FormatException($"{score.Name}, frame {frame}: over the steps a foot can only go to the ball");
+                    if (leg[0] != 'b')
+                        throw new FormatException($"{score.Name}, frame {frame}: over the steps a foot can only go to the ball");
                     double[] n = [.. Score.Numbers(leg[1..]), 0, 0, 0, 0];
                     Key(legs[side], frame, [n[0] / 100, n[1] / 100, n[2] / 100, n[3], n[4], 1]);
                 }
@@ -87,7 +88,8 @@ sealed class Gesture
             if (share > 0)
             {
                 Joint shoulder = side == 0 ? Joint.LeftShoulder : Joint.RightShoulder;
-                Turn upper = Turn.AboutX(arm[0].At(frame)) * Turn.AboutY(away * arm[1].At(frame)) * Turn.AboutZ(-away * arm[2].At(frame));
+                Turn upper = Turn.AboutX(arm[0].At(frame)) * Turn.AboutY(away * arm[1].At(frame))
+                    * Turn.AboutZ(-away * arm[2].At(frame));
                 pose[shoulder] = Turn.Mix(pose[shoulder], upper, share);
                 pose[shoulder + 1] = Turn.Mix(pose[shoulder + 1], Turn.AboutX(arm[3].At(frame)), share);
             }

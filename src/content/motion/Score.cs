@@ -73,7 +73,8 @@ sealed class Score
                             break;
                     }
                 }
-                catch (Exception e) when (e is FormatException or KeyNotFoundException or IndexOutOfRangeException or ArgumentException)
+                catch (Exception e)
+                    when (e is FormatException or KeyNotFoundException or IndexOutOfRangeException or ArgumentException)
                 {
                     throw new FormatException($"{Path.GetFileName(file)}, line {number}: {e.Message}\n{line}");
                 }

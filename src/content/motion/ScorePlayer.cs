@@ -107,7 +107,8 @@ sealed class ScorePlayer
             Point root = Root(frame).Flat;
             if (text[0] == '=')
             {
-                if (before is not { Pinned: true }) throw new FormatException($"{score.Name}, frame {frame}: nothing is planted that could stay");
+                if (before is not { Pinned: true })
+                    throw new FormatException($"{score.Name}, frame {frame}: nothing is planted that could stay");
                 double[] n = text.Length > 1 ? Score.Numbers(text[1..]) : [0];
                 (key.Spot, key.Pinned, key.Same) = (before.Spot, true, true);
                 key.Heel = n[0];
@@ -143,7 +144,8 @@ sealed class ScorePlayer
         }
     }
 
-    Point Root(double frame) => path.At(frame) + Turn.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
+    Point Root(double frame) =>
+        path.At(frame) + Turn.AboutZ(path.Heading(frame)) * new Point(Offset(0, frame), Offset(1, frame), 0);
 
     /// The first and the last step are the path's own, so that the match reads the right speed.
     double Offset(int axis, double frame)

@@ -25,7 +25,8 @@ static class ReleaseCommand
             {
                 case ["new-key", var file]:
                     MakeKey(file, Path.Combine(root, publicKey));
-                    Console.WriteLine($"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
+                    Console.WriteLine(
+                        $"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
                     return 0;
                 case [var version, "--key", var file]:
                     string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,
@@ -34,7 +35,8 @@ static class ReleaseCommand
                     return 0;
             }
         }
-        catch (Exception fault) when (fault is IOException or ContentException or CryptographicException or ArgumentException or UnauthorizedAccessException)
+        catch (Exception fault) when (fault is IOException or ContentException or CryptographicException or ArgumentException
+            or UnauthorizedAccessException)
         {
             Console.Error.WriteLine(fault.Message);
             return 1;
@@ -52,13 +54,15 @@ static class ReleaseCommand
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
         string all = Path.Combine(www, address + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
-        if (Directory.Exists(to)) throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
+        if (Directory.Exists(to))
+            throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
         foreach (string name in PackageList.Files(content))
         {
             // Servers hand out plain names only.
             if (!name.All(letter => char.IsAsciiLetterOrDigit(letter) || letter is '.' or '_' or '-' or '/'))
-                throw new ContentException($"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
+                throw new ContentException(
+                    $"\"{name}\" cannot be fetched by players: name it with letters, digits, \".\", \"_\" and \"-\".");
             string copy = Path.Combine(fresh, name);
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(Path.Combine(content, name), copy);

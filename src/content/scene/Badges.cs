@@ -24,15 +24,16 @@ static class Badges
                 letters.Draw(canvas, all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    static readonly string[] colours = ["c41f2b", "1f4fb8", "14824a", "e8b422", "1d1d22", "ffffff", "6a2c8c", "e86f1e", "2fa3c8", "7a1430"];
-
-    /// A shield whose form and division come from its number, with the first letter of the town.
-    public static void Crest(Letters letters, string name, int kind, string sign, string folder, int size) =>
+    /// A shield whose form and division come from its number, in the colour of the club's shirts, with the first letter of the town.
+    public static void Crest(Letters letters, string name, int kind, string sign, SKColor shirt, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {
             canvas.Scale(size);
-            SKColor a = SKColor.Parse(colours[kind * 7 % 10]), b = SKColor.Parse(colours[(kind * 7 + 3 + kind % 4) % 10]), line = SKColor.Parse(kind % 3 == 0 ? "e8c860" : "f4f4f0");
-            if (a == b) b = SKColors.White;
+            SKColor navy = SKColor.Parse("1d2350"), gold = SKColor.Parse("c8921c");
+            // The letter is light: who plays in white has a dark shield, and gold is lost on orange.
+            SKColor a = shirt.Red + shirt.Green + shirt.Blue > 600 ? navy : shirt;
+            SKColor line = SKColor.Parse(kind % 3 == 0 && a.Red < 200 ? "e8c860" : "f4f4f0");
+            SKColor b = kind % 3 == 1 && a != navy ? navy : kind % 3 == 2 ? gold : Picture.Mix(a, SKColors.Black, 0.45f);
             using SKPath shield = new();
             if (kind % 4 == 1) shield.AddCircle(0.5f, 0.5f, 0.42f);
             else
@@ -75,7 +76,8 @@ static class Badges
             canvas.Concat(new SKMatrix(sx, 0, patch.Left * 256 - patch.X0 * sx, 0, sy, -patch.Y0 * sy, 0, 0, 1));
             SKPaint Soft(byte r, byte g, byte b, byte a, float blur) => new()
             {
-                Color = new(r, g, b, a), IsAntialias = true, MaskFilter = blur > 0 ? SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur) : null,
+                Color = new(r, g, b, a), IsAntialias = true,
+                MaskFilter = blur > 0 ? SKMaskFilter.CreateBlur(SKBlurStyle.Normal, blur) : null,
             };
             void Egg(float x, float y, float w, float h, SKPaint paint, bool pair = true)
             {
@@ -89,8 +91,10 @@ static class Badges
             if (!woman)
             {
                 using SKPath jaw = new();
-                jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.062f, 1.65f); jaw.QuadTo(-0.05f, 1.612f, -0.03f, 1.614f); jaw.QuadTo(0, 1.622f, 0.03f, 1.614f);
-                jaw.QuadTo(0.05f, 1.612f, 0.062f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f); jaw.LineTo(-0.11f, 1.55f); jaw.Close();
+                jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.062f, 1.65f); jaw.QuadTo(-0.05f, 1.612f, -0.03f, 1.614f);
+                jaw.QuadTo(0, 1.622f, 0.03f, 1.614f);
+                jaw.QuadTo(0.05f, 1.612f, 0.062f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
+                jaw.LineTo(-0.11f, 1.55f); jaw.Close();
                 using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
                 canvas.DrawPath(jaw, hair);
             }
@@ -99,22 +103,29 @@ static class Badges
             float full = woman ? 1.25f : 1;
             Egg(0, 1.6015f, 0.0215f, 0.0042f * full, Soft((byte)(woman ? 190 : 220), 0, 118, 255, 0.0008f), false);
             Egg(0, 1.5955f, 0.0185f, 0.0048f * full, Soft((byte)(woman ? 205 : 240), 0, 118, 255, 0.0008f), false);
-            using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f)) { mouth.StrokeWidth = 0.0022f; canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, mouth); }
+            using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f))
+            {
+                mouth.StrokeWidth = 0.0022f; canvas.DrawLine(-0.022f, 1.5995f,
+                0.022f, 1.5995f, mouth);
+            }
             Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(185, 0, 0, 200, 0.004f));
             Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));
             Egg(0.031f, 1.6605f, 0.0056f, 0.0058f, Soft((byte)(28 + kind * 17 % 30), 0, 255, 255, 0));
             foreach (int side in (int[])[-1, 1])
             {
                 using SKPath lid = new();
-                lid.MoveTo(side * 0.0175f, 1.6605f); lid.QuadTo(side * 0.03f, 1.6705f, side * (woman ? 0.047f : 0.0445f), woman ? 1.6625f : 1.6605f);
+                lid.MoveTo(side * 0.0175f, 1.6605f);
+                lid.QuadTo(side * 0.03f, 1.6705f, side * (woman ? 0.047f : 0.0445f), woman ? 1.6625f : 1.6605f);
                 using SKPaint lash = Soft(60, 120, 0, 255, 0.0003f);
                 (lash.Style, lash.StrokeWidth) = (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0028f);
                 canvas.DrawPath(lid, lash);
                 using SKPath brow = new();
                 float higher = woman ? 0.003f : 0;
-                brow.MoveTo(side * 0.014f, 1.6765f + higher); brow.QuadTo(side * 0.034f, 1.686f + higher, side * 0.051f, 1.675f + higher);
+                brow.MoveTo(side * 0.014f, 1.6765f + higher);
+                brow.QuadTo(side * 0.034f, 1.686f + higher, side * 0.051f, 1.675f + higher);
                 using SKPaint hair = Soft(255, 235, 0, 235, 0.0008f);
-                (hair.Style, hair.StrokeWidth, hair.StrokeCap) = (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0062f, SKStrokeCap.Round);
+                (hair.Style, hair.StrokeWidth, hair.StrokeCap) =
+                    (SKPaintStyle.Stroke, woman ? 0.0036f : 0.0062f, SKStrokeCap.Round);
                 canvas.DrawPath(brow, hair);
                 canvas.DrawOval(side * 0.0085f, 1.6255f, 0.0042f, 0.0028f, Soft(110, 0, 0, 220, 0.0008f));
             }

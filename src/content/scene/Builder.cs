@@ -63,7 +63,8 @@ sealed class Builder
     /// A round bar.
     public void Bar(Vector3 a, Vector3 b, float radius, int sides = 8)
     {
-        Vector3 way = Vector3.Normalize(b - a), side = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) > 0.9f ? Vector3.UnitX : Vector3.UnitY)),
+        Vector3 way = Vector3.Normalize(b - a),
+            side = Vector3.Normalize(Vector3.Cross(way, MathF.Abs(way.Y) > 0.9f ? Vector3.UnitX : Vector3.UnitY)),
             other = Vector3.Cross(way, side);
         int first = points.Count;
         for (int i = 0; i <= sides; i++)
@@ -80,7 +81,8 @@ sealed class Builder
         }
     }
 
-    public Mesh Mesh() => new() { Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
+    public Mesh Mesh() =>
+        new() { Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles] };
 
     public void Write(string file)
     {

@@ -54,11 +54,13 @@ static class Field
         {
             int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
                 z = Math.Clamp(Array.FindLastIndex(alongCuts, cut => cut <= at.Y), 0, alongCuts.Length - 2);
-            float tx = (at.X - acrossCuts[x]) / (acrossCuts[x + 1] - acrossCuts[x]), tz = (at.Y - alongCuts[z]) / (alongCuts[z + 1] - alongCuts[z]);
+            float tx = (at.X - acrossCuts[x]) / (acrossCuts[x + 1] - acrossCuts[x]),
+                tz = (at.Y - alongCuts[z]) / (alongCuts[z + 1] - alongCuts[z]);
             float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
             return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
         }
-        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
+        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f
+            : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
 
         // A strip of ground around each line, a hair above the rest.
         const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;
@@ -92,7 +94,8 @@ static class Field
             {
                 Strip(MathF.Min(side * box, side * length), z * 20, MathF.Max(side * box, side * length), z * 20);
                 Strip(MathF.Min(side * small, side * length), z * 9.2f, MathF.Max(side * small, side * length), z * 9.2f);
-                Piece(lines, grass, side * (length - 0.75f) - 0.75f, z * (width - 0.75f) - 0.75f, side * (length - 0.75f) + 0.75f, z * (width - 0.75f) + 0.75f, above);
+                Piece(lines, grass, side * (length - 0.75f) - 0.75f, z * (width - 0.75f) - 0.75f, side * (length - 0.75f) + 0.75f,
+                    z * (width - 0.75f) + 0.75f, above);
             }
             float half = MathF.Acos(5 / 9.15f) + 0.05f, back = side > 0 ? MathF.PI : 0;
             Ring(new(side * (length - 11), 0), 9.15f, back - half, back + half, 10);
@@ -108,9 +111,11 @@ static class Field
         Random random = new(7);
         for (int i = 0; i < 260; i++)
         {
-            float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(), wide = 5 + 6 * random.NextSingle();
+            float angle = i * MathF.Tau / 260, far = 190 + 60 * random.NextSingle(), high = 8 + 12 * random.NextSingle(),
+                wide = 5 + 6 * random.NextSingle();
             Vector3 at = new(MathF.Sin(angle) * far, 0, MathF.Cos(angle) * far);
-            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle()) : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
+            land.Colour = random.Next(5) == 0 ? Builder.Rgb("8d8a86") * (0.8f + 0.3f * random.NextSingle())
+                : Builder.Rgb("4c6a45") * (0.8f + 0.3f * random.NextSingle());
             land.Colour = land.Colour with { W = 1 };
             land.Box(at - new Vector3(wide, 0.1f, wide), at + new Vector3(wide, high, wide), null);
         }
@@ -169,9 +174,11 @@ static class Field
         float Sag(float u, float v) => 0.16f * MathF.Sin(u * MathF.PI) * MathF.Sin(v * MathF.PI);
         float roof = goalHeight - 0.25f;
         Sheet((u, v) => new(x1 - Sag(u, v) * 0.8f, (1 - v) * roof, (u * 2 - 1) * goalHalf), goalHalf * 2, roof);
-        Sheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf), goalHalf * 2, goalDepth);
+        Sheet((u, v) => new(x0 + v * (x1 - x0), goalHeight + (roof - goalHeight) * v - Sag(u, v), (u * 2 - 1) * goalHalf),
+            goalHalf * 2, goalDepth);
         foreach (int z in (int[])[-1, 1])
-            Sheet((u, v) => new(x0 + u * (x1 - x0), (1 - v) * (goalHeight + (roof - goalHeight) * u), z * (goalHalf - Sag(u, v) * 0.5f)), goalDepth, goalHeight);
+            Sheet((u, v) => new(x0 + u * (x1 - x0), (1 - v) * (goalHeight + (roof - goalHeight) * u),
+                z * (goalHalf - Sag(u, v) * 0.5f)), goalDepth, goalHeight);
         return net;
     }
 
@@ -212,7 +219,8 @@ static class Field
         {
             Builder board = new();
             float wide = Vector3.Distance(from, to);
-            Vector3 up = new(0, high, 0), outward = Vector3.Normalize(new Vector3(from.X + to.X, 0, from.Z + to.Z)), lean = outward * 0.12f;
+            Vector3 up = new(0, high, 0), outward = Vector3.Normalize(new Vector3(from.X + to.X, 0, from.Z + to.Z)),
+                lean = outward * 0.12f;
             int parts = 6;
             for (int i = 0; i < parts; i++)
             {
@@ -222,7 +230,8 @@ static class Field
             }
             Mesh mesh = board.Mesh();
             for (int i = 0; i < mesh.Points.Length; i++)
-                mesh.Uvs[i] = new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / one, mesh.Points[i].Y > 0.5f ? top : bottom);
+                mesh.Uvs[i] =
+                    new(Vector3.Distance(mesh.Points[i] with { Y = 0 }, from) / one, mesh.Points[i].Y > 0.5f ? top : bottom);
             using FileStream stream = File.Create(Path.Combine(folder, name + ".mesh"));
             mesh.Write(stream);
             backs.Quad(to + outward * 0.3f, to + up + lean, from + up + lean, from + outward * 0.3f);
@@ -241,8 +250,10 @@ static class Field
                 all.Bar(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
                 all.Colour = Builder.Rgb("e8502a");
                 Vector3 top = foot + new Vector3(0.02f, 1.5f, 0);
-                all.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0, -0.32f, 0));
-                all.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f), top + new Vector3(0.42f, -0.05f, 0.05f), top);
+                all.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f),
+                    top + new Vector3(0, -0.32f, 0));
+                all.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f),
+                    top + new Vector3(0.42f, -0.05f, 0.05f), top);
             }
         // Both benches, under a roof of plastic, behind the boards: the camera above would see nothing else.
         foreach (int side in (int[])[-1, 1])
@@ -371,17 +382,22 @@ static class Field
         {
             int x = random.Next(size), y = random.Next(size), length = 4 + random.Next(9), lean = random.Next(3) - 1;
             float light = 0.25f + 0.75f * random.NextSingle();
-            for (int k = 0; k < length; k++) blades[(y + k) % size * size + (x + lean * k / 4 + size) % size] = light * (0.6f + 0.4f * k / length);
+            for (int k = 0; k < length; k++)
+                blades[(y + k) % size * size + (x + lean * k / 4 + size) % size] = light * (0.6f + 0.4f * k / length);
         }
-        float[] a = Noise(size, 6, 1), b = Noise(size, 17, 2), c = Noise(size, 53, 4), d = Noise(size, 9, 5), e = Noise(size, 143, 6);
-        Paint(file, size, i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f, d[i] * 0.6f + c[i] * 0.4f));
+        float[] a = Noise(size, 6, 1), b = Noise(size, 17, 2), c = Noise(size, 53, 4), d = Noise(size, 9, 5),
+            e = Noise(size, 143, 6);
+        Paint(file, size,
+            i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f,
+                d[i] * 0.6f + c[i] * 0.4f));
     }
 
     static void Clouds(string file)
     {
         const int size = 256;
         float[][] all = [Noise(size, 3, 21), Noise(size, 7, 22), Noise(size, 15, 23), Noise(size, 33, 24)];
-        Paint(file, size, i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
+        Paint(file, size,
+            i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
     }
 
     /// Twelve dark five-sided panels among twenty white ones, with seams.
@@ -391,13 +407,16 @@ static class Field
         List<Vector3> fives = [];
         foreach (int a in (int[])[-1, 1])
             foreach (int b in (int[])[-1, 1])
-                fives.AddRange([Vector3.Normalize(new(0, a, b * golden)), Vector3.Normalize(new(a, b * golden, 0)), Vector3.Normalize(new(b * golden, 0, a))]);
+                fives.AddRange(
+                    [Vector3.Normalize(new(0, a, b * golden)), Vector3.Normalize(new(a, b * golden, 0)),
+                        Vector3.Normalize(new(b * golden, 0, a))]);
         // The middles of the white ones lie between three dark ones.
         List<Vector3> sixes = [];
         for (int i = 0; i < 12; i++)
             for (int j = i + 1; j < 12; j++)
                 for (int k = j + 1; k < 12; k++)
-                    if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f && Vector3.Dot(fives[i], fives[k]) > 0.4f)
+                    if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f
+                        && Vector3.Dot(fives[i], fives[k]) > 0.4f)
                         sixes.Add(Vector3.Normalize(fives[i] + fives[j] + fives[k]));
         const int size = 512;
         Paint(file, size, i =>
@@ -419,22 +438,29 @@ static class Field
         });
     }
 
-    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
     /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on their knees with a camera.
-    static void Staff(string file) => Picture.Write(file, 256, 128, canvas =>
+    static void Staff(string file) => Picture.Write(file, 512, 256, canvas =>
     {
+        canvas.Scale(2);
         for (int i = 0; i < 4; i++)
         {
             bool behind = i is 1 or 2, kneels = i == 3;
             canvas.Save();
-            canvas.Translate(i * 64, kneels ? 42 : 0);
+            canvas.Translate(i * 64, kneels ? 44 : 0);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
-            SKPaint Line(byte r, byte g, float width) => new() { Color = new(r, g, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
-            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0), leg = Line(70, 255, 9), arm = Line(190, 255, 7);
+            SKPaint Line(byte r, byte g, float width, byte b = 0) =>
+                new() { Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
+            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0),
+                leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(60, 0, 255),
+                // Under the bib he wears something dark.
+                trousers = Line(130, 0, 8, 255), sleeve = Line(170, 0, 6, 255), camera = Fill(25, 0, 255);
             if (kneels)
             {
-                canvas.DrawLine(27, 58, 22, 78, leg);
-                canvas.DrawLine(37, 58, 43, 78, leg);
+                // On one knee, the other one up.
+                canvas.DrawLine(28, 56, 20, 59, trousers);
+                canvas.DrawLine(20, 59, 20, 76, trousers);
+                canvas.DrawLine(37, 58, 42, 76, trousers);
+                canvas.DrawOval(18.5f, 80, 5, 2.5f, shoe);
             }
             else
             {
@@ -444,35 +470,43 @@ static class Field
                 canvas.DrawOval(28 - apart, 123, 6, 3.5f, shoe);
                 canvas.DrawOval(36 + apart, 123, 6, 3.5f, shoe);
             }
-            canvas.DrawRoundRect(21, 22, 22, 43, 7, 7, cloth);
+            canvas.DrawRect(29, 17, 6, 8, neck);
+            canvas.DrawRoundRect(20.5f, 22, 23, 43, 8, 7, cloth);
+            canvas.DrawLine(32, 26, 32, 62, seam);
+            canvas.DrawOval(32, 12, 6.6f, 8.6f, behind ? hair : skin);
+            if (!behind) canvas.DrawOval(32, 6.5f, 7.2f, 4.6f, hair);
             if (kneels)
             {
-                canvas.DrawLine(22, 28, 16, 42, arm);
-                canvas.DrawLine(42, 28, 47, 42, arm);
-                canvas.DrawLine(16, 42, 27, 19, arm);
-                canvas.DrawLine(47, 42, 37, 19, arm);
+                // Elbows out, both hands at the camera before one eye.
+                canvas.DrawLine(24, 29, 16, 37, sleeve);
+                canvas.DrawLine(40, 29, 48, 37, sleeve);
+                canvas.DrawLine(16, 37, 25, 20, sleeve);
+                canvas.DrawLine(48, 37, 39, 20, sleeve);
+                canvas.DrawRoundRect(26.5f, 12, 11, 6, 1, 1, camera);
+                canvas.DrawCircle(32, 15.5f, 3.6f, camera);
+                canvas.DrawCircle(32, 15.5f, 2.2f, glass);
+                canvas.DrawCircle(26, 17, 2.6f, skin);
+                canvas.DrawCircle(38, 17, 2.6f, skin);
             }
             else if (i == 2)
             {
-                canvas.DrawLine(21, 28, 12, 44, arm);
+                canvas.DrawLine(22, 28, 12, 44, arm);
                 canvas.DrawLine(12, 44, 21, 57, arm);
-                canvas.DrawLine(43, 28, 52, 44, arm);
+                canvas.DrawLine(42, 28, 52, 44, arm);
                 canvas.DrawLine(52, 44, 43, 57, arm);
             }
             else
             {
-                canvas.DrawLine(21, 28, 17, 60, arm);
-                canvas.DrawLine(43, 28, 47, 60, arm);
-                canvas.DrawCircle(17, 65, 3.2f, skin);
-                canvas.DrawCircle(47, 65, 3.2f, skin);
+                canvas.DrawLine(22, 28, 18, 60, arm);
+                canvas.DrawLine(42, 28, 46, 60, arm);
+                canvas.DrawCircle(18, 65, 3.2f, skin);
+                canvas.DrawCircle(46, 65, 3.2f, skin);
             }
-            canvas.DrawOval(32, 12, 7, 9, behind ? hair : skin);
-            if (!behind) canvas.DrawOval(32, 7.5f, 7.5f, 5.5f, hair);
-            if (kneels) canvas.DrawRect(25, 9, 15, 9, shoe);
             canvas.Restore();
         }
     });
 
+    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
     static void People(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         Random random = new(12);
@@ -483,12 +517,17 @@ static class Field
             canvas.ClipRect(new SKRect(1, 1, 63, 128));
             float head = 30 + random.Next(-3, 4), high = 19 + random.Next(0, 5);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
-            using SKPaint cloth = Fill(225, 255, 0), shade = Fill(165, 255, 0), legs = Fill(70, 255, 0), skin = Fill(240, 0, 0), dark = Fill(185, 0, 0), hair = Fill(255, 0, 255);
+            using SKPaint cloth = Fill(225, 255, 0), shade = Fill(165, 255, 0), legs = Fill(70, 255, 0), skin = Fill(240, 0, 0),
+                dark = Fill(185, 0, 0), hair = Fill(255, 0, 255);
             canvas.DrawRoundRect(15, 82, 33, 60, 8, 8, legs);
             canvas.DrawRoundRect(13, high + 17, 37, 62, 13, 13, cloth);
             canvas.DrawRoundRect(13, high + 52, 37, 27, 9, 9, shade);
             // Arms: at rest, clapping, or in the air.
-            using SKPaint arm = new() { Color = new(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9, StrokeCap = SKStrokeCap.Round };
+            using SKPaint arm = new()
+            {
+                Color = new(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9,
+                StrokeCap = SKStrokeCap.Round,
+            };
             int pose = i % 4;
             if (pose == 3)
             {

@@ -27,7 +27,8 @@ static class Flame
         float a = x - left, b = y - low;
         (a, b) = (a * a * (3 - 2 * a), b * b * (3 - 2 * b));
         float At(int i, int k) => chances[(i * 31 + ((k % repeats + repeats) % repeats) * 17 + repeats) & 255];
-        float below = At(left, low) + (At(left + 1, low) - At(left, low)) * a, above = At(left, low + 1) + (At(left + 1, low + 1) - At(left, low + 1)) * a;
+        float below = At(left, low) + (At(left + 1, low) - At(left, low)) * a,
+            above = At(left, low + 1) + (At(left + 1, low + 1) - At(left, low + 1)) * a;
         return below + (above - below) * b;
     }
 
@@ -35,9 +36,11 @@ static class Flame
     public static void Write(string file) => Paint(file, cells * size, cells * size, static (column, row) =>
     {
         int cell = row / size * cells + column / size;
-        float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size, risen = cell * period / (float)(cells * cells);
+        float x = (column % size + 0.5f) / size * 2 - 1, y = 1 - (row % size + 0.5f) / size,
+            risen = cell * period / (float)(cells * cells);
         float sway = (Noise(x + 3, y * 2.5f - risen, period) - 0.5f) * 0.75f * y;
-        float tongues = Noise(x * 4 + 20, y * 4 - 2 * risen, 2 * period) * 0.6f + Noise(x * 9 + 50, y * 7 - 4 * risen, 4 * period) * 0.4f;
+        float tongues = Noise(x * 4 + 20, y * 4 - 2 * risen, 2 * period) * 0.6f
+            + Noise(x * 9 + 50, y * 7 - 4 * risen, 4 * period) * 0.4f;
         float wide = 0.62f * MathF.Pow(1 - y, 0.7f) * MathF.Min(1, 0.35f + y * 5);
         float heat = 1 - MathF.Abs(x + sway) / wide - y * 0.45f + (tongues - 0.5f) * 1.5f * (0.25f + y);
         heat = Math.Clamp(heat * 1.25f, 0, 1) * Math.Clamp(y * 14, 0, 1) * Math.Clamp((1 - y) * 6, 0, 1);

@@ -63,7 +63,8 @@ sealed class Footballer
             Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
             Egg(At(Ankle, 0.004f, -0.061f, -0.122f), new(0.045f, 0.029f, 0.083f), rig.Facing(Ankle)),
             Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
-            At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0), rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
+            At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
+            rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
 
         // Cloth hangs from chest and shoulders.
         sleeve = keeper ? 0.52f : 0.2f;
@@ -72,7 +73,8 @@ sealed class Footballer
             Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.14f, 0.002f), 0.061f),
             Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
         if (keeper)
-            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f), Grow(upperArm, 0.011f),
+            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f),
+                Grow(upperArm, 0.011f),
                 Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
@@ -84,16 +86,20 @@ sealed class Footballer
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
         // The shirt hangs over the shorts, whatever they are.
-        Solid skirt = Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
-        shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)), Both(cuff, 0.005f));
-        everything = Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
+        Solid skirt =
+            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+        shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
+            Both(cuff, 0.005f));
+        everything =
+            Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
             Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
     }
 
     /// An elliptic tube that hangs down, from a height with its half width and depth to another.
     static Solid Hang(float low, float width, float depth, float high, float widthHigh, float depthHigh) => at =>
     {
-        float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t, d = depth + (depthHigh - depth) * t;
+        float t = Math.Clamp((at.Y - low) / (high - low), 0, 1), w = width + (widthHigh - width) * t,
+            d = depth + (depthHigh - depth) * t;
         float round = (new Vector2(at.X / w, at.Z / d).Length() - 1) * d;
         return MathF.Max(round, MathF.Max(at.Y - high, low - 0.05f - at.Y));
     };
@@ -112,8 +118,10 @@ sealed class Footballer
         for (int i = 0; i < 4; i++)
         {
             float z = -0.0275f + i * 0.0185f, length = (i == 1 ? 1.08f : i == 3 ? 0.82f : 1) * (1 + thick * 8);
-            Vector knuckle = At(0, -0.35f, z), middle = At(-0.008f, -0.35f - 0.036f * length, z), tip = At(-0.027f, -0.35f - 0.062f * length, z);
-            parts.Add(Join(0.004f, Limb(knuckle, 0.0095f + thick, middle, 0.0088f + thick), Limb(middle, 0.0088f + thick, tip, 0.0075f + thick)));
+            Vector knuckle = At(0, -0.35f, z), middle = At(-0.008f, -0.35f - 0.036f * length, z),
+                tip = At(-0.027f, -0.35f - 0.062f * length, z);
+            parts.Add(Join(0.004f, Limb(knuckle, 0.0095f + thick, middle, 0.0088f + thick),
+                Limb(middle, 0.0088f + thick, tip, 0.0075f + thick)));
         }
         return Join(0.007f, [.. parts]);
     }
@@ -124,7 +132,8 @@ sealed class Footballer
     /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
     public void Write(string folder, string name)
     {
-        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new(), closeCloth = new(), closeSkin = new(), closeHands = new();
+        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new(), closeCloth = new(), closeSkin = new(),
+            closeHands = new();
         void Take(Surface to, Surface toFar, Surface close, Surface all, int full, int far, bool pair)
         {
             foreach (var (list, count) in new[] { (close, full * Close), (to, full), (toFar, far) })
@@ -136,7 +145,8 @@ sealed class Footballer
         }
 
         Vector elbow = rig.At(Elbow), shoulder = rig.At(Shoulder), hip = rig.At(Thigh), knee = rig.At(Knee);
-        float Armhole(Vector p) => Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
+        float Armhole(Vector p) =>
+            Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
         Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
             .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
             .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
@@ -144,7 +154,8 @@ sealed class Footballer
         Hem(all, p => 0.8425f - p.Y);
         if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
         Take(cloth, farCloth, closeCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
-        all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f).Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
+        all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
+            .Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
         Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
         Take(cloth, farCloth, closeCloth, all, 560, 170, false);
         all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
@@ -153,14 +164,17 @@ sealed class Footballer
         Take(cloth, farCloth, closeCloth, all, 330, 80, true);
 
         Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
-        all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f), Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
+        all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
+            Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
         if (keeper) Take(cloth, farCloth, closeHands, all, 420, 90, true);
         else Take(skin, farSkin, closeHands, all, 620, 130, true);
-        all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f), Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
+        all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
+            Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
             .Sort(p => shorts(p) < -0.03f || sock(p) < -0.012f ? -1 : 0);
         Take(skin, farSkin, closeSkin, all, 220, 64, true);
-        all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f).Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
+        all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
+            .Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
         Take(skin, farSkin, closeSkin, all, 110, 30, false);
 
         Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
@@ -170,7 +184,10 @@ sealed class Footballer
         Save(farSkin, Path.Combine(folder, name + "_skin_far"), false);
         Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
         Directory.CreateDirectory(Path.Combine(folder, "High"));
-        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[] { (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader") })
+        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
+        {
+            (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
+        })
         {
             Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));
             Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
@@ -192,7 +209,8 @@ sealed class Footballer
         for (int i = 0; i < surface.Triangles.Count; i++)
         {
             var (a, b, c, region) = surface.Triangles[i];
-            if (which(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0) surface.Triangles[i] = (a, b, c, before);
+            if (which(region) && side((surface.Points[a] + surface.Points[b] + surface.Points[c]) / 3) > 0)
+                surface.Triangles[i] = (a, b, c, before);
         }
     }
 
@@ -216,7 +234,8 @@ sealed class Footballer
         Surface part = cloth.Copy();
         part.Triangles.RemoveAll(one => one.Region != KitMap.Sleeve || cloth.Points[one.A].X < 0);
         part = part.Within(p => -0.1f - rig.In(Shoulder, p).Y, p => rig.In(Shoulder, p).Y + 0.15f);
-        return Make(part, shirt, true, 0.003f, (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (-0.1f - rig.In(Shoulder, p).Y) / 0.05f));
+        return Make(part, shirt, true, 0.003f,
+            (_, p) => new(0.5f + rig.In(Shoulder, p).Z * 4, (-0.1f - rig.In(Shoulder, p).Y) / 0.05f));
     }
 
     void Save(Surface surface, string file, bool cloth) => Write(Make(surface, null, cloth, 0, Uv), file);
@@ -299,7 +318,8 @@ sealed class Footballer
             if (region == KitMap.Inside) face *= 0.05f;
             normals[a] += face; normals[b] += face; normals[c] += face;
         }
-        for (int i = 0; i < normals.Length; i++) normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector.UnitY : Vector.Normalize(normals[i]);
+        for (int i = 0; i < normals.Length; i++)
+            normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector.UnitY : Vector.Normalize(normals[i]);
         return normals;
     }
 
@@ -336,7 +356,10 @@ sealed class Footballer
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
-        bool shirtTorso = cloth && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f), isArm = own.Y > 0.7f && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
+        bool shirtTorso = cloth
+            && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f),
+                isArm = own.Y > 0.7f
+                    && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
         if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
         {
             Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
@@ -352,7 +375,8 @@ sealed class Footballer
             Blend(weights, Thigh + side, share);
             Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
             if (!shirtTorso) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
-            if (own.Y < 0.35f) Blend(weights, Ankle + side, cloth && region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
+            if (own.Y < 0.35f)
+                Blend(weights, Ankle + side, cloth && region == KitMap.Boot ? 1 : Ramp(0.06f, -0.01f, rig.In(Ankle, own).Y));
         }
         Span<int> best = [0, 0, 0, 0];
         Vector4 share4 = default;
@@ -364,6 +388,7 @@ sealed class Footballer
             share4[i] = weights[most] < 0.01f ? 0 : weights[most];
             weights[most] = -1;
         }
-        return (((byte)best[0], (byte)best[1], (byte)best[2], (byte)best[3]), share4 / (share4.X + share4.Y + share4.Z + share4.W));
+        return (((byte)best[0], (byte)best[1], (byte)best[2], (byte)best[3]),
+            share4 / (share4.X + share4.Y + share4.Z + share4.W));
     }
 }

@@ -6,7 +6,8 @@ using Vector = System.Numerics.Vector3;
 
 namespace Content;
 
-/// A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair and the rest on the right.
+/// A head with its hair, made from a line of scene/heads.txt. Its picture has the face on the left, hair
+/// and the rest on the right.
 sealed class Head
 {
     public readonly string Name;
@@ -38,9 +39,11 @@ sealed class Head
         front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
         front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0145f)), 0.016f);
         front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0772f), 0.0126f)),
-            Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)), Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
+            Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)),
+            Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
         face = Join(0.008f, front,
-            Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f), Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
+            Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f),
+                Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
             Limb(new(0, 1.6f, 0.008f), 0.053f, new(0, 1.535f, 0.014f), 0.057f));
 
         // The hair line runs from the forehead over the temples and behind the ears to the neck.
@@ -63,13 +66,18 @@ sealed class Head
         {
             "short" => Cap(0.0045f, 0.012f),
             "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
-            "side" => Join(0.015f, Cap(0.006f, 0.014f, 1.605f), Egg(new(0.016f, 1.768f, -0.055f), new(0.048f, 0.016f, 0.036f), Skeleton.About(Vector.UnitZ, -14))),
+            "side" => Join(0.015f, Cap(0.006f, 0.014f, 1.605f),
+                Egg(new(0.016f, 1.768f, -0.055f), new(0.048f, 0.016f, 0.036f), Skeleton.About(Vector.UnitZ, -14))),
             "curls" => Cap(0.013f, 0.026f, 1.605f, 1.73f, 0.0045f),
-            "afro" => Above(Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))), 1.615f, 1.735f),
-            "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f), Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
+            "afro" => Above(
+                Join(0.02f, Cap(0.018f, 0.03f, 1.615f, 1.735f, 0.003f), Egg(new(0, 1.725f, 0.025f), new(0.094f, 0.08f, 0.1f))),
+                1.615f, 1.735f),
+            "long" => Join(0.02f, Cap(0.008f, 0.012f, 1.56f, 1.74f),
+                Limb(new(0, 1.7f, 0.1f), 0.022f, new(0, 1.71f, 0.125f), 0.027f)),
             "top" => Join(0.015f, Cap(0.0025f, 0.006f), Egg(new(0, 1.77f, -0.015f), new(0.052f, 0.024f, 0.078f))),
             // Over the ears down to the jaw.
-            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.742f), Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
+            "bob" => Join(0.02f, Cap(0.012f, 0.016f, 1.57f, 1.742f),
+                Pair(Limb(new(0.071f * wide, 1.715f, -0.012f), 0.022f, new(0.073f * wide, 1.6f, 0.004f), 0.019f)),
                 Pair(Limb(new(0.06f, 1.7f, 0.05f), 0.03f, new(0.056f, 1.6f, 0.045f), 0.026f))),
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
@@ -124,7 +132,8 @@ sealed class Head
             normals.Add(smooth[corner]);
             uvs.Add(region == Face ? FacePatch.Uv(p.X, p.Y) : region == Hair ? new(0.9f, 0.75f) : new(0.9f, 0.25f));
             float closed = 0;
-            for (int i = 1; i <= 3; i++) closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
+            for (int i = 1; i <= 3; i++)
+                closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
             float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
             tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, 0, 1));
         });
@@ -134,7 +143,8 @@ sealed class Head
         {
             Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = triangles,
             Bones = [.. Enumerable.Repeat(((byte)Skeleton.Neck, (byte)0, (byte)0, (byte)0), count)],
-            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)], BindPoses = rig.BindPoses, BoneNames = Skeleton.Names,
+            Weights = [.. Enumerable.Repeat(new Vector4(1, 0, 0, 0), count)], BindPoses = rig.BindPoses,
+            BoneNames = Skeleton.Names,
         };
     }
 }

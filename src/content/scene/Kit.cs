@@ -13,20 +13,24 @@ sealed class Kit
 
     public Kit(string[] columns, string[] words, Letters letters)
     {
-        if (words.Length != columns.Length) throw new ContentException($"kits/kits.txt: {words[0]} has {words.Length} values for {columns.Length} columns");
+        if (words.Length != columns.Length)
+            throw new ContentException($"kits/kits.txt: {words[0]} has {words.Length} values for {columns.Length} columns");
         row = columns.Zip(words).ToDictionary(pair => pair.First, pair => pair.Second);
         this.letters = letters;
     }
 
     SKColor Colour(string column) =>
-        SKColor.TryParse(row[column], out SKColor colour) ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
+        SKColor.TryParse(row[column], out SKColor colour)
+            ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
 
     public void Write(string folder)
     {
         using SKBitmap bitmap = new(new SKImageInfo(Size, Size, SKColorType.Rgba8888, SKAlphaType.Premul));
         using (SKCanvas canvas = new(bitmap)) Paint(canvas);
         Picture.Save(Path.Combine(folder, "High_n", Name), bitmap);
-        using SKBitmap half = bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul), new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
+        using SKBitmap half =
+            bitmap.Resize(new SKImageInfo(Size / 2, Size / 2, SKColorType.Rgba8888, SKAlphaType.Premul),
+                new SKSamplingOptions(SKFilterMode.Linear, SKMipmapMode.Linear));
         Picture.Save(Path.Combine(folder, "Low_n", Name), half);
     }
 
@@ -49,7 +53,8 @@ sealed class Kit
         Patch patch = KitMap.Patches[region];
         canvas.Save();
         canvas.ClipRect(new SKRect(patch.Left * Size, patch.Top * Size, patch.Right * Size, patch.Bottom * Size));
-        float sx = (patch.Right - patch.Left) * Size / (patch.X1 - patch.X0), sy = (patch.Bottom - patch.Top) * Size / (patch.Y1 - patch.Y0);
+        float sx = (patch.Right - patch.Left) * Size / (patch.X1 - patch.X0),
+            sy = (patch.Bottom - patch.Top) * Size / (patch.Y1 - patch.Y0);
         canvas.Concat(new SKMatrix(sx, 0, patch.Left * Size - patch.X0 * sx, 0, sy, patch.Top * Size - patch.Y0 * sy, 0, 0, 1));
         paint();
         canvas.Restore();
@@ -86,18 +91,22 @@ sealed class Kit
                 break;
             case "halves": Bar(canvas, 0, 0.8f, 0.3f, 1.6f, second); break;
             case "chest":
-                for (int i = 0; i < 10; i++) Bar(canvas, -0.3f, 1.4f - i * 0.034f, 0.3f, 1.4f - i * 0.034f - 0.004f - i * 0.003f, second);
+                for (int i = 0; i < 10; i++)
+                    Bar(canvas, -0.3f, 1.4f - i * 0.034f, 0.3f, 1.4f - i * 0.034f - 0.004f - i * 0.003f, second);
                 Bar(canvas, -0.3f, 1.06f, 0.3f, 0.8f, second);
                 break;
             case "sides":
                 foreach (int side in (int[])[-1, 1])
                 {
                     using SKPath path = new();
-                    path.AddPoly([new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f), new(side * 0.3f, 1.32f), new(side * 0.3f, 0.8f)]);
+                    path.AddPoly(
+                        [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f), new(side * 0.3f, 1.32f),
+                            new(side * 0.3f, 0.8f)]);
                     using SKPaint paint = Fill(second);
                     canvas.DrawPath(path, paint);
                     using SKPaint edge = Pen(Colour("trim"), 0.004f);
-                    canvas.DrawPoints(SKPointMode.Polygon, [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
+                    canvas.DrawPoints(SKPointMode.Polygon,
+                        [new(side * 0.128f, 0.8f), new(side * 0.15f, 1.1f), new(side * 0.13f, 1.32f)], edge);
                 }
                 break;
             case "sash":
@@ -115,7 +124,10 @@ sealed class Kit
         float N(float low, float high) => low + (high - low) * random.NextSingle();
         void Fold(SKPoint a, SKPoint b, SKPoint c, float wide, byte dark)
         {
-            foreach (var (shift, colour) in new[] { (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.45f))) })
+            foreach (var (shift, colour) in new[]
+            {
+                (0f, new SKColor(0, 0, 0, dark)), (wide * 0.8f, new SKColor(255, 255, 255, (byte)(dark * 0.45f))),
+            })
             {
                 using SKPath path = new();
                 path.MoveTo(a.X + shift, a.Y + shift * 0.4f);
@@ -127,13 +139,16 @@ sealed class Kit
         foreach (int side in (int[])[-1, 1])
         {
             for (int i = 0; i < 4; i++)
-                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)), new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(12, 24));
+                Fold(new(side * N(0.14f, 0.17f), N(1.2f, 1.34f)), new(side * N(0.06f, 0.11f), N(1.12f, 1.2f)),
+                    new(side * N(-0.03f, 0.06f), N(0.98f, 1.12f)), N(0.008f, 0.015f), (byte)N(12, 24));
             for (int i = 0; i < 5; i++)
-                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)), new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(12, 24));
+                Fold(new(side * N(0.02f, 0.17f), N(1, 1.06f)), new(side * N(0.02f, 0.16f), N(0.94f, 1)),
+                    new(side * N(0, 0.18f), N(0.84f, 0.9f)), N(0.009f, 0.018f), (byte)N(12, 24));
             Fold(new(side * 0.17f, 1.42f), new(side * 0.12f, 1.36f), new(side * 0.05f, 1.37f), 0.012f, 26);
         }
         for (int i = 0; i < 3; i++)
-            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)), new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(10, 20));
+            Fold(new(N(-0.16f, -0.1f), N(0.97f, 1.08f)), new(N(-0.05f, 0.05f), N(0.95f, 1.03f)),
+                new(N(0.1f, 0.16f), N(0.97f, 1.08f)), N(0.009f, 0.014f), (byte)N(10, 20));
         // Seams over the sides.
         using SKPaint seam = Pen(new SKColor(0, 0, 0, 40), 0.003f);
         canvas.DrawLine(-0.172f, 1.3f, -0.178f, 0.84f, seam);
@@ -150,7 +165,8 @@ sealed class Kit
         }
         else
         {
-            collar.MoveTo(-0.1f, 1.6f); collar.LineTo(-0.085f, 1.525f); collar.QuadTo(0, 1.5f, 0.085f, 1.525f); collar.LineTo(0.1f, 1.6f);
+            collar.MoveTo(-0.1f, 1.6f); collar.LineTo(-0.085f, 1.525f); collar.QuadTo(0, 1.5f, 0.085f, 1.525f);
+            collar.LineTo(0.1f, 1.6f);
         }
         collar.Close();
         using SKPaint shade = Pen(new SKColor(0, 0, 0, 70), 0.008f, 0.003f), paint = Fill(Colour("trim"));
@@ -194,7 +210,8 @@ sealed class Kit
         for (int i = 0; i < 9; i++)
         {
             float y = 0.04f + i * 0.05f + 0.02f * random.NextSingle();
-            using SKPaint dark = Pen(new SKColor(0, 0, 0, 34), 0.009f, 0.004f), light = Pen(new SKColor(255, 255, 255, 22), 0.008f, 0.004f);
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 34), 0.009f, 0.004f),
+                light = Pen(new SKColor(255, 255, 255, 22), 0.008f, 0.004f);
             canvas.DrawLine(-0.07f, y, 0.03f, y + 0.025f, dark);
             canvas.DrawLine(-0.07f, y + 0.012f, 0.03f, y + 0.037f, light);
         }
@@ -210,7 +227,8 @@ sealed class Kit
         for (int i = 0; i < 9; i++)
         {
             float x = 0.01f + 0.2f * random.NextSingle(), y = 0.9f - 0.12f * random.NextSingle();
-            using SKPaint dark = Pen(new SKColor(0, 0, 0, 20), 0.01f, 0.004f), light = Pen(new SKColor(255, 255, 255, 20), 0.008f, 0.004f);
+            using SKPaint dark = Pen(new SKColor(0, 0, 0, 20), 0.01f, 0.004f),
+                light = Pen(new SKColor(255, 255, 255, 20), 0.008f, 0.004f);
             canvas.DrawLine(x, y, x + 0.04f * (random.NextSingle() - 0.3f), y - 0.2f, dark);
             canvas.DrawLine(x + 0.012f, y, x + 0.012f, y - 0.18f, light);
         }
@@ -238,7 +256,8 @@ sealed class Kit
         Bar(canvas, 0.1f, -0.066f, -0.25f, -0.1f, new(70, 70, 74));
         using SKPaint stripe = Pen(new SKColor(60, 60, 66), 0.008f), lace = Pen(new SKColor(90, 90, 96), 0.004f);
         for (int i = 0; i < 3; i++) canvas.DrawLine(-0.02f - i * 0.017f, -0.062f, 0 - i * 0.017f, -0.025f, stripe);
-        for (int i = 0; i < 5; i++) canvas.DrawLine(-0.045f - i * 0.012f, -0.006f - i * 0.004f, -0.052f - i * 0.012f, -0.03f, lace);
+        for (int i = 0; i < 5; i++)
+            canvas.DrawLine(-0.045f - i * 0.012f, -0.006f - i * 0.004f, -0.052f - i * 0.012f, -0.03f, lace);
         Bar(canvas, 0.1f, 0.03f, -0.05f, 0.004f, new(120, 120, 126));
     }
 

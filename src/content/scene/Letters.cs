@@ -25,13 +25,14 @@ sealed class Letters
     public static float Width(string text, float height) => text.Length * Advance * height * 0.98f;
 
     /// Draws the text around a point.
-    public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f, bool slanted = false)
+    public void Draw(SKCanvas canvas, string text, float x, float y, float height, SKColor colour, float weight = 1.25f,
+        bool slanted = false)
     {
         float unit = height / (6 + weight), step = (4 + weight + 0.55f) * unit;
         using SKPaint paint = new()
         {
-            Color = colour, Style = SKPaintStyle.Stroke, StrokeWidth = weight * unit, StrokeJoin = SKStrokeJoin.Miter, StrokeMiter = 3,
-            StrokeCap = SKStrokeCap.Butt, IsAntialias = true,
+            Color = colour, Style = SKPaintStyle.Stroke, StrokeWidth = weight * unit, StrokeJoin = SKStrokeJoin.Miter,
+            StrokeMiter = 3, StrokeCap = SKStrokeCap.Butt, IsAntialias = true,
         };
         float left = x - (text.Length * step - 0.55f * unit) / 2 + weight / 2 * unit, top = y - 3 * unit;
         for (int i = 0; i < text.Length; i++)
@@ -40,7 +41,9 @@ sealed class Letters
             using SKPath path = new();
             foreach (SKPoint[] line in lines)
             {
-                SKPoint[] points = [.. line.Select(p => new SKPoint(left + i * step + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit, top + p.Y * unit))];
+                SKPoint[] points =
+                    [.. line.Select(
+                        p => new SKPoint(left + i * step + (p.X + (slanted ? (6 - p.Y) * 0.18f : 0)) * unit, top + p.Y * unit))];
                 path.AddPoly(points, line[0] == line[^1]);
             }
             canvas.DrawPath(path, paint);

@@ -20,7 +20,8 @@ static class MapPicture
             canvas.DrawPath(Coast(1), ground);
             using SKPaint higher = new() { IsAntialias = true, Color = new(255, 255, 255, 13) };
             foreach (float part in (float[])[0.8f, 0.58f, 0.36f]) canvas.DrawPath(Coast(part), higher);
-            using SKPaint edge = new() { IsAntialias = true, Color = new(255, 255, 255, 41), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
+            using SKPaint edge =
+                new() { IsAntialias = true, Color = new(255, 255, 255, 41), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
             canvas.DrawPath(Coast(1), edge);
         });
         Draw("cliff", canvas =>
@@ -30,11 +31,18 @@ static class MapPicture
         });
         Draw("water", canvas =>
         {
-            using SKPaint shade = new() { IsAntialias = true, Color = new(0, 0, 0, 150), MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 22) };
+            using SKPaint shade = new()
+            {
+                IsAntialias = true, Color = new(0, 0, 0, 150), MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, 22),
+            };
             canvas.DrawPath(Coast(1.02f), shade);
             foreach (var (part, strength) in new (float, byte)[] { (1.07f, 34), (1.13f, 18) })
             {
-                using SKPaint wave = new() { IsAntialias = true, Color = SKColor.Parse("9fc0dd").WithAlpha(strength), Style = SKPaintStyle.Stroke, StrokeWidth = 2 };
+                using SKPaint wave = new()
+                {
+                    IsAntialias = true, Color = SKColor.Parse("9fc0dd").WithAlpha(strength), Style = SKPaintStyle.Stroke,
+                    StrokeWidth = 2,
+                };
                 canvas.DrawPath(Coast(part), wave);
             }
         });
@@ -55,7 +63,9 @@ static class MapPicture
         {
             double angle = i * Math.Tau / corners, far = 1;
             for (int bay = 2; bay < 9; bay++) far += 0.3 / bay * Math.Sin(angle * bay + bays[bay]) * (bay < 4 ? 0.9 : 1.15);
-            SKPoint at = new((float)(width / 2 + 100 * (Math.Cos(angle) * 4.7 * far * part + 0.1)), (float)(height / 2 - 100 * (Math.Sin(angle) * 3.6 * far * part + 0.1)));
+            SKPoint at =
+                new((float)(width / 2 + 100 * (Math.Cos(angle) * 4.7 * far * part + 0.1)),
+                    (float)(height / 2 - 100 * (Math.Sin(angle) * 3.6 * far * part + 0.1)));
             if (i == 0) path.MoveTo(at);
             else path.LineTo(at);
         }

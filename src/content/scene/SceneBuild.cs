@@ -7,15 +7,18 @@ static class SceneBuild
 
     public static IEnumerable<string> Sources(string content) =>
         folders.Select(folder => Path.Combine(content, folder)).Where(Directory.Exists)
-            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)).Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
+            .SelectMany(folder => Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories))
+            .Append(Path.Combine(content, "rig.txt")).Append(Path.Combine(content, "tables", "TeamShirt.txt"));
 
     public static void Run(string content, string build)
     {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
-        string models = Path.Combine(build, "PlayerModel"), heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
+        string models = Path.Combine(build, "PlayerModel"),
+            heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
-        List<Action> work = [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
+        List<Action> work =
+            [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
             work.Add(() =>
             {
@@ -38,20 +41,28 @@ static class SceneBuild
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
         // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
-        Dictionary<int, string> towns = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
-            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest, squad => squad.Name[..1]);
+        Dictionary<int, Simulation.Squad> clubs = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
+            .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
+        string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
+        int look = Array.IndexOf(rows[0], "ShirtType");
+        Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
+            row => SkiaSharp.SKColor.Parse(kits.First(kit => kit[0] == row[look])[1]));
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;
-            string name = kind == 0 ? "default" : $"crest_{kind:00}", sign = towns.GetValueOrDefault(kind, "V");
-            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(models, "Logo_n"), 128));
-            work.Add(() => Badges.Crest(letters, name, kind, sign, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+            string name = kind == 0 ? "default" : $"crest_{kind:00}";
+            Simulation.Squad? club = clubs.GetValueOrDefault(kind);
+            string sign = club?.Name[..1] ?? "V";
+            SkiaSharp.SKColor shirt = shirts[club?.Shirts[0] ?? 1];
+            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(models, "Logo_n"), 128));
+            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         }
-        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], Path.Combine(build, "ui", "CrestAtlasAl"), 256));
         work.Add(() => Picture.Write(Path.Combine(build, "Effect", "soft"), 64, 64, canvas =>
         {
             using SkiaSharp.SKShader fades = SkiaSharp.SKShader.CreateRadialGradient(new(32, 32), 32,
-                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
+                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)],
+                [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
             using SkiaSharp.SKPaint paint = new() { Shader = fades };
             canvas.DrawPaint(paint);
         }));
@@ -67,7 +78,10 @@ static class SceneBuild
         Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
         Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
         // The engine takes simpler meshes by itself: all qualities share a template.
-        foreach (var (template, endings) in new[] { ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S") })
+        foreach (var (template, endings) in new[]
+        {
+            ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S"),
+        })
             foreach (string ending in endings.Split(' '))
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
         Parallel.ForEach(work, one => one());
@@ -98,12 +112,14 @@ static class SceneBuild
     /// Copies the match's scene with some lines changed: "SceneBattle_evening".
     static void Moods(string file, string scenes)
     {
-        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#').GroupBy(line => line.Split(' ')[0]))
+        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
+            .GroupBy(line => line.Split(' ')[0]))
         {
             string[] scene = File.ReadAllLines(scenes + "new.txt");
             foreach (string change in mood)
             {
-                string rest = change[mood.Key.Length..].Trim(), node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
+                string rest = change[mood.Key.Length..].Trim(),
+                    node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
                 int line = Array.FindIndex(scene, one => one.TrimStart().StartsWith(node + " "));
                 if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
                 scene[line] += " " + rest[node.Length..].Trim();
@@ -114,5 +130,6 @@ static class SceneBuild
 
     /// The words of each line; # begins a remark.
     public static IEnumerable<string[]> Words(string file) =>
-        File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries)).Where(words => words.Length > 0 && words[0][0] != '#');
+        File.ReadLines(file).Select(line => line.Split(" #")[0].Split(' ', StringSplitOptions.RemoveEmptyEntries))
+            .Where(words => words.Length > 0 && words[0][0] != '#');
 }

@@ -20,11 +20,13 @@ sealed class Simplifier
 
         public void Add(in Planes o)
         {
-            xx += o.xx; xy += o.xy; xz += o.xz; xw += o.xw; yy += o.yy; yz += o.yz; yw += o.yw; zz += o.zz; zw += o.zw; ww += o.ww;
+            xx += o.xx; xy += o.xy; xz += o.xz; xw += o.xw; yy += o.yy; yz += o.yz; yw += o.yw; zz += o.zz; zw += o.zw;
+            ww += o.ww;
         }
 
         public readonly double Miss(Vector3 p) =>
-            xx * p.X * p.X + 2 * xy * p.X * p.Y + 2 * xz * p.X * p.Z + 2 * xw * p.X + yy * p.Y * p.Y + 2 * yz * p.Y * p.Z + 2 * yw * p.Y
+            xx * p.X * p.X + 2 * xy * p.X * p.Y + 2 * xz * p.X * p.Z + 2 * xw * p.X + yy * p.Y * p.Y
+                + 2 * yz * p.Y * p.Z + 2 * yw * p.Y
             + zz * p.Z * p.Z + 2 * zw * p.Z + ww;
 
         public readonly Vector3? Best()
@@ -33,7 +35,8 @@ sealed class Simplifier
             double size = xx + yy + zz;
             if (Math.Abs(all) < 1e-5 * size * size * size) return null;
             double d = xx * zz - xz * xz, e = xy * xz - xx * yz, f = xx * yy - xy * xy;
-            return new((float)(-(a * xw + b * yw + c * zw) / all), (float)(-(b * xw + d * yw + e * zw) / all), (float)(-(c * xw + e * yw + f * zw) / all));
+            return new((float)(-(a * xw + b * yw + c * zw) / all), (float)(-(b * xw + d * yw + e * zw) / all),
+                (float)(-(c * xw + e * yw + f * zw) / all));
         }
     }
 
@@ -129,7 +132,8 @@ sealed class Simplifier
         for (int i = 0; i < surface.Triangles.Count; i++)
         {
             var (a, b, c, _) = surface.Triangles[i];
-            Vector3 pa = surface.Points[a], pb = surface.Points[b], pc = surface.Points[c], cross = Vector3.Cross(pb - pa, pc - pa);
+            Vector3 pa = surface.Points[a], pb = surface.Points[b], pc = surface.Points[c],
+                cross = Vector3.Cross(pb - pa, pc - pa);
             float area = cross.Length();
             if (area < 1e-14f) continue;
             Vector3 normal = cross / area;
@@ -201,7 +205,8 @@ sealed class Simplifier
             {
                 var one = surface.Triangles[t];
                 if ((one.A == a || one.B == a || one.C == a) && (one.A == b || one.B == b || one.C == b)) continue;
-                Vector3 A = surface.Points[one.A], B = surface.Points[one.B], C = surface.Points[one.C], before = Vector3.Cross(B - A, C - A);
+                Vector3 A = surface.Points[one.A], B = surface.Points[one.B], C = surface.Points[one.C],
+                    before = Vector3.Cross(B - A, C - A);
                 if (one.A == end) A = to; else if (one.B == end) B = to; else C = to;
                 Vector3 after = Vector3.Cross(B - A, C - A);
                 float l = before.Length() * after.Length();

@@ -12,7 +12,8 @@ static class Solids
     public static Solid Limb(Vector3 a, float thickA, Vector3 b, float thickB)
     {
         Vector3 way = b - a;
-        float length2 = way.LengthSquared(), difference = thickA - thickB, side2 = length2 - difference * difference, inverse = 1 / length2;
+        float length2 = way.LengthSquared(), difference = thickA - thickB, side2 = length2 - difference * difference,
+            inverse = 1 / length2;
         if (side2 <= 0) return thickA > thickB ? Ball(a, thickA) : Ball(b, thickB);
         return at =>
         {

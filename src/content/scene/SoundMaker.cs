@@ -87,7 +87,8 @@ sealed class SoundMaker(int seed)
             float t = (float)i / Rate, noise = Any(-1, 1);
             phase += MathF.Tau * pitch * (0.75f + 1.6f * MathF.Exp(-t * 55)) / Rate;
             all[i] = MathF.Sin(phase) * MathF.Exp(-t * 6 / seconds) * MathF.Min(1, t * 900)
-                + (slap.Next(noise) * MathF.Exp(-t * 90) * 0.8f + leather.Next(noise) * MathF.Exp(-t * 150) * 2.4f + skin.Next(noise) * MathF.Exp(-t * 260) * 1.4f) * slaps;
+                + (slap.Next(noise) * MathF.Exp(-t * 90) * 0.8f + leather.Next(noise) * MathF.Exp(-t * 150) * 2.4f
+                    + skin.Next(noise) * MathF.Exp(-t * 260) * 1.4f) * slaps;
             // What is still left at its end would click.
             all[i] *= MathF.Min(1, (seconds - t) * 120);
         }
@@ -102,7 +103,8 @@ sealed class SoundMaker(int seed)
         for (int i = 0; i < all.Length; i++)
         {
             float t = (float)i / all.Length, noise = Any(-1, 1);
-            all[i] = (low.Next(noise) + 0.6f * high.Next(noise)) * MathF.Min(1, t * 12) * (1 - t) * (1 - t) * (0.75f + 0.25f * MathF.Sin(t * 90));
+            all[i] = (low.Next(noise) + 0.6f * high.Next(noise)) * MathF.Min(1, t * 12) * (1 - t) * (1 - t)
+                * (0.75f + 0.25f * MathF.Sin(t * 90));
         }
         return all;
     }
@@ -122,7 +124,8 @@ sealed class SoundMaker(int seed)
         return all;
     }
 
-    /// Many sing what one began: notes as half tones above the first and the beats that they last. Hands clap on every second beat.
+    /// Many sing what one began: notes as half tones above the first and the beats that they last. Hands
+    /// clap on every second beat.
     float[] Song(float seconds, float pitch, string[] notes)
     {
         const int singers = 30, hands = 34;
@@ -134,13 +137,15 @@ sealed class SoundMaker(int seed)
         {
             float tone = pitch * MathF.Pow(2, half / 12f);
             for (int i = 0; i < singers; i++)
-                Voice(all, at + Any(0, 0.11f), beats * beat * Any(0.86f, 0.98f), tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f);
+                Voice(all, at + Any(0, 0.11f), beats * beat * Any(0.86f, 0.98f),
+                    tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f);
             at += beats * beat;
         }
         for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
             for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.02f, 0.055f));
         // Some begin, others still sing when most have stopped.
-        for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
+        for (int i = 0; i < all.Length; i++)
+            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
         return all;
     }
 
@@ -168,10 +173,12 @@ sealed class SoundMaker(int seed)
             float t = (float)i / Rate, left = seconds - t;
             float blow = MathF.Min(1, t * 28) * MathF.Min(1, left * 18);
             pea += MathF.Tau * (34 + 5 * MathF.Sin(t * 9)) / Rate;
-            float roll = 0.62f + 0.38f * MathF.Sin(pea), bend = 1 - 0.05f * MathF.Exp(-t * 30) - 0.03f * MathF.Max(0, 1 - left * 14) + 0.011f * MathF.Sin(pea);
+            float roll = 0.62f + 0.38f * MathF.Sin(pea),
+                bend = 1 - 0.05f * MathF.Exp(-t * 30) - 0.03f * MathF.Max(0, 1 - left * 14) + 0.011f * MathF.Sin(pea);
             first += MathF.Tau * pitch * bend / Rate;
             second += MathF.Tau * pitch * 1.072f * bend / Rate;
-            all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.12f * MathF.Sin(first * 2) + breath.Next(Any(-1, 1)) * 1.6f) * roll * blow;
+            all[i] = (MathF.Sin(first) + 0.75f * MathF.Sin(second) + 0.12f * MathF.Sin(first * 2)
+                + breath.Next(Any(-1, 1)) * 1.6f) * roll * blow;
         }
         return all;
     }
@@ -204,7 +211,9 @@ sealed class SoundMaker(int seed)
         }
         // Single calls stand out of the murmur.
         int calls = excited ? 150 : 60;
-        for (int i = 0; i < calls; i++) Voice(raw, Any(0, seconds), Any(0.25f, excited ? 1.2f : 0.7f), Any(150, 420), excited ? 1.06f : 0.96f, Any(0.02f, excited ? 0.075f : 0.035f));
+        for (int i = 0; i < calls; i++)
+            Voice(raw, Any(0, seconds), Any(0.25f, excited ? 1.2f : 0.7f), Any(150, 420), excited ? 1.06f : 0.96f,
+                Any(0.02f, excited ? 0.075f : 0.035f));
         float[] all = raw[..length];
         for (int i = 0; i < over; i++)
         {
@@ -218,7 +227,8 @@ sealed class SoundMaker(int seed)
     {
         int first = (int)(at * Rate);
         Band band = new(Any(900, 1700), 1.6f);
-        for (int i = 0; i < 900 && first + i < to.Length; i++) to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
+        for (int i = 0; i < 900 && first + i < to.Length; i++)
+            to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
     }
 
     /// Somebody calls a vowel; "glide" is how its pitch ends.
@@ -229,7 +239,8 @@ sealed class SoundMaker(int seed)
         float phase = random.NextSingle(), shake = Any(4, 7), start = Any(0, 6);
         for (int i = 0; i < count && first + i < to.Length; i++)
         {
-            float t = (float)i / count, tone = pitch * (1 + (glide - 1) * t) * (1 + 0.012f * MathF.Sin(shake * i / Rate * MathF.Tau + start));
+            float t = (float)i / count,
+                tone = pitch * (1 + (glide - 1) * t) * (1 + 0.012f * MathF.Sin(shake * i / Rate * MathF.Tau + start));
             phase += tone / Rate;
             phase -= MathF.Floor(phase);
             float throatNoise = phase * 2 - 1 + Any(-0.25f, 0.25f);
@@ -242,7 +253,9 @@ sealed class SoundMaker(int seed)
     float[] Voices(float seconds, float pitch, int count, bool joy)
     {
         float[] all = new float[(int)(seconds * Rate)];
-        (float Pitch, float Narrow, float Loud)[] bands = joy ? [(420, 1.5f, 1), (850, 1.7f, 1.1f), (1600, 1.6f, 0.7f), (3000, 1.4f, 0.35f)] : [(300, 1.8f, 1), (560, 2, 0.9f), (1000, 2, 0.3f)];
+        (float Pitch, float Narrow, float Loud)[] bands = joy
+            ? [(420, 1.5f, 1), (850, 1.7f, 1.1f), (1600, 1.6f, 0.7f), (3000, 1.4f, 0.35f)]
+            : [(300, 1.8f, 1), (560, 2, 0.9f), (1000, 2, 0.3f)];
         foreach (var (tone, narrow, loud) in bands)
         {
             Band band = new(tone * pitch, narrow);
@@ -254,8 +267,10 @@ sealed class SoundMaker(int seed)
         }
         for (int i = 0; i < count; i++)
         {
-            float at = joy ? Any(0, 1) * Any(0, 1) * seconds * 0.7f : Any(0, 0.18f), length = joy ? Any(0.5f, 1.6f) : Any(1.1f, seconds - 0.3f);
-            Voice(all, at, length, Any(140, 400) * pitch, joy ? Any(0.98f, 1.2f) : Any(0.68f, 0.8f), (joy ? 0.06f : 0.07f) * (1 - at / seconds));
+            float at = joy ? Any(0, 1) * Any(0, 1) * seconds * 0.7f : Any(0, 0.18f),
+                length = joy ? Any(0.5f, 1.6f) : Any(1.1f, seconds - 0.3f);
+            Voice(all, at, length, Any(140, 400) * pitch, joy ? Any(0.98f, 1.2f) : Any(0.68f, 0.8f),
+                (joy ? 0.06f : 0.07f) * (1 - at / seconds));
         }
         return all;
     }
@@ -274,7 +289,8 @@ sealed class SoundMaker(int seed)
         for (int i = 0; i < count && first + i < to.Length; i++)
         {
             float t = (float)i / Rate, phase = MathF.Tau * pitch * t;
-            to[first + i] += (MathF.Sin(phase) + 0.35f * MathF.Sin(phase * 2) + 0.15f * MathF.Sin(phase * 3)) * MathF.Exp(-t * fade) * MathF.Min(1, t * 300)
+            to[first + i] += (MathF.Sin(phase) + 0.35f * MathF.Sin(phase * 2) + 0.15f * MathF.Sin(phase * 3))
+                * MathF.Exp(-t * fade) * MathF.Min(1, t * 300)
                 * MathF.Min(1, (seconds - t) * 60) * loud;
         }
     }
@@ -291,13 +307,15 @@ sealed class SoundMaker(int seed)
         {
             float at = bar * 4 * beat;
             int root = roots[bar];
-            foreach (int part in root is 0 ? (int[])[0, 3, 7] : [0, 4, 7]) Note(all, at, beat * 4, N(root + part + 12), 0.09f, 0.5f);
+            foreach (int part in root is 0 ? (int[])[0, 3, 7] : [0, 4, 7])
+                Note(all, at, beat * 4, N(root + part + 12), 0.09f, 0.5f);
             for (int i = 0; i < 8; i++)
             {
                 Note(all, at + i * beat / 2, beat * 0.45f, N(root - 12), i % 2 == 0 ? 0.34f : 0.2f, 5);
                 Band hat = new(7000, 1.5f);
                 int first = (int)((at + i * beat / 2) * Rate);
-                for (int k = 0; k < 1800 && first + k < all.Length; k++) all[first + k] += hat.Next(Any(-1, 1)) * MathF.Exp(-k / 350f) * 0.14f;
+                for (int k = 0; k < 1800 && first + k < all.Length; k++)
+                    all[first + k] += hat.Next(Any(-1, 1)) * MathF.Exp(-k / 350f) * 0.14f;
             }
             for (int i = 0; i < 4; i++)
             {

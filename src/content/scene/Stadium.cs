@@ -10,7 +10,8 @@ sealed class Stadium
     /// The first row's front edge: a rectangle with cut corners, turning right when seen from above.
     static readonly Vector2[] outline =
     [
-        new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f), new(-68, 39.5f),
+        new(-62.5f, 45), new(62.5f, 45), new(68, 39.5f), new(68, -39.5f), new(62.5f, -45), new(-62.5f, -45), new(-68, -39.5f),
+        new(-68, 39.5f),
     ];
     static readonly string[] edges = ["far", "corner", "right", "nearcorner", "near", "nearcorner", "left", "corner"];
 
@@ -25,7 +26,8 @@ sealed class Stadium
     static Vector2 Corner(int i, float outward)
     {
         Vector2 before = outline[(i + 7) % 8], at = outline[i % 8], after = outline[(i + 1) % 8];
-        Vector2 a = Vector2.Normalize(at - before), b = Vector2.Normalize(after - at), na = new(-a.Y, a.X), nb = new(-b.Y, b.X), middle = Vector2.Normalize(na + nb);
+        Vector2 a = Vector2.Normalize(at - before), b = Vector2.Normalize(after - at), na = new(-a.Y, a.X), nb = new(-b.Y, b.X),
+            middle = Vector2.Normalize(na + nb);
         return at + middle * (outward / Vector2.Dot(middle, na));
     }
 
@@ -74,7 +76,8 @@ sealed class Stadium
                 float stretch = 1024 / 64f / (float.Parse(line[3], CultureInfo.InvariantCulture) / high);
                 canvas.Translate(512, i * 64 + 32);
                 canvas.Scale(stretch, 1);
-                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / Letters.Width(text, 1)), SkiaSharp.SKColor.Parse(line[5]), 1.5f);
+                letters.Draw(canvas, text, 0, 0, MathF.Min(40, 940 / stretch / Letters.Width(text, 1)),
+                    SkiaSharp.SKColor.Parse(line[5]), 1.5f);
                 canvas.Restore();
             }
         });
@@ -119,7 +122,8 @@ sealed class Stadium
                 // Stairs every 18 metres.
                 if (MathF.Abs(middle - MathF.Round(middle / 18) * 18) < 0.75f) continue;
                 if (random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(row * 0.4f)) continue;
-                Person(people[Math.Clamp((int)(at / full * blocks), 0, blocks - 1)], left + along * at, y, outside, along, edge, middle, 1.02f - 0.4f * row / rows);
+                Person(people[Math.Clamp((int)(at / full * blocks), 0, blocks - 1)], left + along * at, y, outside, along, edge,
+                    middle, 1.02f - 0.4f * row / rows);
             }
         }
     }
@@ -130,7 +134,8 @@ sealed class Stadium
         // Pictures of "staff": from before, from behind, with his hands at his sides, on his knees.
         const int before = 0, behind = 1, waiting = 2, kneeling = 3;
         Builder all = new();
-        Vector3 coat = new(0.1f, 0.11f, 0.15f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f), boys = new(0.2f, 0.42f, 0.75f);
+        Vector3 coat = new(0.1f, 0.11f, 0.15f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f),
+            boys = new(0.2f, 0.42f, 0.75f);
         foreach (int side in (int[])[-1, 1])
         {
             int team = side < 0 ? 1 : 2;
@@ -194,7 +199,10 @@ sealed class Stadium
         // The guests sit together in one corner; here and there somebody wears no colours.
         bool guests = edge is 2 && middle > -6 || edge is 3;
         float side = random.NextSingle() < (guests ? 0.78f : 0.5f) ? guests ? 2 : 1 : 0;
-        Vector3[] plain = [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f), new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f), new(0.75f, 0.62f, 0.25f)];
+        Vector3[] plain =
+            [new(0.16f, 0.18f, 0.24f), new(0.82f, 0.82f, 0.8f), new(0.36f, 0.4f, 0.46f), new(0.1f, 0.1f, 0.12f),
+                new(0.26f, 0.34f, 0.5f), new(0.55f, 0.48f, 0.38f), new(0.5f, 0.14f, 0.16f), new(0.2f, 0.36f, 0.26f),
+                new(0.75f, 0.62f, 0.25f)];
         Vector3 colour = plain[random.Next(plain.Length)] * (0.85f + 0.3f * random.NextSingle());
         at += along * (random.NextSingle() - 0.5f) * 0.12f + outside * (random.NextSingle() - 0.5f) * 0.15f;
         // Nobody waves a flag under the large cloth.
@@ -221,15 +229,18 @@ sealed class Stadium
     /// A band along an edge from one line to another; its front looks at the pitch or up.
     void Strip(int edge, float outwardA, float yA, float outwardB, float yB)
     {
-        Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA), c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
+        Vector3 a = Up(Corner(edge, outwardA), yA), b = Up(Corner(edge + 1, outwardA), yA),
+            c = Up(Corner(edge + 1, outwardB), yB), d = Up(Corner(edge, outwardB), yB);
         shell.Quad(a, d, c, b);
     }
 
     /// Fans hang them over the front of the upper stand and over the wall before the lowest row.
     void Banner(int edge, string[] line, float outward, float top, float high)
     {
-        float at = float.Parse(line[2], CultureInfo.InvariantCulture), half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
-        Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from), middle = (from + to) / 2;
+        float at = float.Parse(line[2], CultureInfo.InvariantCulture),
+            half = float.Parse(line[3], CultureInfo.InvariantCulture) / 2;
+        Vector2 from = Corner(edge, outward), to = Corner(edge + 1, outward), along = Vector2.Normalize(to - from),
+            middle = (from + to) / 2;
         // The outline turns right as seen from above, so its start is on the left of who looks from the pitch.
         Vector2 a = middle + along * (at - half), b = middle + along * (at + half);
         float v = banners.Count / (float)Banners;
@@ -259,7 +270,8 @@ sealed class Stadium
             for (int column = 0; column <= across; column++)
             {
                 float u = (float)column / across, back = (float)row / up;
-                cloth.Point(new((u * 2 - 1) * half, hands + back * deep * rise, first + back * deep), Vector3.UnitY, new(u, 1 - back), Vector4.One);
+                cloth.Point(new((u * 2 - 1) * half, hands + back * deep * rise, first + back * deep), Vector3.UnitY,
+                    new(u, 1 - back), Vector4.One);
             }
         for (int row = 0; row < up; row++)
             for (int column = 0; column < across; column++)
@@ -288,7 +300,8 @@ sealed class Stadium
         Strip(edge, near, low - 1.1f, near, low);
         shell.Open = 0.55f;
         shell.Colour = Builder.Rgb("8b9198");
-        Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f), c = Up(Corner(edge + 1, far), high - 1.1f), d = Up(Corner(edge, far), high - 1.1f);
+        Vector3 a = Up(Corner(edge, near), low - 1.1f), b = Up(Corner(edge + 1, near), low - 1.1f),
+            c = Up(Corner(edge + 1, far), high - 1.1f), d = Up(Corner(edge, far), high - 1.1f);
         shell.Quad(a, b, c, d);
         shell.Colour = Builder.Rgb("5f656d");
         int beams = Math.Max(1, (int)(Vector3.Distance(a, b) / 9));
@@ -302,7 +315,8 @@ sealed class Stadium
         int lamps = Math.Max(1, (int)(Vector3.Distance(a, b) / 5));
         for (int i = 0; i < lamps; i++)
         {
-            Vector3 from = Vector3.Lerp(a, b, (i + 0.3f) / lamps), to = Vector3.Lerp(a, b, (i + 0.7f) / lamps), back = Vector3.Lerp(d, c, 0.5f) - Vector3.Lerp(a, b, 0.5f);
+            Vector3 from = Vector3.Lerp(a, b, (i + 0.3f) / lamps), to = Vector3.Lerp(a, b, (i + 0.7f) / lamps),
+                back = Vector3.Lerp(d, c, 0.5f) - Vector3.Lerp(a, b, 0.5f);
             back = Vector3.Normalize(back) * 0.8f;
             Vector3 drop = new(0, -0.06f, 0);
             shell.Quad(from + drop, to + drop, to + back + drop, from + back + drop);
@@ -318,7 +332,8 @@ sealed class Stadium
                 shell.Open = 1;
                 shell.Colour = Builder.Rgb("9aa0a8");
                 shell.Bar(foot, top, 0.7f, 7);
-                Matrix4x4 place = Matrix4x4.CreateRotationX(0.35f) * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z)) * Matrix4x4.CreateTranslation(top);
+                Matrix4x4 place = Matrix4x4.CreateRotationX(0.35f) * Matrix4x4.CreateRotationY(MathF.Atan2(-foot.X, -foot.Z))
+                    * Matrix4x4.CreateTranslation(top);
                 shell.Colour = Builder.Rgb("3c4148");
                 shell.Box(new(-5.5f, -3.2f, -0.4f), new(5.5f, 3.4f, 0), place);
                 shell.Colour = new(1, 0.99f, 0.93f, 0);

@@ -84,7 +84,8 @@ sealed class Surface
         Vector3[] exact = [.. surface.Points];
         Parallel.For(0, exact.Length, i =>
         {
-            for (int step = 0; step < 2; step++) exact[i] -= Solids.Out(solid, exact[i]) * Math.Clamp(solid(exact[i]), -cell, cell);
+            for (int step = 0; step < 2; step++)
+                exact[i] -= Solids.Out(solid, exact[i]) * Math.Clamp(solid(exact[i]), -cell, cell);
         });
         for (int i = 0; i < exact.Length; i++) surface.Points[i] = exact[i];
         for (int z = 1; z < nz - 1; z++)
@@ -93,11 +94,14 @@ sealed class Surface
                 {
                     bool here = values[At(x, y, z)] < 0;
                     if (here != values[At(x + 1, y, z)] < 0)
-                        surface.Quad(point[At(x, y - 1, z - 1)], point[At(x, y, z - 1)], point[At(x, y, z)], point[At(x, y - 1, z)], here);
+                        surface.Quad(point[At(x, y - 1, z - 1)], point[At(x, y, z - 1)], point[At(x, y, z)],
+                            point[At(x, y - 1, z)], here);
                     if (here != values[At(x, y + 1, z)] < 0)
-                        surface.Quad(point[At(x - 1, y, z - 1)], point[At(x - 1, y, z)], point[At(x, y, z)], point[At(x, y, z - 1)], here);
+                        surface.Quad(point[At(x - 1, y, z - 1)], point[At(x - 1, y, z)], point[At(x, y, z)],
+                            point[At(x, y, z - 1)], here);
                     if (here != values[At(x, y, z + 1)] < 0)
-                        surface.Quad(point[At(x - 1, y - 1, z)], point[At(x, y - 1, z)], point[At(x, y, z)], point[At(x - 1, y, z)], here);
+                        surface.Quad(point[At(x - 1, y - 1, z)], point[At(x, y - 1, z)], point[At(x, y, z)],
+                            point[At(x - 1, y, z)], here);
                 }
         return surface;
     }
@@ -142,12 +146,14 @@ sealed class Surface
             if (before + behind == 2)
             {
                 // One corner lies on the line.
-                int on = Array.FindIndex(p, i => sides[i] == 0), next = p[(on + 1) % 3], last = p[(on + 2) % 3], cut = Middle(next, last);
+                int on = Array.FindIndex(p, i => sides[i] == 0), next = p[(on + 1) % 3], last = p[(on + 2) % 3],
+                    cut = Middle(next, last);
                 Triangles.Add((p[on], next, cut, region));
                 Triangles.Add((p[on], cut, last, region));
                 continue;
             }
-            int alone = Array.FindIndex(p, i => sides[i] > 0 == (before == 1)), one = p[alone], two = p[(alone + 1) % 3], three = p[(alone + 2) % 3];
+            int alone = Array.FindIndex(p, i => sides[i] > 0 == (before == 1)), one = p[alone], two = p[(alone + 1) % 3],
+                three = p[(alone + 2) % 3];
             int first = Middle(one, two), second = Middle(one, three);
             Triangles.Add((one, first, second, region));
             Triangles.Add((first, two, three, region));

@@ -20,20 +20,24 @@ static class ScriptBuild
         Files(Folder(content)).Concat(Files(Path.Combine(build, "scripts"))).Select(one => one.File);
 
     static IEnumerable<(string File, string Name)> Files(string folder) => !Directory.Exists(folder) ? []
-        : Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories).Select(file => (file, Path.GetRelativePath(folder, file).Replace('\\', '/')));
+        : Directory.EnumerateFiles(folder, "*.lua", SearchOption.AllDirectories)
+            .Select(file => (file, Path.GetRelativePath(folder, file).Replace('\\', '/')));
 
     public static void Run(string content, string build)
     {
         // What the tables say once more as scripts is data, too.
-        List<(string File, string Name)> files = [.. Files(Folder(content)), .. Files(Path.Combine(build, "scripts")).Select(one => (one.File, "data/" + one.Name))];
+        List<(string File, string Name)> files = [.. Files(Folder(content)),
+            .. Files(Path.Combine(build, "scripts")).Select(one => (one.File, "data/" + one.Name))];
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         foreach (var same in files.GroupBy(one => Path.GetFileName(one.Name), StringComparer.OrdinalIgnoreCase))
             if (same.Count() > 1)
-                throw new ContentException($"Scripts are found by their names alone, but there are {string.Join(" and ", same.Select(one => one.Name))}.");
+                throw new ContentException(
+                    $"Scripts are found by their names alone, but there are {string.Join(" and ", same.Select(one => one.Name))}.");
         string target = Path.Combine(build, "lua", "lua64");
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.CreateDirectory(target);
-        foreach (var package in files.GroupBy(one => packages.GetValueOrDefault(one.Name.Contains('/') ? one.Name[..one.Name.IndexOf('/')] : "", "lua_misc")))
+        foreach (var package in files.GroupBy(one =>
+            packages.GetValueOrDefault(one.Name.Contains('/') ? one.Name[..one.Name.IndexOf('/')] : "", "lua_misc")))
         {
             using ZipArchive zip = ZipFile.Open(Path.Combine(target, package.Key + ".zip"), ZipArchiveMode.Create);
             foreach (var (file, name) in package)

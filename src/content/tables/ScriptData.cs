@@ -8,36 +8,44 @@ namespace Content;
 /// Roles, formations, squads and what else the menus show of the tables, once more as scripts: so they read what the match reads.
 static class ScriptData
 {
-    public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations, IReadOnlyDictionary<string, string> squads, string folder)
+    public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations,
+        IReadOnlyDictionary<string, string> squads, string folder)
     {
         Directory.CreateDirectory(folder);
         Save("Roles", table.PlayerRole.OrderBy(row => row.ID).Select(Role));
         Save("Stages", table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage));
         Save("Formations", formations.Select(file => Formation(table, file.Key, file.Value)));
-        Save("Squads", squads.Values.Select(text => SquadOf(table, Squad.Parse(text))));
+        Save("Squads", squads.Values.Select(text => SquadOf(Squad.Parse(text))));
         Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
         Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
-        Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel).Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
+        Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
+            .Select(row => row.AverageLevel.ToString(CultureInfo.InvariantCulture)));
         Save("Gains", [$"own = {Percent("RealMatchClubBuff")}", $"league = {Percent("RealMatchLeagueBuff")}"]);
+        string[] givenUp = table.GetCByVariable("ConcedeFailure")!.Value.Split('|');
+        Save("GivenUp", [$"won = {givenUp[0]}", $"lost = {givenUp[1]}"]);
         Save("Zones", table.TeamTacticRoutineGroup.OrderBy(row => row.ID).Select(row => Zone(table, row)));
 
         int Percent(string constant) => int.Parse(table.GetCByVariable(constant)!.Value, CultureInfo.InvariantCulture) / 100;
 
         void Save(string name, IEnumerable<string> entries) =>
-            File.WriteAllText(Path.Combine(folder, name + ".lua"), "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n")) + "}\n");
+            File.WriteAllText(Path.Combine(folder, name + ".lua"),
+                "-- Made from the texts in content/.\nreturn {\n" + string.Concat(entries.Select(entry => "    " + entry + ",\n"))
+                    + "}\n");
     }
 
     static string Style(Config.Table table, Config.TeamTacticDefine row) =>
         $"[{row.ID}] = {{ name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{table.GetTeamStrategyByID(row.StrategyID)!.Text}\" }}";
 
-    static string Honour(Config.ClubHonourDefine row) => $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
+    static string Honour(Config.ClubHonourDefine row) =>
+        $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
 
     /// Where a move begins: rectangles in metres from the centre spot, x towards the attacked goal, as few as possible.
     static string Zone(Config.Table table, Config.TeamTacticRoutineGroupDefine row)
     {
         Config.MatchDefineDefine pitch = table.GetMatchDefineByID(1)!;
         Config.TeamTacticRoutineDefine move = table.GetTeamTacticRoutineByID(row.RoutineID[0])!;
-        List<Rectangle> parts = [.. table.GetPlayfieldAreaDefineByID(move.Step[4])!.Area.Select(id => table.GetPlayfieldAreaByID(id)!)
+        List<Rectangle> parts =
+            [.. table.GetPlayfieldAreaDefineByID(move.Step[4])!.Area.Select(id => table.GetPlayfieldAreaByID(id)!)
             .Select(tile => new Rectangle(tile.StartX, tile.StartY, tile.Width, tile.Height))];
         // Neighbours of one height, then those of one width.
         Join((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
@@ -68,15 +76,18 @@ static class ScriptData
     {
         StringBuilder slots = new($"[\"{Path.GetFileNameWithoutExtension(file)}\"] = {{");
         foreach (FormationEntry slot in Simulation.Formation.Parse(table, text))
-            slots.Append(CultureInfo.InvariantCulture, $" {{ role = {(int)slot.role}, line = {(int)slot.roleDefine}, x = {(float)slot.position.x:0.##}, y = {(float)slot.position.y:0.##} }},");
+            slots.Append(CultureInfo.InvariantCulture,
+                $" {{ role = {(int)slot.role}, line = {(int)slot.roleDefine}, x = {(float)slot.position.x:0.##}, y = {(float)slot.position.y:0.##} }},");
         return slots.Append(" }").ToString();
     }
 
-    static string SquadOf(Config.Table table, Squad squad)
+    static string SquadOf(Squad squad)
     {
-        StringBuilder text = new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
+        StringBuilder text =
+            new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
         foreach (SquadPlayer player in squad.Players)
-            text.Append($"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
+            text.Append(
+                $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
                 .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")
                 .Append($"a = {List(SquadPlayer.Abilities.Select(ability => player[ability]))} }},\n");
         return text.Append("    } }").ToString();

@@ -14,8 +14,7 @@ static class SquadCheck
         return formation;
     }
 
-    public static Squad? Squad(Config.Table table, string place, string text, List<FormationEntry[]> formations,
-        Faults faults)
+    public static Squad? Squad(Config.Table table, string place, string text, List<FormationEntry[]> formations, Faults faults)
     {
         if (Try(() => Simulation.Squad.Parse(text), place, faults) is not { } squad) return null;
         int before = faults.All.Count;

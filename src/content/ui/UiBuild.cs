@@ -8,7 +8,8 @@ namespace Content;
 static class UiBuild
 {
     public static IEnumerable<string> Sources(string content) =>
-        new[] { "ui", "texts" }.SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories))
+        new[] { "ui", "texts" }
+            .SelectMany(folder => Directory.EnumerateFiles(Path.Combine(content, folder), "*", SearchOption.AllDirectories))
             .Append(Path.Combine(content, "controls.txt"));
 
     public static void Run(string content, string build)
@@ -18,7 +19,8 @@ static class UiBuild
         DrawIcons(Path.Combine(from, "icons.txt"), to, faults);
         HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), Path.Combine(build, "texts"), faults);
         List<string> layouts = [];
-        foreach (string file in Directory.EnumerateFiles(from, "*.txt", SearchOption.AllDirectories).Order(StringComparer.Ordinal))
+        foreach (string file in Directory.EnumerateFiles(from, "*.txt", SearchOption.AllDirectories)
+            .Order(StringComparer.Ordinal))
         {
             string name = Path.GetRelativePath(from, file).Replace('\\', '/');
             if (name == "icons.txt") continue;
@@ -60,8 +62,10 @@ static class UiBuild
                 if (number++ > 0 && line.Trim() != "")
                 {
                     string[] parts = line.Split(',');
-                    faults.Expect(parts.Length == 2 && !line.Contains('@'), $"{Path.GetFileName(file)}, line {number}: key and text with one comma between them, and no \"@\".");
-                    faults.Expect(own.Add(parts[0]), $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" stands there twice.");
+                    faults.Expect(parts.Length == 2 && !line.Contains('@'),
+                        $"{Path.GetFileName(file)}, line {number}: key and text with one comma between them, and no \"@\".");
+                    faults.Expect(own.Add(parts[0]),
+                        $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" stands there twice.");
                 }
             words.UnionWith(own);
             File.Copy(file, Path.Combine(to, Path.GetFileName(file)), true);
@@ -98,8 +102,10 @@ static class UiBuild
                     string[][] stops = [.. words.Skip(1).Chunk(2)];
                     using SKPaint shades = new()
                     {
-                        Shader = SKShader.CreateLinearGradient(default, new(bitmap!.Width, 0), [.. stops.Select(stop => Colour(stop[1]))],
-                            [.. stops.Select(stop => float.Parse(stop[0], CultureInfo.InvariantCulture))], SKShaderTileMode.Clamp),
+                        Shader = SKShader.CreateLinearGradient(default, new(bitmap!.Width, 0),
+                            [.. stops.Select(stop => Colour(stop[1]))],
+                            [.. stops.Select(stop => float.Parse(stop[0], CultureInfo.InvariantCulture))],
+                            SKShaderTileMode.Clamp),
                     };
                     canvas!.DrawPaint(shades);
                     continue;
@@ -107,7 +113,8 @@ static class UiBuild
                 int before = words[0] == "fill" ? 2 : 3;
                 using SKPaint paint = new() { IsAntialias = true, Color = Colour(words[1]) };
                 float width = before == 3 ? float.Parse(words[2], CultureInfo.InvariantCulture) : 0;
-                if (words[0] == "line") (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
+                if (words[0] == "line")
+                    (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
                 if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
                 using SKPath path = SKPath.ParseSvgPathData(string.Join(' ', words[before..])) ?? throw new FormatException();
                 canvas!.DrawPath(path, paint);

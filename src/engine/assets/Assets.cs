@@ -40,7 +40,8 @@ public static class Assets
         if (!folders.Remove(folder)) return;
         string inside = folder + Path.DirectorySeparatorChar;
         foreach (var (address, same) in files.ToArray())
-            if (same.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && same.Count == 0) files.Remove(address);
+            if (same.RemoveAll(file => file.StartsWith(inside, StringComparison.Ordinal)) > 0 && same.Count == 0)
+                files.Remove(address);
         cache.Clear();
     }
 
@@ -70,7 +71,8 @@ public static class Assets
         if (FileOf(type, address) is { } file)
         {
             try { made = Read(type, address, file); }
-            catch (Exception fault) when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
+            catch (Exception fault)
+                when (fault is IOException or InvalidDataException or FormatException or UnauthorizedAccessException)
             {
                 Log.Missing($"{file} cannot be used: {fault.Message}");
             }
@@ -137,6 +139,7 @@ public static class Assets
     public static IEnumerable<string> List(string folder)
     {
         string start = folder == "" ? "" : folder.TrimEnd('/') + "/";
-        return files.Keys.Where(address => address.StartsWith(start, StringComparison.OrdinalIgnoreCase)).Order(StringComparer.Ordinal);
+        return files.Keys.Where(address => address.StartsWith(start, StringComparison.OrdinalIgnoreCase))
+            .Order(StringComparer.Ordinal);
     }
 }

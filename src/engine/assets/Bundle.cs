@@ -32,10 +32,12 @@ public sealed class Bundle
 
     /// By its name in the first folder that has it.
     public T? Find<T>(string name) where T : class =>
-        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<T>) is { } address ? Assets.Load<T>(address) : null;
+        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<T>) is { } address
+            ? Assets.Load<T>(address) : null;
 
     public object? Find(string name) =>
-        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<object>) is { } address ? Assets.LoadAny(address) : null;
+        folders.Select(folder => $"{folder}/{name}").FirstOrDefault(Assets.Has<object>) is { } address
+            ? Assets.LoadAny(address) : null;
 
     public void Close()
     {

@@ -151,7 +151,8 @@ public sealed class Layout
         foreach (Action set in later) set();
         // Written for 1280 x 720, it comes onto a canvas that may be wider.
         if (top.Parent?.Find<Canvas>() is { } canvas)
-            foreach (Widget one in top.Find<Widget>() is { } only ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
+            foreach (Widget one in top.Find<Widget>() is { } only
+                ? [only] : top.Children.Select(child => child.Find<Widget>()).OfType<Widget>())
                 one.Gain(canvas.Size - Canvas.Least);
         foreach (Component one in made) one.Create();
         return top;
@@ -166,7 +167,7 @@ public sealed class Layout
             object target = node;
             if (type != null)
             {
-                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.Component(type)) is not { } found)
+                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.TypeOf<Component>(type)) is not { } found)
                 {
                     Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
                     continue;
@@ -208,7 +209,11 @@ public sealed class Layout
             {
                 Pages? pages = null;
                 for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.HasPages(name);
-                if (pages == null) { Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above."); return; }
+                if (pages == null)
+                {
+                    Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
+                    return;
+                }
                 foreach (var (key, value) in settings)
                     if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
                     else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");

@@ -22,7 +22,8 @@ public sealed class Camera : Component
     /// Draws everything with this shader.
     public string? Shader { get; set; }
     public Texture? Target { get; set; }
-    /// What becomes of the picture in its Target, one after the other: each of these shaders finds there what the one before has left.
+    /// What becomes of the picture in its Target, one after the other:
+    /// each of these shaders finds there what the one before has left.
     public Material[] Effects { get; set; } = [];
     internal Texture? Before;
     /// Later ones draw over earlier ones.
@@ -58,7 +59,8 @@ public sealed class Camera : Component
             Vector2 pixels = Pixels;
             float aspect = pixels.X / MathF.Max(1, pixels.Y), depth = Far - Near;
             if (Height > 0)
-                return new(2 / (Height * aspect), 0, 0, 0, 0, 2 / Height, 0, 0, 0, 0, 2 / depth, 0, 0, 0, -(Far + Near) / depth, 1);
+                return new(2 / (Height * aspect), 0, 0, 0, 0, 2 / Height, 0, 0, 0, 0, 2 / depth, 0, 0, 0,
+                    -(Far + Near) / depth, 1);
             float y = 1 / MathF.Tan(Fov * MathF.PI / 360);
             return new(y / aspect, 0, 0, 0, 0, y, 0, 0, 0, 0, (Far + Near) / depth, 1, 0, 0, -2 * Far * Near / depth, 0);
         }

@@ -16,7 +16,11 @@ public static class Colors
     {
         text = text.Trim();
         color = Color.One;
-        if (named.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(text, out uint value)) { color = Unpack(value); return true; }
+        if (named.GetAlternateLookup<ReadOnlySpan<char>>().TryGetValue(text, out uint value))
+        {
+            color = Unpack(value);
+            return true;
+        }
         if (text.Length is not (4 or 5 or 7 or 9) || text[0] != '#') return false;
         text = text[1..];
         Span<char> full = stackalloc char[8];

@@ -200,7 +200,8 @@ static unsafe class Gl
         LinkProgram(program);
         int linked;
         GetProgram(program, 0x8B82, &linked);
-        if (linked == 0) throw new InvalidDataException($"The shader \"{name}\" does not fit together:\n{Text(GetProgramLog, program)}");
+        if (linked == 0)
+            throw new InvalidDataException($"The shader \"{name}\" does not fit together:\n{Text(GetProgramLog, program)}");
         return program;
     }
 
@@ -256,7 +257,8 @@ sealed unsafe class GpuTexture
             Gl.RenderbufferSamples(Gl.Renderbuffer, samples, Gl.Depth24, width, height);
             Gl.FramebufferRenderbuffer(Gl.Framebuffer, 0x8D00, Gl.Renderbuffer, made.Depth);
         }
-        if (Gl.CheckFramebuffer(Gl.Framebuffer) != 0x8CD5) Log.Missing("The graphics card cannot draw into a texture of this kind.");
+        if (Gl.CheckFramebuffer(Gl.Framebuffer) != 0x8CD5)
+            Log.Missing("The graphics card cannot draw into a texture of this kind.");
         return made;
     }
 

@@ -50,7 +50,8 @@ static unsafe class GroundShadow
 
     internal static void Begin(int width, int height)
     {
-        (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + Side - 1) / Side, (height + Side - 1) / Side);
+        (GroundShadow.width, GroundShadow.height, across, up) = (width, height, (width + Side - 1) / Side,
+            (height + Side - 1) / Side);
         if (marked.Length != across * up) marked = new bool[across * up];
         else Array.Clear(marked);
     }
@@ -85,13 +86,18 @@ static unsafe class GroundShadow
         Vector2 from = default, to = new(across, up);
         if (clip.W > 2 * radius)
         {
-            Vector2 spot = new Vector2(clip.X, clip.Y) / clip.W, half = new Vector2(width, height) / 2, seen = (spot + Vector2.One) * half;
-            // A ball throws an oval, longest away from the light. From the stands that looks flat: far fewer squares than a circle has.
-            Vector2 away = new(toSun.X, toSun.Z), beside = away.LengthSquared() < 1e-6f ? Vector2.UnitX : Vector2.Normalize(new(-away.Y, away.X));
+            Vector2 spot = new Vector2(clip.X, clip.Y) / clip.W, half = new Vector2(width, height) / 2,
+                seen = (spot + Vector2.One) * half;
+            // A ball throws an oval, longest away from the light. From the stands that looks flat:
+            // far fewer squares than a circle has.
+            Vector2 away = new(toSun.X, toSun.Z),
+                beside = away.LengthSquared() < 1e-6f ? Vector2.UnitX : Vector2.Normalize(new(-away.Y, away.X));
             away = new Vector2(beside.Y, -beside.X) * (radius / slant);
             beside *= radius;
-            Vector2 x = new(sight.M11 - spot.X * sight.M14, sight.M31 - spot.X * sight.M34), y = new(sight.M12 - spot.Y * sight.M14, sight.M32 - spot.Y * sight.M34);
-            Vector2 reach = new Vector2(new Vector2(Vector2.Dot(x, away), Vector2.Dot(x, beside)).Length(), new Vector2(Vector2.Dot(y, away), Vector2.Dot(y, beside)).Length())
+            Vector2 x = new(sight.M11 - spot.X * sight.M14, sight.M31 - spot.X * sight.M34),
+                y = new(sight.M12 - spot.Y * sight.M14, sight.M32 - spot.Y * sight.M34);
+            Vector2 reach = new Vector2(new Vector2(Vector2.Dot(x, away), Vector2.Dot(x, beside)).Length(),
+                new Vector2(Vector2.Dot(y, away), Vector2.Dot(y, beside)).Length())
                 * half / clip.W + new Vector2(blur);
             from = Vector2.Clamp((seen - reach) / Side, default, to);
             to = Vector2.Clamp((seen + reach) / Side, default, to);
@@ -112,7 +118,8 @@ static unsafe class GroundShadow
         // Faint ones are soft enough when they are drawn small: that saves most of their cost.
         int part = Quality.Level == 2 ? 1 : lamps > 0 ? 3 : Quality.Shadows == Shadows.Soft ? 2 : 1;
         int w = Math.Max(1, width / part), h = Math.Max(1, height / part);
-        if (mask == null || changed || mask.Width != w || mask.Height != h) mask = GpuTexture.Target(w, h, coloured ? Gl.Rgba8 : Gl.R8, depth: false);
+        if (mask == null || changed || mask.Width != w || mask.Height != h)
+            mask = GpuTexture.Target(w, h, coloured ? Gl.Rgba8 : Gl.R8, depth: false);
         Gl.BindFramebuffer(Gl.Framebuffer, mask.Frame);
         Gl.Viewport(0, 0, w, h);
         Gl.ClearColor(0, 0, 0, 0);
@@ -128,13 +135,15 @@ static unsafe class GroundShadow
         if (count == 0 || !Matrix4x4.Invert(sight, out Matrix4x4 back)) return;
         // The ground as the screen has it, a centimetre higher: a plane stays one there.
         Vector4 ground = new(0, 1, 0, -sun.GroundHeight - 0.01f);
-        Vector4 plane = new(Vector4.Dot(Row(back, 0), ground), Vector4.Dot(Row(back, 1), ground), Vector4.Dot(Row(back, 2), ground),
+        Vector4 plane = new(Vector4.Dot(Row(back, 0), ground), Vector4.Dot(Row(back, 1), ground),
+            Vector4.Dot(Row(back, 2), ground),
             Vector4.Dot(Row(back, 3), ground));
         if (plane.Z == 0) return;
         if (window != Gl.Window) Prepare();
         Gl.UseProgram(program);
         Gl.Uniform4(planeAt, 1, &plane.X);
-        Vector2 blur = Quality.Shadows == Shadows.Soft && (lamps == 0 || Quality.Level == 2) ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
+        Vector2 blur = Quality.Shadows == Shadows.Soft && (lamps == 0 || Quality.Level == 2)
+            ? new Vector2(1f / width, 1f / height) * MathF.Max(1, height / 560f) : default;
         Gl.Uniform2(stepAt, 1, &blur.X);
         // Grass catches a little more sun than a flat floor does.
         Vector4 sky = sun.Sky, all = sky + sun.Color * (toSun.Y * 1.36f), left = sky / Vector4.Max(all, new(0.001f));

@@ -21,7 +21,8 @@ public class Line : Model
         if (count < 2) { band.Triangles = []; return; }
         if (band.Points.Length != count * 2)
         {
-            (band.Points, band.Uvs, band.Normals, band.Triangles) = (new Vector3[count * 2], new Vector2[count * 2], new Vector3[count * 2], new int[(count - 1) * 6]);
+            (band.Points, band.Uvs, band.Normals, band.Triangles) = (new Vector3[count * 2], new Vector2[count * 2],
+                new Vector3[count * 2], new int[(count - 1) * 6]);
             for (int i = 0, t = 0; i < count - 1; i++)
                 foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 1, 3, 2]) band.Triangles[t++] = 2 * i + corner;
         }

@@ -60,7 +60,8 @@ public sealed class Material
             if (value.Each) continue;
             if (Values.TryGetValue(value.Name, out Vector4 own)) hash.Add(own);
             else if (Textures.TryGetValue(value.Name, out Texture? picture)) hash.Add(picture?.Id ?? 0);
-            else if (Lists.TryGetValue(value.Name, out Vector4[]? list)) sum += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
+            else if (Lists.TryGetValue(value.Name, out Vector4[]? list))
+                sum += System.Runtime.CompilerServices.RuntimeHelpers.GetHashCode(list);
             else hash.Add(value.Name);
         }
         hash.Add(sum);

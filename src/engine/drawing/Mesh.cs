@@ -83,7 +83,8 @@ public sealed class Mesh
         for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = from.ReadString();
         int count = mesh.Points.Length;
         foreach (int point in mesh.Triangles)
-            if ((uint)point >= (uint)count) throw new InvalidDataException("A triangle names a point that the mesh does not have.");
+            if ((uint)point >= (uint)count)
+                throw new InvalidDataException("A triangle names a point that the mesh does not have.");
         return mesh;
     }
 

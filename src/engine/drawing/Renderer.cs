@@ -32,7 +32,8 @@ static unsafe class Renderer
     static readonly List<Batch> batches = [];
     static readonly Mesh skyBox = SkyBox(), wholePicture = new()
     {
-        Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)], Triangles = [0, 1, 2, 0, 2, 3],
+        Points = [new(-1, -1, 0), new(1, -1, 0), new(1, 1, 0), new(-1, 1, 0)], Uvs = [new(0, 0), new(1, 0), new(1, 1), new(0, 1)],
+        Triangles = [0, 1, 2, 0, 2, 3],
     };
     static Vector4[] table = new Vector4[4096];
     static int used;
@@ -80,8 +81,10 @@ static unsafe class Renderer
         Gl.Disable(Gl.ScissorTest);
         Gl.ClearColor(0, 0, 0, 1);
         // One whose picture fills the window clears it by itself.
-        if (Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1)) Gl.Clear(Gl.ColorBit | Gl.DepthBit);
-        foreach (Camera camera in Camera.All.OrderBy(one => one.Target == null).ThenBy(one => one.Sorting).ThenBy(one => one.Age).ToArray())
+        if (Camera.Main is not { } main || main.View != new System.Drawing.RectangleF(0, 0, 1, 1))
+            Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+        foreach (Camera camera in Camera.All.OrderBy(one => one.Target == null).ThenBy(one => one.Sorting).ThenBy(one => one.Age)
+            .ToArray())
             Draw(camera);
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
         Gl.Viewport(0, 0, App.Width, App.Height);
@@ -211,8 +214,15 @@ static unsafe class Renderer
             Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, 0x2600);
             Gl.BindFramebuffer(Gl.Framebuffer, picture.Open);
             effect.Texture = camera.Before;
-            Draw(new Batch { First = new() { Mesh = wholePicture, Material = effect, File = ShaderFile.Find(effect.Shader), Part = -1, Place = Matrix4x4.Identity }, Count = 1, Row = -1 },
-                new(Matrix4x4.Identity, default));
+            Draw(new Batch
+            {
+                First = new()
+                {
+                    Mesh = wholePicture, Material = effect, File = ShaderFile.Find(effect.Shader), Part = -1,
+                    Place = Matrix4x4.Identity,
+                },
+                Count = 1, Row = -1,
+            }, new(Matrix4x4.Identity, default));
         }
         Gl.BindVertexArray(0);
         current = null;
@@ -246,7 +256,8 @@ static unsafe class Renderer
             {
                 middle = Vector3.Transform(middle, place);
                 radius *= MathF.Max(new Vector3(place.M11, place.M12, place.M13).Length(),
-                    MathF.Max(new Vector3(place.M21, place.M22, place.M23).Length(), new Vector3(place.M31, place.M32, place.M33).Length()));
+                    MathF.Max(new Vector3(place.M21, place.M22, place.M23).Length(),
+                        new Vector3(place.M31, place.M32, place.M33).Length()));
             }
             float distance = Vector3.Distance(middle, eye);
             // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
@@ -255,7 +266,8 @@ static unsafe class Renderer
             bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
             if (model.Casts && distance < Quality.ShadowReach)
             {
-                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0 ? 0.4f : MathF.Max(toSun.Y, 0.05f));
+                float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0
+                    ? 0.4f : MathF.Max(toSun.Y, 0.05f));
                 if (Quality.Shadows != Shadows.None && (seen || Inside(sight, middle, reach))
                     && GroundShadow.Mark(sight, model.Bones, middle, radius, sun, toSun))
                     Add(casting, mesh.Shadow ?? (small ? mesh.Far : null) ?? mesh, model, place, distance, camera, true);
@@ -294,12 +306,17 @@ static unsafe class Renderer
         {
             Material with = model.Material;
             ShaderFile file = ShaderFile.Find(camera.Shader ?? with.Shader);
-            to.Add(new() { Mesh = mesh, Material = with, File = file, Model = model, Place = place, Part = -1, MeshId = Id(mesh), Group = file.Id });
+            to.Add(new()
+            {
+                Mesh = mesh, Material = with, File = file, Model = model, Place = place, Part = -1, MeshId = Id(mesh),
+                Group = file.Id,
+            });
             return;
         }
         int parts = Math.Max(1, mesh.Parts.Length);
         for (int part = 0; part < parts; part++)
-            Add(model.Materials[Math.Min(part, model.Materials.Length - 1)], mesh, parts == 1 ? -1 : part, model, place, distance, camera);
+            Add(model.Materials[Math.Min(part, model.Materials.Length - 1)], mesh, parts == 1 ? -1 : part, model, place, distance,
+                camera);
     }
 
     static void Add(Material with, Mesh mesh, int part, Model? model, in Matrix4x4 place, float distance, Camera camera)
@@ -406,7 +423,8 @@ static unsafe class Renderer
     }
 
     static Vector4 Find(Material with, in ShaderFile.Value value) =>
-        with.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own) ? own : value.Usual;
+        with.Values.TryGetValue(value.Name, out Vector4 own) || Material.Global.Values.TryGetValue(value.Name, out own)
+            ? own : value.Usual;
 
     static void Upload()
     {
@@ -499,7 +517,8 @@ static unsafe class Renderer
     {
         if (slot >= 0)
         {
-            Texture? texture = with.Textures.GetValueOrDefault(value.Name) ?? Material.Global.Textures.GetValueOrDefault(value.Name);
+            Texture? texture = with.Textures.GetValueOrDefault(value.Name)
+                ?? Material.Global.Textures.GetValueOrDefault(value.Name);
             Gl.ActiveTexture(0x84C0 + slot);
             Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).Ready().Id);
             Gl.ActiveTexture(0x84C0);
@@ -507,7 +526,8 @@ static unsafe class Renderer
         }
         if (value.Count > 0)
         {
-            if (!with.Lists.TryGetValue(value.Name, out Vector4[]? list) && !Material.Global.Lists.TryGetValue(value.Name, out list)) return;
+            if (!with.Lists.TryGetValue(value.Name, out Vector4[]? list)
+                && !Material.Global.Lists.TryGetValue(value.Name, out list)) return;
             fixed (Vector4* start = list) Gl.Uniform4(at, Math.Min(value.Count, list.Length), (float*)start);
             return;
         }
@@ -530,7 +550,8 @@ static unsafe class Renderer
         (float tall, float wide) = (1 / camera.Projection.M22, 1 / camera.Projection.M11);
         for (int corner = 0; corner < 4; corner++)
         {
-            Vector3 way = Vector3.Transform(new((corner & 1) == 0 ? -wide : wide, corner < 2 ? -tall : tall, 1), camera.Node.WorldRotation);
+            Vector3 way = Vector3.Transform(new((corner & 1) == 0 ? -wide : wide, corner < 2 ? -tall : tall, 1),
+                camera.Node.WorldRotation);
             // What lies further away is not drawn: there it shows through.
             if (eye.Y + way.Y * camera.Far > 0) return true;
         }
@@ -539,13 +560,16 @@ static unsafe class Renderer
 
     static Mesh SkyBox()
     {
-        Vector3[] points = [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 2 - 1, (i >> 1 & 1) * 2 - 1, (i >> 2) * 2 - 1))];
-        int[] triangles = [0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5, 0, 2, 6, 0, 6, 4, 1, 5, 7, 1, 7, 3, 0, 4, 5, 0, 5, 1, 2, 3, 7, 2, 7, 6];
+        Vector3[] points =
+            [.. Enumerable.Range(0, 8).Select(i => new Vector3((i & 1) * 2 - 1, (i >> 1 & 1) * 2 - 1, (i >> 2) * 2 - 1))];
+        int[] triangles = [0, 1, 3, 0, 3, 2, 4, 6, 7, 4, 7, 5, 0, 2, 6, 0, 6, 4, 1, 5, 7, 1, 7, 3, 0, 4, 5, 0, 5, 1, 2, 3, 7,
+            2, 7, 6];
         // Seen from within.
         for (int i = 0; i < triangles.Length; i += 3)
         {
             Vector3 a = points[triangles[i]], b = points[triangles[i + 1]], c = points[triangles[i + 2]];
-            if (Vector3.Dot(Vector3.Cross(b - a, c - a), a + b + c) > 0) (triangles[i + 1], triangles[i + 2]) = (triangles[i + 2], triangles[i + 1]);
+            if (Vector3.Dot(Vector3.Cross(b - a, c - a), a + b + c) > 0)
+                (triangles[i + 1], triangles[i + 2]) = (triangles[i + 2], triangles[i + 1]);
         }
         return new() { Points = points, Triangles = triangles };
     }

@@ -147,7 +147,8 @@ sealed partial class ShaderFile
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
         if (many)
         {
-            text.Append($"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
+            text.Append(
+                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
             int at = 5;
             foreach (Value one in Values)
                 if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
@@ -180,13 +181,15 @@ sealed partial class ShaderFile
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
-        if (shadow) text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
+        if (shadow)
+            text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
     string Fragment(Use use)
     {
-        if (use.HasFlag(Use.Shadow)) return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\nvoid main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
+        if (use.HasFlag(Use.Shadow))
+            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\nvoid main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""
@@ -235,7 +238,8 @@ sealed unsafe class ShaderProgram
         Id = id;
         int At(string name) => Gl.Uniform(id, name);
         (Sight, Place, Color, Tiles, First) = (At("sight"), At("place"), At("color"), At("tiles"), At("first"));
-        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"), At("ground_color"));
+        (Eye, Time, Sun, SunColor, SkyColor, GroundColor) = (At("eye"), At("time"), At("sun"), At("sun_color"), At("sky_color"),
+            At("ground_color"));
         (Ground, Shade, Lamp) = (At("ground"), At("shade"), At("lamp"));
         Gl.UseProgram(id);
         Gl.Uniform1I(At("picture"), 0);

@@ -66,7 +66,8 @@ public sealed class Texture
 
         byte[] Decode()
         {
-            using SKBitmap? bitmap = SKBitmap.Decode(file, new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
+            using SKBitmap? bitmap = SKBitmap.Decode(file,
+                new SKImageInfo(width, height, SKColorType.Rgba8888, SKAlphaType.Premul));
             return bitmap?.GetPixelSpan().ToArray() ?? new byte[width * height * 4];
         }
     }
@@ -79,7 +80,8 @@ public sealed class Texture
         {
             int wide = Math.Max(1, width / 2), high = Math.Max(1, height / 2);
             byte[] smaller = new byte[wide * high * 4];
-            Span<uint> from = MemoryMarshal.Cast<byte, uint>(all[^1].AsSpan()), to = MemoryMarshal.Cast<byte, uint>(smaller.AsSpan());
+            Span<uint> from = MemoryMarshal.Cast<byte, uint>(all[^1].AsSpan()),
+                to = MemoryMarshal.Cast<byte, uint>(smaller.AsSpan());
             int right = width > 1 ? 1 : 0, below = height > 1 ? width : 0;
             for (int y = 0; y < high; y++)
                 for (int x = 0; x < wide; x++)
@@ -174,7 +176,8 @@ public sealed class Texture
     /// What a camera draws into.
     internal GpuTexture Canvas()
     {
-        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window) gpu = GpuTexture.Target(Width, Height, samples: Math.Min(Samples, Gl.MostSamples));
+        if (gpu is not { Frame: not 0 } || gpu.Window != Gl.Window)
+            gpu = GpuTexture.Target(Width, Height, samples: Math.Min(Samples, Gl.MostSamples));
         return gpu;
     }
 }

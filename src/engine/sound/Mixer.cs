@@ -68,14 +68,16 @@ public static unsafe class Mixer
             if (words.Length == 0 || words[0][0] == '#') continue;
             Dictionary<string, float> levels = snapshots[words[0]] = [];
             foreach (string word in words.Skip(1))
-                if (word.Split('=') is [var group, var level] && float.TryParse(level, CultureInfo.InvariantCulture, out float value))
+                if (word.Split('=') is [var group, var level]
+                    && float.TryParse(level, CultureInfo.InvariantCulture, out float value))
                     levels[group] = value;
         }
     }
 
     internal static Voice Start(Sound sound, float volume, float pitch, bool loop, string group, float pan = 0)
     {
-        Voice voice = new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
+        Voice voice =
+            new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
         if (App.HasWindow && !device) Open();
         voice.Loudness = Loudness(voice);
         lock (voices) voices.Add(voice);
@@ -178,7 +180,8 @@ public static unsafe class Mixer
         }
         // Many loud ones at once are pressed together, not cut off.
         foreach (ref float sample in mix)
-            if (MathF.Abs(sample) > 0.7f) sample = MathF.CopySign(0.7f + 0.3f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.3f), sample);
+            if (MathF.Abs(sample) > 0.7f)
+                sample = MathF.CopySign(0.7f + 0.3f * MathF.Tanh((MathF.Abs(sample) - 0.7f) / 0.3f), sample);
     }
 
     static void Add(Voice voice, Span<float> mix)
@@ -188,7 +191,8 @@ public static unsafe class Mixer
         int count = sound.Frames, channels = sound.Channels;
         double at = voice.At, step = voice.Pitch * sound.Rate / Rate;
         // Loudness goes over within the block: a jump would click.
-        float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard, change = (goal - now) / (mix.Length / 2);
+        float goal = voice.Loudness * master, now = voice.Heard < 0 ? goal : voice.Heard,
+            change = (goal - now) / (mix.Length / 2);
         float side = voice.HeardPan, turn = (voice.Pan - side) / (mix.Length / 2);
         for (int i = 0; i < mix.Length; i += 2)
         {
@@ -196,7 +200,7 @@ public static unsafe class Mixer
             if (frame >= count)
             {
                 if (!voice.Loop || count == 0) { voice.Over = true; break; }
-                at -= count;
+                at %= count;
                 frame = (int)at;
             }
             float part = (float)(at - frame);

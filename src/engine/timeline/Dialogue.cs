@@ -45,7 +45,8 @@ public sealed class Dialogue : Component
     /// Adds what a text tells. Throws an InvalidDataException that names the line.
     public void Read(string text, string address)
     {
-        foreach (Layout.Line top in Layout.Parse(text, address).Lines) talks[top.Name] = [.. top.Children.Select(line => Read(line, address))];
+        foreach (Layout.Line top in Layout.Parse(text, address).Lines)
+            talks[top.Name] = [.. top.Children.Select(line => Read(line, address))];
     }
 
     static Entry Read(Layout.Line line, string address)
@@ -54,7 +55,8 @@ public sealed class Dialogue : Component
         int? next = all.TryGetValue("next", out string? wanted) ? int.TryParse(wanted, out int number) ? number
             : throw new InvalidDataException($"{address}, line {line.Number}: next={wanted} is no number.") : null;
         int.TryParse(line.Name, out int id);
-        return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""), all.GetValueOrDefault("do", ""), next,
+        return new(id, line.Parts.Count > 1 ? line.Parts[1].Component! : "", all.GetValueOrDefault("says", ""),
+            all.GetValueOrDefault("do", ""), next,
             [.. line.Children.Select(child => Read(child, address))]);
     }
 
@@ -209,7 +211,7 @@ public sealed class Dialogue : Component
 
     void Command(string word, string[] args)
     {
-        if (Member.Component("SequencerCommand" + word) is not { } type || !type.IsSubclassOf(typeof(SequenceCommand)))
+        if (Member.TypeOf<SequenceCommand>("SequencerCommand" + word) is not { } type)
         {
             Log.Error($"A conversation wants \"{word}\", which there is not.");
             return;

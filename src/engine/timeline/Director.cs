@@ -43,7 +43,8 @@ public class Director : Component
     public Node? NodeOf(Track track) => bindings.GetValueOrDefault(track).Alive() ?? Node.Find<Node>(track.Name);
 
     /// Nothing for a name that is empty or that nobody has.
-    public T? Resolve<T>(string reference) where T : class => reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
+    public T? Resolve<T>(string reference) where T : class =>
+        reference == "" ? null : reference == "." ? Node.Find<T>() : Node.Find<T>(reference);
 
     public void Play()
     {

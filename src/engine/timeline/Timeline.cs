@@ -19,7 +19,8 @@ public sealed class Track
     public static Track Parse(string text, string address = "timeline")
     {
         Layout layout = Layout.Parse(text, address);
-        if (layout.Lines is not [var top]) throw new InvalidDataException($"{address}: a timeline has one line at its left edge.");
+        if (layout.Lines is not [var top])
+            throw new InvalidDataException($"{address}: a timeline has one line at its left edge.");
         return Read(top, address);
     }
 
@@ -37,7 +38,8 @@ public sealed class Track
     static ClipAsset Clip(Layout.Line line, string address, Track track)
     {
         var (name, settings) = line.Parts[1];
-        if (Member.TypeOf<ClipAsset>(name!) is not { } type) throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
+        if (Member.TypeOf<ClipAsset>(name!) is not { } type)
+            throw new InvalidDataException($"{address}, line {line.Number}: there is no clip \"{name}\".");
         var clip = (ClipAsset)Activator.CreateInstance(type, true)!;
         (clip.Name, clip.Track) = (line.Name, track);
         foreach (var (key, value) in settings)
@@ -56,7 +58,8 @@ public sealed class Track
     }
 }
 
-/// What is to happen at some time of a timeline, as it was written down. Whom it means it names by paths below the director's node.
+/// What is to happen at some time of a timeline, as it was written down.
+/// Whom it means it names by paths below the director's node.
 public abstract class ClipAsset
 {
     public string Name { get; internal set; } = "";

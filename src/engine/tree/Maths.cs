@@ -8,7 +8,8 @@ public static class Maths
     /// Clamped, unlike .NET's.
     public static float Lerp(float from, float to, float t) => from + (to - from) * Math.Clamp(t, 0, 1);
     /// Degrees, the short way round.
-    public static float LerpAngle(float from, float to, float t) => from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
+    public static float LerpAngle(float from, float to, float t) =>
+        from + MathF.IEEERemainder(to - from, 360) * Math.Clamp(t, 0, 1);
     public static Vector2 Lerp(Vector2 from, Vector2 to, float t) => Vector2.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Vector3 Lerp(Vector3 from, Vector3 to, float t) => Vector3.Lerp(from, to, Math.Clamp(t, 0, 1));
     public static Color Lerp(Color from, Color to, float t) => Color.Lerp(from, to, Math.Clamp(t, 0, 1));
@@ -19,7 +20,8 @@ public static class Maths
     {
         if (forward.LengthSquared() < 1e-12f) return Quaternion.Identity;
         Vector3 z = Vector3.Normalize(forward), x = Vector3.Cross(up ?? Vector3.UnitY, z);
-        if (x.LengthSquared() < 1e-9f) x = Vector3.Cross(MathF.Abs(z.Y) > 0.9f ? Vector3.UnitZ * -MathF.Sign(z.Y) : Vector3.UnitY, z);
+        if (x.LengthSquared() < 1e-9f)
+            x = Vector3.Cross(MathF.Abs(z.Y) > 0.9f ? Vector3.UnitZ * -MathF.Sign(z.Y) : Vector3.UnitY, z);
         x = Vector3.Normalize(x);
         Vector3 y = Vector3.Cross(z, x);
         return Quaternion.CreateFromRotationMatrix(new(x.X, x.Y, x.Z, 0, y.X, y.Y, y.Z, 0, z.X, z.Y, z.Z, 0, 0, 0, 0, 1));

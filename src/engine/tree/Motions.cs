@@ -86,7 +86,10 @@ public sealed class Motions
             object? last = member.Read();
             foreach (Change change in group.OrderBy(one => one.After))
             {
-                Part part = new() { Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node) };
+                Part part = new()
+                {
+                    Member = member, Change = change, From = change.From == null ? last : member.Parse(change.From, node),
+                };
                 last = part.To = member.Parse(change.To, node);
                 track.Add(part);
             }
@@ -122,7 +125,8 @@ public sealed class Motions
     }
 
     static Node? Target(Node node, string path) =>
-        path == "" || path == node.Name ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(one => one.Name == path);
+        path == "" || path == node.Name
+            ? node : node.Find<Node>(path) ?? node.All<Node>().FirstOrDefault(one => one.Name == path);
 
     static object? Between(object? from, object? to, float t, bool over) => (from, to) switch
     {

@@ -134,7 +134,10 @@ static class Timers
     {
         Cancel(owner, call);
         if (owner.IsAlive)
-            all.Add(new Timer { Owner = owner, Call = call, Left = seconds, Seconds = seconds, Times = times, From = App.Ticked });
+            all.Add(new Timer
+            {
+                Owner = owner, Call = call, Left = seconds, Seconds = seconds, Times = times, From = App.Ticked,
+            });
     }
 
     internal static void Cancel(Component owner, Action? call)

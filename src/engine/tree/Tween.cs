@@ -1,6 +1,10 @@
 namespace Engine;
 
-public enum Ease { Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, OutExpo, InBack, OutBack, OutBounce, OutElastic }
+public enum Ease
+{
+    Linear, InQuad, OutQuad, InOutQuad, InCubic, OutCubic, InOutCubic, InSine, OutSine, InOutSine, OutExpo, InBack,
+    OutBack, OutBounce, OutElastic
+}
 
 /// Runs a number from 0 to 1, and ends with its owner.
 public sealed class Tween
@@ -11,7 +15,7 @@ public sealed class Tween
     double delay, at;
     int times = 1;
     bool back, begun;
-    long from = App.Ticked;
+    readonly long from = App.Ticked;
 
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
         (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);
@@ -33,8 +37,8 @@ public sealed class Tween
 
     public Tween Delay(float seconds) { delay = seconds; return this; }
 
-    /// -1: for ever. Back: every second time the other way.
-    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times, back); return this; }
+    /// -1: for ever; 0 is once, too. Back: every second time the other way.
+    public Tween Loop(int times, bool back = false) { (this.times, this.back) = (times == 0 ? 1 : times, back); return this; }
 
     /// Where it is, without a word to Ended. Whoever still holds it holds none of those it would have called.
     public void Stop()

@@ -48,7 +48,8 @@ public static class Focus
         }
     }
 
-    static bool Chosen() => Input.Pressed("key:Enter") | Input.Pressed("key:KpEnter") | Input.Pressed("pad:A") | (Input.Pressed("key:Space") && !IsTyping);
+    static bool Chosen() => Input.Pressed("key:Enter") | Input.Pressed("key:KpEnter") | Input.Pressed("pad:A")
+        | (Input.Pressed("key:Space") && !IsTyping);
 
     /// At once, then again and again while it is held.
     static Vector2 Way()
@@ -78,10 +79,13 @@ public static class Focus
             if (one == at) continue;
             RectangleF there = Place(one);
             // How far it begins beyond this one, and how far it lies beside the way.
-            float along = way.X > 0 ? there.Left - here.Right : way.X < 0 ? here.Left - there.Right : way.Y > 0 ? there.Top - here.Bottom : here.Top - there.Bottom;
-            float beside = way.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right, there.Left, there.Right);
+            float along = way.X > 0 ? there.Left - here.Right : way.X < 0
+                ? here.Left - there.Right : way.Y > 0 ? there.Top - here.Bottom : here.Top - there.Bottom;
+            float beside = way.X != 0 ? Gap(here.Top, here.Bottom, there.Top, there.Bottom) : Gap(here.Left, here.Right,
+                there.Left, there.Right);
             float back = -along - (way.X != 0 ? here.Width + there.Width : here.Height + there.Height);
-            if (back >= -2 && beside <= 0 && back >= furthest && one.Node.Parent == at.Node.Parent) (furthest, last) = (back, one);
+            if (back >= -2 && beside <= 0 && back >= furthest && one.Node.Parent == at.Node.Parent)
+                (furthest, last) = (back, one);
             float score = MathF.Max(along, 0) + 3 * beside;
             if (along < -0.3f * (way.X != 0 ? there.Width : there.Height) || score >= least || !Reaches(one, area)) continue;
             (least, best) = (score, one);
@@ -139,7 +143,8 @@ public static class Focus
 
     static bool Takes(Widget one)
     {
-        if (one.Clicked == null && one.Turned == null && one is not (Slider { Touchable: true } or Text { Editable: true })) return false;
+        if (one.Clicked == null && one.Turned == null && one is not (Slider { Touchable: true } or Text { Editable: true }))
+            return false;
         for (Node? at = one.Node; at != null; at = at.Parent)
             if (at.Find<Widget>() is { Focusable: false }) return false;
         return true;
@@ -187,7 +192,8 @@ public static class Focus
     }
 
     /// From row to row, never sideways.
-    static bool Glides => App.Now - since < glide && from is { Plated: true, IsAlive: true } && from.Node.Parent == now!.Node.Parent
+    static bool Glides =>
+        App.Now - since < glide && from is { Plated: true, IsAlive: true } && from.Node.Parent == now!.Node.Parent
         && MathF.Abs(from.At.X - now.At.X) < 1;
 
     internal static void Draw(in Brush brush)

@@ -36,7 +36,8 @@ static class Glyphs
         Dictionary<string, string> found = new(StringComparer.OrdinalIgnoreCase);
         foreach (string place in places)
             if (Directory.Exists(place))
-                foreach (string file in Directory.EnumerateFiles(place, "*", new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
+                foreach (string file in Directory.EnumerateFiles(place, "*",
+                    new EnumerationOptions { RecurseSubdirectories = true, IgnoreInaccessible = true }))
                     found.TryAdd(Path.GetFileName(file), file);
         return found;
     }
@@ -48,8 +49,10 @@ static class Glyphs
         if (faces.TryGetValue(bold, out SKTypeface[]? known)) return known;
         List<SKTypeface> list = [];
         foreach (var (name, index) in bold
-            ? new[] { ("Inter-Bold.otf", 0), ("Inter-Bold.ttf", 0), ("NotoSansCJK-Bold.ttc", 2), ("NotoSansSC-Bold.otf", 0), ("DejaVuSans-Bold.ttf", 0), ("arialbd.ttf", 0), ("msyhbd.ttc", 0) }
-            : [("Inter-Medium.otf", 0), ("Inter-Regular.otf", 0), ("Inter-Regular.ttf", 0), ("NotoSansCJK-Regular.ttc", 2), ("NotoSansSC-Regular.otf", 0), ("DejaVuSans.ttf", 0), ("arial.ttf", 0), ("msyh.ttc", 0)])
+            ? new[] { ("Inter-Bold.otf", 0), ("Inter-Bold.ttf", 0), ("NotoSansCJK-Bold.ttc", 2), ("NotoSansSC-Bold.otf",
+                0), ("DejaVuSans-Bold.ttf", 0), ("arialbd.ttf", 0), ("msyhbd.ttc", 0) }
+            : [("Inter-Medium.otf", 0), ("Inter-Regular.otf", 0), ("Inter-Regular.ttf", 0), ("NotoSansCJK-Regular.ttc", 2),
+                ("NotoSansSC-Regular.otf", 0), ("DejaVuSans.ttf", 0), ("arial.ttf", 0), ("msyh.ttc", 0)])
             if (files.TryGetValue(name, out string? file) && SKTypeface.FromFile(file, index) is { } face) list.Add(face);
         if (list.Count == 0)
         {
@@ -98,7 +101,9 @@ static class Glyphs
             Put(glyph, width, height, canvas =>
             {
                 using SKPaint paint = new() { Color = SKColors.White, IsAntialias = true };
-                if (outline > 0) (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.StrokeAndFill, outline * 2, SKStrokeJoin.Round);
+                if (outline > 0)
+                    (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.StrokeAndFill, outline * 2,
+                        SKStrokeJoin.Round);
                 using SKPath? path = font.GetGlyphPath(id);
                 canvas.Translate(-left, -top);
                 if (path != null) canvas.DrawPath(path, paint);

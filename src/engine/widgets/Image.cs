@@ -24,6 +24,8 @@ public class Image : Widget
     public Texture? Texture { get; set; }
     /// The picture has no hole through which anything could be seen: without a graphics card that saves time.
     public bool Opaque { get; set; }
+    /// How much of the picture is empty anyway at its left and as much at its right, from 0 to 0.5: that costs no time then.
+    public float Spare { get; set; }
     /// How much of it shows, from 0 to 1.
     public float Fill { get; set; } = 1;
     public FillWay FillWay { get; set; }
@@ -42,13 +44,16 @@ public class Image : Widget
     {
         if (source != "" && Texture == null) return;
         Matrix4x4 at = Node.Inside;
-        uint color = Tint(brush, Color.One), lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : color;
+        uint color = Tint(brush, Color.One),
+            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : color;
         float gray = brush.Gray ? 1 : 0;
         if (Shape is { Length: > 2 } shape)
         {
             for (int i = 1; i + 1 < shape.Length; i++)
-                Painter.Triangle(Texture, Spot(at, shape[0].At.X, shape[0].At.Y), Spot(at, shape[i].At.X, shape[i].At.Y), Spot(at, shape[i + 1].At.X, shape[i + 1].At.Y),
-                    default, default, default, Tint(brush, shape[0].Color), Tint(brush, shape[i].Color), Tint(brush, shape[i + 1].Color), gray);
+                Painter.Triangle(Texture, Spot(at, shape[0].At.X, shape[0].At.Y), Spot(at, shape[i].At.X, shape[i].At.Y),
+                    Spot(at, shape[i + 1].At.X, shape[i + 1].At.Y),
+                    default, default, default, Tint(brush, shape[0].Color), Tint(brush, shape[i].Color),
+                    Tint(brush, shape[i + 1].Color), gray);
             return;
         }
         float fill = Math.Clamp(Fill, 0, 1);
@@ -66,15 +71,18 @@ public class Image : Widget
         }
         if (Opaque && color >> 24 == 255)
         {
-            Painter.Quad(Texture, Spot(at, 0, 0), Spot(at, Size.X, 0), Spot(at, Size.X, Size.Y), Spot(at, 0, Size.Y), default, Vector2.One, color, color, gray, Blend.None);
+            Painter.Quad(Texture, Spot(at, 0, 0), Spot(at, Size.X, 0), Spot(at, Size.X, Size.Y), Spot(at, 0, Size.Y), default,
+                Vector2.One, color, color, gray, Blend.None);
             return;
         }
+        (from.X, to.X) = (MathF.Max(from.X, Spare), MathF.Min(to.X, 1 - Spare));
         Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 
     void Rounded(in Matrix4x4 at, in Brush brush, uint color, uint lower, float gray, float fill)
     {
-        float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X, left = FillWay == FillWay.Left ? Size.X - width : 0;
+        float width = FillWay is FillWay.Right or FillWay.Left ? Size.X * fill : Size.X,
+            left = FillWay == FillWay.Left ? Size.X - width : 0;
         Rounded(at, brush, new(left, 0, width, Size.Y), Corner, color, lower, gray);
     }
 
@@ -82,7 +90,8 @@ public class Image : Widget
     {
         Vector2 whole = new(Texture!.Width, Texture.Height);
         Parts(at, Texture, [0, Border.X, Size.X - Border.Z, Size.X], [0, Border.Y, Size.Y - Border.W, Size.Y], default,
-            new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color, color, gray);
+            new Vector2(Border.X, Border.Y) / whole, Vector2.One - new Vector2(Border.Z, Border.W) / whole, Vector2.One, color,
+            color, gray);
     }
 
     /// Clockwise from the top, as a clock's hand runs.
@@ -95,7 +104,8 @@ public class Image : Widget
             float angle = MathF.Min(step * MathF.Tau / 32, end);
             Vector2 way = new(MathF.Sin(angle), -MathF.Cos(angle));
             Vector2 next = new Vector2(0.5f) + way * (0.5f / MathF.Max(MathF.Abs(way.X), MathF.Abs(way.Y)));
-            Painter.Triangle(Texture, Spot(at, Size.X / 2, Size.Y / 2), Spot(at, last.X * Size.X, last.Y * Size.Y), Spot(at, next.X * Size.X, next.Y * Size.Y),
+            Painter.Triangle(Texture, Spot(at, Size.X / 2, Size.Y / 2), Spot(at, last.X * Size.X, last.Y * Size.Y),
+                Spot(at, next.X * Size.X, next.Y * Size.Y),
                 new(0.5f), last, next, color, color, color, gray);
             last = next;
             if (angle >= end) break;

@@ -16,7 +16,8 @@ public sealed class Shade : Widget
     internal override void Draw(in Brush brush)
     {
         Matrix4x4 at = Node.Inside;
-        ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)], rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
+        ReadOnlySpan<(float At, float Strength)> columns = this.columns.Length > 1 ? this.columns : [(0, 0), (1, 0)],
+            rows = this.rows.Length > 1 ? this.rows : [(0, 0), (1, 0)];
         for (int i = 0; i + 1 < rows.Length; i++)
         {
             var (top, above) = rows[i];
@@ -29,11 +30,12 @@ public sealed class Shade : Widget
                 while (flat && k + 2 < columns.Length && Straight(columns[first], columns[k + 1], columns[k + 2])) k++;
                 var (left, before) = columns[first];
                 var (right, after) = columns[k + 1];
-                uint a = Ink(brush, before, above), b = Ink(brush, after, above), c = Ink(brush, after, below), d = Ink(brush, before, below);
+                uint a = Ink(brush, before, above), b = Ink(brush, after, above), c = Ink(brush, after, below),
+                    d = Ink(brush, before, below);
                 // What does not darken costs no time.
                 if ((a | b | c | d) >> 24 == 0) continue;
-                Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y), y = Spot(at, right * Size.X, bottom * Size.Y),
-                    z = Spot(at, left * Size.X, bottom * Size.Y);
+                Vector3 w = Spot(at, left * Size.X, top * Size.Y), x = Spot(at, right * Size.X, top * Size.Y),
+                    y = Spot(at, right * Size.X, bottom * Size.Y), z = Spot(at, left * Size.X, bottom * Size.Y);
                 Painter.Triangle(null, w, x, y, default, default, default, a, b, c);
                 Painter.Triangle(null, w, y, z, default, default, default, a, c, d);
             }
@@ -43,7 +45,8 @@ public sealed class Shade : Widget
     static bool Straight((float At, float Strength) a, (float At, float Strength) b, (float At, float Strength) c) =>
         MathF.Abs((b.Strength - a.Strength) * (c.At - a.At) - (c.Strength - a.Strength) * (b.At - a.At)) < 0.0001f;
 
-    uint Ink(in Brush brush, float across, float down) => Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
+    uint Ink(in Brush brush, float across, float down) =>
+        Colors.Pack(Color with { W = Color.W * brush.Alpha * (1 - (1 - across) * (1 - down)) });
 
     /// From nothing to nothing where a shade does not reach the edges; slopes in several steps.
     static (float, float)[] Steps(float[] percents)
@@ -55,7 +58,8 @@ public sealed class Shade : Widget
             (float At, float Strength) next = (percents[i] / 100, percents[i + 1] / 100);
             if (i > 0 && all[^1] is var last && last.Strength != next.Strength)
                 for (int step = 1; step < steps; step++)
-                    all.Add((last.At + (next.At - last.At) * step / steps, last.Strength + (next.Strength - last.Strength) * step / steps));
+                    all.Add((last.At + (next.At - last.At) * step / steps,
+                        last.Strength + (next.Strength - last.Strength) * step / steps));
             all.Add(next);
         }
         if (all.Count > 0 && all[^1].At < 1) all.AddRange([(all[^1].At, 0), (1, 0)]);

@@ -55,6 +55,7 @@ public partial class Text
             : letters.Count > 0 ? letters[0].At.X
             : (align & Align.Right) != 0 ? Size.X / unit : (align & Align.Center) != 0 ? Size.X / unit / 2 : 0;
         float middle = Size.Y > 0 ? Size.Y / 2 : fontSize * 0.6f;
-        Rectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default, Vector2.One, Tint(brush, Color.One));
+        Rectangle(at, null, x * unit, middle - fontSize * 0.6f, x * unit + 1.5f, middle + fontSize * 0.6f, default, Vector2.One,
+            Tint(brush, Color.One));
     }
 }

@@ -74,7 +74,8 @@ public partial class Text : Widget
     {
         float size = fontSize * scale;
         // In the world and while a widget grows it changes all the time: steps keep the atlas small.
-        return Math.Clamp(size < 20 ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
+        return Math.Clamp(size < 20
+            ? (int)MathF.Round(size) : size < 64 ? (int)MathF.Round(size / 2) * 2 : (int)MathF.Round(size / 8) * 8, 5, 240);
     }
 
     const string closing = "。，、！？：；）》」』”…";
@@ -90,9 +91,8 @@ public partial class Text : Widget
         float line = above + below;
         bool wraps = width > 0 && height >= line * 1.9f;
         List<(int First, float Width)> lines = [(0, 0)];
-        float x = 0, widest = 0;
         int space = -1;
-        float spaceAt = 0;
+        float x = 0, spaceAt = 0;
         Color upper = default, lower = default;
         bool colored = false;
         for (int i = 0; i < text.Length; i++)
@@ -112,7 +112,8 @@ public partial class Text : Widget
             {
                 if (letter == ' ') { Break(letters.Count, x); continue; }
                 // At the last space; Chinese breaks anywhere, but no line begins with the end of a sentence.
-                bool atSpace = space > lines[^1].First && letter < 0x2e80, closes = letter < char.MaxValue && closing.Contains((char)letter);
+                bool atSpace = space > lines[^1].First && letter < 0x2e80,
+                    closes = letter < char.MaxValue && closing.Contains((char)letter);
                 int first = atSpace ? space : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
                 float shift = first < letters.Count ? letters[first].At.X : 0;
                 Break(first, atSpace ? spaceAt : first < letters.Count ? shift : x);
@@ -120,23 +121,16 @@ public partial class Text : Widget
                     letters[k] = letters[k] with { At = new(letters[k].At.X - shift, lines.Count - 1) };
                 if (letters.Count > first) x = letters[^1].At.X + letters[^1].Glyph.Advance;
             }
-            letters.Add(new() { Glyph = glyph, Rim = rim > 0 ? Glyphs.Find(letter, size, bold, rim) : null, At = new(x, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored });
+            letters.Add(new()
+            {
+                Glyph = glyph, Rim = rim > 0 ? Glyphs.Find(letter, size, bold, rim) : null, At = new(x, lines.Count - 1),
+                Upper = upper, Lower = lower, Colored = colored,
+            });
             if (letter == ' ') (space, spaceAt) = (letters.Count, x);
             x += glyph.Advance;
         }
         lines[^1] = (lines[^1].First, x);
-        foreach (var (_, one) in lines) widest = MathF.Max(widest, one);
-        extent = new(widest, lines.Count * line);
-        shrink = width > 0 && widest > width ? width / widest : 1;
-        float top = height <= 0 || (align & Align.Top) != 0 ? 0
-            : (align & Align.Bottom) != 0 ? height - extent.Y * shrink : (height - extent.Y * shrink) / 2;
-        for (int i = 0; i < letters.Count; i++)
-        {
-            int row = (int)letters[i].At.Y;
-            float free = (width > 0 ? width : 0) - lines[row].Width * shrink;
-            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
-            letters[i] = letters[i] with { At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)) };
-        }
+        Place(lines, new(width, height), above, line);
         // Its own letters may have filled the atlas: then they are laid out once more in the new one.
         if (laidAge == Glyphs.Age) return;
         laidAge = Glyphs.Age;
@@ -149,6 +143,26 @@ public partial class Text : Widget
             lines.Add((first, 0));
             x = 0;
             space = -1;
+        }
+    }
+
+    /// From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
+    void Place(List<(int First, float Width)> lines, Vector2 room, float above, float line)
+    {
+        float widest = lines.Max(static one => one.Width);
+        extent = new(widest, lines.Count * line);
+        shrink = room.X > 0 && widest > room.X ? room.X / widest : 1;
+        float top = room.Y <= 0 || (align & Align.Top) != 0 ? 0
+            : (align & Align.Bottom) != 0 ? room.Y - extent.Y * shrink : (room.Y - extent.Y * shrink) / 2;
+        for (int i = 0; i < letters.Count; i++)
+        {
+            int row = (int)letters[i].At.Y;
+            float free = MathF.Max(0, room.X) - lines[row].Width * shrink;
+            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
+            letters[i] = letters[i] with
+            {
+                At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)),
+            };
         }
     }
 
@@ -190,7 +204,8 @@ public partial class Text : Widget
             nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / brush.Scale;
             unit = 1 / brush.Scale * (fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 : fontSize * brush.Scale / size);
         }
-        uint upper = Tint(brush, Color.One), lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
+        uint upper = Tint(brush, Color.One),
+            lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;
         if (inked) upper = lower = Colors.Pack(brush.Ink with { W = Color.W * brush.Alpha });
         if (Outline.W > 0 && !inked)
         {
@@ -202,7 +217,8 @@ public partial class Text : Widget
             if (one.Glyph.Size.X > 0)
                 Put(at, one.Glyph, one.At, unit, nudge,
                     one.Colored && !inked ? Colors.Pack(one.Upper with { W = one.Upper.W * brush.Alpha }) : upper,
-                    one.Colored && !inked ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower, brush.Gray ? 1 : 0);
+                    one.Colored && !inked ? Colors.Pack(one.Lower with { W = one.Lower.W * brush.Alpha }) : lower,
+                    brush.Gray ? 1 : 0);
         if (IsTyped) DrawCaret(at, brush, unit);
     }
 

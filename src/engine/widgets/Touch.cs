@@ -41,8 +41,7 @@ static class Touch
 
     internal static void Tick()
     {
-        foreach (Widget one in Widget.All.ToArray())
-            if (one is Canvas canvas) canvas.Fit();
+        foreach (Canvas canvas in Canvas.InOrder) canvas.Fit();
         if (App.HasWindow)
         {
             Follow(Devices.Fingers());
@@ -136,7 +135,8 @@ static class Touch
         }
         else if (held && moved)
         {
-            if (pointer.Dragged.Alive() is { } area && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
+            if (pointer.Dragged.Alive() is { } area
+                && (pointer.Pressed == null || Vector2.Distance(screen, pointer.Start) > dragFrom * Canvas.PixelScale))
             {
                 // Who drags a list does not click the row he began on.
                 pointer.Pressed = null;
@@ -153,7 +153,8 @@ static class Touch
             pointer.Target = pointer.Pressed = null;
             if (pressed != null && Clickable(pressed) is { } widget && Clickable(under) == widget) Click(widget);
             Vector2 way = (screen - pointer.Start) / Canvas.PixelScale;
-            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4) Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
+            if (way.Length() > Input.SwipeLength && App.Now - pointer.Since < 0.4)
+                Input.Swipe(Vector2.Normalize(new(way.X, -way.Y)));
         }
     }
 
@@ -185,8 +186,9 @@ static class Touch
 
     internal static Node? Find(Vector2 screen)
     {
-        foreach (Canvas canvas in Canvas.InOrder.Reverse())
-            if (Find(canvas.Node, screen) is { } found) return found;
+        Canvas[] all = Canvas.InOrder;
+        for (int i = all.Length - 1; i >= 0; i--)
+            if (Find(all[i].Node, screen) is { } found) return found;
         return null;
     }
 

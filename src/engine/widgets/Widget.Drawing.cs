@@ -10,11 +10,13 @@ public partial class Widget
     {
         (brush.Ink, brush.Strong) = (Color.One, true);
         const float width = 4, height = 20;
-        if (Parent is ListView) Rounded(Node.Inside, brush, new(0, (size.Y - height) / 2, width, height), 2, Tint(brush, Focus.Mark, false));
+        if (Parent is ListView)
+            Rounded(Node.Inside, brush, new(0, (size.Y - height) / 2, width, height), 2, Tint(brush, Focus.Mark, false));
     }
 
     /// Nine parts of a disc: the corners as they are, the rest stretched.
-    internal void Rounded(in Matrix4x4 at, in Brush brush, RectangleF place, float corner, uint color, uint? below = null, float gray = 0)
+    internal void Rounded(in Matrix4x4 at, in Brush brush, RectangleF place, float corner, uint color, uint? below = null,
+        float gray = 0)
     {
         corner = MathF.Min(corner, MathF.Min(place.Width, place.Height) / 2);
         if (corner <= 0) return;
@@ -24,14 +26,15 @@ public partial class Widget
             disc.From, (disc.From + disc.To) / 2, (disc.From + disc.To) / 2, disc.To, color, below ?? color, gray);
     }
 
-    internal void Parts(in Matrix4x4 at, Texture texture, ReadOnlySpan<float> x, ReadOnlySpan<float> y, Vector2 a, Vector2 b, Vector2 c, Vector2 d,
-        uint color, uint lower, float gray)
+    internal void Parts(in Matrix4x4 at, Texture texture, ReadOnlySpan<float> x, ReadOnlySpan<float> y, Vector2 a, Vector2 b,
+        Vector2 c, Vector2 d, uint color, uint lower, float gray)
     {
         ReadOnlySpan<float> u = [a.X, b.X, c.X, d.X], v = [a.Y, b.Y, c.Y, d.Y];
         for (int row = 0; row < 3; row++)
             for (int column = 0; column < 3; column++)
                 if (x[column + 1] > x[column] && y[row + 1] > y[row])
-                    Rectangle(at, texture, x[column], y[row], x[column + 1], y[row + 1], new(u[column], v[row]), new(u[column + 1], v[row + 1]),
+                    Rectangle(at, texture, x[column], y[row], x[column + 1], y[row + 1], new(u[column], v[row]),
+                        new(u[column + 1], v[row + 1]),
                         Shaded(color, lower, y[row] / Size.Y), Shaded(color, lower, y[row + 1] / Size.Y), gray);
     }
 

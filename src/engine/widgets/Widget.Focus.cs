@@ -39,7 +39,8 @@ public partial class Widget
         set
         {
             // In quarters of a pixel: rows come back to where they were, however often they have moved.
-            Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, Reach() - size)) * 4) / 4, step = to - scroll;
+            Vector2 to = Vector2.Round(Vector2.Clamp(value, default, Vector2.Max(default, Reach() - size)) * 4) / 4,
+                step = to - scroll;
             if (step == default) return;
             scroll = to;
             foreach (Widget child in Inner()) child.At -= step;
@@ -64,7 +65,8 @@ public partial class Widget
         Vector2 furthest = default;
         foreach (Widget child in Inner())
             if (child.Visible && child.Node.Active)
-                furthest = Vector2.Max(furthest, child.At + scroll - child.pivot * child.size + (child is Text text ? Vector2.Max(child.size, new(0, text.Extent.Y)) : child.size));
+                furthest = Vector2.Max(furthest, child.At + scroll - child.pivot * child.size + (child is Text text
+                    ? Vector2.Max(child.size, new(0, text.Extent.Y)) : child.size));
         return furthest;
     }
 }

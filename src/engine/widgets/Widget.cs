@@ -33,9 +33,7 @@ public partial class Widget : Component
         get => size;
         set
         {
-            Vector2 gain = value - size;
-            if (gain == default) return;
-            Place(() => size = value, gain);
+            if (size != value) Place(value, pivot);
         }
     }
 
@@ -45,7 +43,7 @@ public partial class Widget : Component
         get => pivot;
         set
         {
-            if (pivot != value) Place(() => pivot = value, default);
+            if (pivot != value) Place(size, value);
         }
     }
 
@@ -154,7 +152,8 @@ public partial class Widget : Component
     /// Where a point of it stands in the scene, for widgets that hang there.
     public Vector3 ToWorld(Vector2 local) => Spot(Node.Inside, local.X, local.Y);
 
-    internal bool Contains(Vector2 local) => Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
+    internal bool Contains(Vector2 local) =>
+        Hit?.Invoke(local) ?? (local.X >= 0 && local.Y >= 0 && local.X < size.X && local.Y < size.Y);
 
     /// Takes touches by itself; others only when somebody listens to them.
     internal virtual bool Solid => Scrolls;
@@ -191,13 +190,14 @@ public partial class Widget : Component
         if (icon != "" && Node.Find<Image>("icon") is { } image) image.Source = icon;
     }
 
-    void Place(Action change, Vector2 gain)
+    void Place(Vector2 newSize, Vector2 newPivot)
     {
+        Vector2 gain = newSize - size;
         // Children stay where they are, but for what they take of the gain.
         List<(Widget Child, Vector2 At)>? children = null;
         foreach (Node node in Node?.Children ?? [])
             if (node.Find<Widget>() is { } child) (children ??= []).Add((child, child.At));
-        change();
+        (size, pivot) = (newSize, newPivot);
         if (children == null) return;
         foreach (var (child, at) in children)
         {
@@ -253,15 +253,17 @@ public partial class Widget : Component
 
     internal virtual void Draw(in Brush brush) { }
 
-    internal uint Tint(in Brush brush, Color color, bool own = true) => Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
+    internal uint Tint(in Brush brush, Color color, bool own = true) =>
+        Colors.Pack(own ? color * Color with { W = Color.W * brush.Alpha } : color with { W = color.W * brush.Alpha });
 
     /// A point from the top left corner, y down, in the canvas or the world.
     internal Vector3 Spot(in Matrix4x4 at, float x, float y) =>
         Vector3.Transform(new Vector3(x - pivot.X * size.X, pivot.Y * size.Y - y, 0), at);
 
-    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from, Vector2 to,
-        uint color, uint? below = null, float gray = 0) =>
-        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from, to, color, below ?? color, gray);
+    internal void Rectangle(in Matrix4x4 at, Texture? texture, float left, float top, float right, float bottom, Vector2 from,
+        Vector2 to, uint color, uint? below = null, float gray = 0) =>
+        Painter.Quad(texture, Spot(at, left, top), Spot(at, right, top), Spot(at, right, bottom), Spot(at, left, bottom), from,
+            to, color, below ?? color, gray);
 }
 
 /// The screen: 1280 x 720 design pixels or more.
@@ -269,8 +271,15 @@ public class Canvas : Widget
 {
     internal static readonly Vector2 Least = new(1280, 720);
 
+    static Canvas[]? inOrder;
+    int sorting;
+
     /// Higher ones are drawn over lower ones.
-    public int Sorting { get; set; }
+    public int Sorting
+    {
+        get => sorting;
+        set => (sorting, inOrder) = (value, null);
+    }
 
     public Canvas() => Size = Least;
 
@@ -280,7 +289,8 @@ public class Canvas : Widget
     /// Above 1: everything is larger, and less far apart.
     public static float Zoom { get; set; } = 1;
 
-    internal static IEnumerable<Canvas> InOrder => All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
+    internal static Canvas[] InOrder =>
+        inOrder ??= [.. All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age)];
 
     internal void Fit() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 
@@ -289,5 +299,17 @@ public class Canvas : Widget
         Node.StandsAlone = true;
         base.OnCreate();
         Fit();
+    }
+
+    protected override void OnEnable()
+    {
+        base.OnEnable();
+        inOrder = null;
+    }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        inOrder = null;
     }
 }

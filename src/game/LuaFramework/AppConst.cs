@@ -52,7 +52,8 @@ public static class AppConst
     public static string WebUrl => WebUrls[0];
     /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
     public static string[] WebUrls =>
-        [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct().Select(host => host + "/VORNUpdate/AndroidQD/Update")];
+        [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct()
+        .Select(host => host + "/VORNUpdate/AndroidQD/Update")];
     public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
     /// First the agreement, then what is said about the player's data.
     public static string[] UserAgreementUrl =>
@@ -82,7 +83,8 @@ public static class AppConst
     public static int screenFullHeight { get; private set; } = DesignResolutionY;
     public static float ScreenToDesignScale { get; private set; } = 1;
 
-    public static void SetScreenParam(bool isNotchInScreen, int width, int height, float scale, float notchScaleX, float fullScale)
+    public static void SetScreenParam(bool isNotchInScreen, int width, int height, float scale, float notchScaleX,
+        float fullScale)
     {
         (IsNotchInScreen, screenWidth, screenHeight) = (isNotchInScreen, width, height);
         (screenScale, NotchScreenScaleX, FullScreenScale) = (scale, notchScaleX, fullScale);

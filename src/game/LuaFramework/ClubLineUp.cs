@@ -5,9 +5,10 @@ namespace LuaFramework;
 
 /// Sides as the club's scripts have them, on their way into a match, and what the match has done with them.
 ///
-/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts {..}, men {eleven, by place},
-/// slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of TeamTactic); maybe moves {..}, coach,
-/// trained (the move that he makes stronger), perfect (one of the men has the skill for it, too), titles {rows of ClubHonour}.
+/// A man: id, no, name, role, h, b, skin, head, skill, tech {..}, a {eight abilities}, from. A side: name, club, crest, shirts
+/// {..}, men {eleven, by place}, slots {eleven of role, x, y}, captain, penalty, free, left, right (ids of men), style (a row of
+/// TeamTactic); maybe moves {..}, coach, trained (the move that he makes stronger), perfect (one of the men has the skill for it,
+/// too), titles {rows of ClubHonour}.
 public static partial class ClubLineUp
 {
     /// A man's number in a match is his id behind that of his side.
@@ -32,18 +33,22 @@ public static partial class ClubLineUp
         ScriptTable? techs = man.Get<ScriptTable>("tech"), abilities = man.Get<ScriptTable>("a");
         Dictionary<string, string> row = new()
         {
-            ["No"] = Word("no"), ["Name"] = Word("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(), ["Height"] = Word("h"),
+            ["No"] = Word("no"), ["Name"] = Word("name"), ["Role"] = ((PlayerRole)man.Get<int>("role")).ToString(),
+            ["Height"] = Word("h"),
             ["Build"] = Word("b"), ["Skin"] = Word("skin"), ["Head"] = Word("head"), ["Skill"] = Word("skill"),
-            ["Techs"] = techs is { Count: > 0 } ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
+            ["Techs"] = techs is { Count: > 0 }
+                ? string.Join(',', Enumerable.Range(1, techs.Count).Select(i => techs.Get<int>(i))) : "-",
         };
         int place = 0;
-        foreach (string ability in SquadPlayer.Abilities) row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
+        foreach (string ability in SquadPlayer.Abilities)
+            row[ability] = (abilities?.Get<int>(++place) ?? 50).ToString(CultureInfo.InvariantCulture);
         return new SquadPlayer(row).Make(Tables, id, man.Get<int>("from"), slot, order);
     }
 
     public static TeamData Team(ScriptTable side, int index)
     {
-        int ID(string task) => side.Get<int>(task) is var id && index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id;
+        int ID(string task) => side.Get<int>(task) is var id && index == 0 && id == StoryMatchDirector.OwnPlayerId
+            ? id : perSide * (index + 1) + id;
         TeamData team = new(Tables, index + 1)
         {
             Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
@@ -55,7 +60,8 @@ public static partial class ClubLineUp
         team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
         for (int param = 0; param < style.AIConfig.Count; param++)
-            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param).ToString(), (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
+            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param).ToString(),
+                (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
         int move = 0;
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
         Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));
@@ -63,7 +69,8 @@ public static partial class ClubLineUp
         if (team.GetClubTitleEffect() != "") team.Wings = "Fx_wings";
         int club = side.Get<int>("club");
         ScriptTable men = side.Get<ScriptTable>("men")!, slots = side.Get<ScriptTable>("slots")!;
-        if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount) throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
+        if (men.Count != TeamData.SlotCount || slots.Count != TeamData.SlotCount)
+            throw new ArgumentException($"{team.Name} has {men.Count} men for {slots.Count} places.");
         for (int i = 0; i < TeamData.SlotCount; i++)
         {
             ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
@@ -71,9 +78,11 @@ public static partial class ClubLineUp
             team.SetFormationEntry(i, entry);
             // The one of the story is known to tasks and talks by his own number.
             int id = man.Get<int>("id");
-            PlayerData player = Make(man, entry, i, index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id);
+            PlayerData player = Make(man, entry, i,
+                index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id);
             // He runs further for his own town.
-            if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null) player.ActiveAddSupportClubValue(club);
+            if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
+                player.ActiveAddSupportClubValue(club);
             team.playerData.Add(player);
         }
         Help(team, style);
@@ -127,9 +136,11 @@ public static partial class ClubLineUp
     }
 
     /// A perfect move brings a row of its own.
-    static int[] Trained(TeamData team) => [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
+    static int[] Trained(TeamData team) =>
+        [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals, cards and marks.
+    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals,
+    /// cards and marks.
     public static Dictionary<string, object>? Report(int side)
     {
         if (Launch.Instance?.Match is not { } match) return null;
@@ -140,13 +151,16 @@ public static partial class ClubLineUp
         {
             ["goals"] = statistics.GetGoalCount(side),
             ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
-                .GroupBy(goal => goal.name).Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
+                .GroupBy(goal => goal.name)
+                .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
-            ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side), ["corners"] = statistics.GetCorners(side),
+            ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side),
+            ["corners"] = statistics.GetCorners(side),
             ["passes"] = statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side),
             ["men"] = team.playerData.ToDictionary(player => player.DatabaseID % perSide, player => new Dictionary<string, object>
             {
-                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards, ["rating"] = player.Socre,
+                ["goals"] = player.GoalCount, ["yellow"] = player.YellowCards, ["red"] = player.RedCards,
+                ["rating"] = player.Socre,
             }),
         };
     }

@@ -16,7 +16,8 @@ public static class TeamdataFileMgr
     /// Beside the settings. Null when those are not kept either, as in a tool that shows one screen.
     static string? FileOf(string name)
     {
-        if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' ' || name.Contains("..")
+        if (string.IsNullOrWhiteSpace(name) || name.Length > longest || name[0] == '.' || name[^1] is '.' or ' '
+            || name.Contains("..")
             || name.Any(letter => letter < ' ' || forbidden.Contains(letter)) || reserved.Contains(name.Split('.')[0].TrimEnd()))
             throw new ArgumentException($"\"{name}\" is no name for a file.");
         return Settings.File is { } settings ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", name + ".txt") : null;
@@ -38,7 +39,8 @@ public static class TeamdataFileMgr
     }
 
     /// Null when nothing was ever kept under that name.
-    public static List<string>? ReadFromFile(string name) => FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
+    public static List<string>? ReadFromFile(string name) =>
+        FileOf(name) is { } file && File.Exists(file) ? [.. File.ReadLines(file)] : null;
 
     public static void DeleteFile(string name)
     {

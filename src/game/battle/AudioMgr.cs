@@ -5,7 +5,8 @@ namespace Game;
 /// A match's sounds, in the order of the speakers in "Audio/Audios".
 enum AudioSlot
 {
-    AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort, AwayGoal, HomeGoal,
+    AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort,
+    AwayGoal, HomeGoal,
 }
 
 /// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
@@ -98,7 +99,8 @@ public sealed class AudioMgr : Component
     {
         Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
         int side = match.GetControlSide();
-        float left = side < 0 ? float.MaxValue : match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
+        float left = side < 0
+            ? float.MaxValue : match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
         int wanted = !match.IsClockRunning() || left > danger ? 0 : new Vector2(left, ball.Z).Length() > chance ? 1 : 2;
         calm = wanted < excited ? calm + App.Delta : 0;
         if (wanted == excited || wanted < excited && calm < breath) return;

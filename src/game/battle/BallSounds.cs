@@ -26,7 +26,8 @@ public sealed class BallSounds : Component
         if (Launch.Instance is not { } launch) return;
         launch.Signals.On(MatchSignalKind.KickSound, this, signal => Touch((PlayerActionType)signal.B, signal.A / 100f));
         launch.Signals.On(MatchSignalKind.BallSound, this, signal => Meet((BallObstacle)signal.B, signal.A / 100f));
-        launch.Signals.On(MatchSignalKind.HeadBarText, this, signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide()));
+        launch.Signals.On(MatchSignalKind.HeadBarText, this,
+            signal => Gather((HeadBarTextType)signal.A, signal.Side == launch.Match?.GetUserSide()));
     }
 
     internal void Touch(PlayerActionType how, float volume)
@@ -34,7 +35,8 @@ public sealed class BallSounds : Component
         switch (how)
         {
             // Passes and shots have their own speakers.
-            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
+            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+                or PlayerActionType.HighPass
                 or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 break;
             case PlayerActionType.Header: Play("header", 0.4f + 0.6f * volume); break;
@@ -91,7 +93,7 @@ public sealed class CrowdSongs : Component
     Speaker[] songs = [];
     int last;
     float pause = shortest;
-    Random chance = new(7);
+    readonly Random chance = new(7);
 
     protected override void OnStart()
     {

@@ -84,7 +84,9 @@ sealed class BodyPose
         foreach (SceneClip.Track track in to.Tracks)
         {
             if (track.Bone < 0) height -= track.PositionAt(next.StartFrame).Y + next.Position.Y;
-            else kept[track.Bone] = Quaternion.Normalize(kept[track.Bone] * Quaternion.Conjugate(TurnAt(track, next.StartFrame, next.Heading)));
+            else
+                kept[track.Bone] =
+                    Quaternion.Normalize(kept[track.Bone] * Quaternion.Conjugate(TurnAt(track, next.StartFrame, next.Heading)));
         }
         kept.CopyTo(left);
         leftHeight = height;
@@ -101,7 +103,8 @@ sealed class BodyPose
         return 1 - t * t * (3 - 2 * t);
     }
 
-    Quaternion Fade(int bone, float part) => part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, left[bone], part);
+    Quaternion Fade(int bone, float part) =>
+        part <= 0 ? Quaternion.Identity : Quaternion.Slerp(Quaternion.Identity, left[bone], part);
 
     public void Apply(in Request request)
     {
@@ -135,8 +138,8 @@ sealed class BodyPose
         rig.Node.Position = Presented = wanted + Lag;
     }
 
-    /// Who is led to the ball, or pushed, changes his speed from one step to the next. A body has weight: it is shown to do so within
-    /// a tenth of a second, and lags behind by a hand's breadth at most.
+    /// Who is led to the ball, or pushed, changes his speed from one step to the next. A body has weight: it is shown to do so
+    /// within a tenth of a second, and lags behind by a hand's breadth at most.
     void Soften(Vector3 now, float seconds)
     {
         now.Y = 0;
@@ -182,7 +185,8 @@ sealed class BodyPose
         if (next >= frames.Length) return keys[^1];
         float t = Math.Max(0, (time - frames[next - 1]) / (frames[next] - frames[next - 1]));
 
-        Quaternion q3 = keys[Math.Min(next + 1, frames.Length - 1)], q2 = keys[next], q1 = keys[next - 1], q0 = keys[Math.Max(next - 2, 0)];
+        Quaternion q3 = keys[Math.Min(next + 1, frames.Length - 1)], q2 = keys[next], q1 = keys[next - 1],
+            q0 = keys[Math.Max(next - 2, 0)];
         ClipQuaternionUtil.Align(ref q2, q3);
         ClipQuaternionUtil.Align(ref q1, q2);
         ClipQuaternionUtil.Align(ref q0, q1);

@@ -46,7 +46,8 @@ public abstract class BodyView : Component
         float passed = now - lastTime;
         lastTime = now;
         float ahead = playback.stamp - now;
-        BodyPose.Request next = new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
+        BodyPose.Request next =
+            new(playback.anim, Math.Max(0, playback.time - playback.rate * ahead), playback.position.ToSceneVector(),
             playback.hasPosition, (float)playback.heading, passed, ahead, playback.startFrame);
         bool changes = clip != playback.anim || clipStart != playback.clipStart;
         if (changes && !playback.isNewClip || passed is < 0 or > 500)
@@ -59,7 +60,8 @@ public abstract class BodyView : Component
         (clip, clipStart) = (playback.anim, playback.clipStart);
         pose.Apply(next);
         Rig.PoseSeconds = passed / 1000;
-        Rig.PlantsFeet = Body.GetPlaybackActionKind() is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
+        Rig.PlantsFeet = Body.GetPlaybackActionKind()
+            is not (PlayerActionType.Sliding or PlayerActionType.Trip or PlayerActionType.Deflect);
         Rig.PoseIsFresh();
         return true;
     }

@@ -14,6 +14,9 @@ public sealed partial class CameraFollow
     const float anticipation = 1.5f;
     Vector3 trail;
     float easedRoom, goalmouth;
+    /// How far it turns after the ball, in degrees, and where it would look by itself.
+    Vector2 chase;
+    Quaternion? own;
 
     protected override void OnLateUpdate()
     {
@@ -22,6 +25,8 @@ public sealed partial class CameraFollow
         // Only by now the ball is shown where it has been put.
         if (cut) BallAverage.Ins?.Reset();
         cut = false;
+        if (own is { } rotation) Node.Rotation = rotation;
+        own = null;
         switch (CameraMoveType)
         {
             case ECameraMove.classic: FollowClassic(match, delta); break;
@@ -39,6 +44,23 @@ public sealed partial class CameraFollow
                 break;
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
+        if (IsForPlay(CameraMoveType)) HoldBall(match, delta);
+    }
+
+    /// A high ball or a quick one may leave the middle of the picture, but not the picture.
+    void HoldBall(MatchSimulation match, float delta)
+    {
+        const float edge = 0.86f;
+        own = Node.Rotation;
+        Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        float high = MathF.Tan(viewCamera.Fov * MathF.PI / 360) * edge, wide = high * App.Width / App.Height;
+        // Before a restart the men are what matters.
+        bool follows = at.Z > 1 && !match.GetReferee().GetRestartState().active;
+        chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, wide), Beyond(at.Y / at.Z, high)) : default, Math.Min(8 * delta, 1));
+        Vector3 angles = Maths.ToAngles(Node.Rotation);
+        Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
+
+        static float Beyond(float way, float most) => Degrees(MathF.Atan(way) - MathF.Atan(Math.Clamp(way, -most, most)));
     }
 
     /// The calm point is behind a ball that runs. Whoever watches wants to see where it goes.
@@ -134,10 +156,11 @@ public sealed partial class CameraFollow
             FollowBall(match, delta);
             return;
         }
-        sideSign = match.GetLocalTeam().GetAttackDirection();
+        MatchTeam team = match.GetLocalTeam();
+        sideSign = team.GetAttackDirection();
         int side = sideSign < 1 ? -1 : 1;
-        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0);
-        Vector3 from = Standing(match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer()) ?? ball, ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0), ahead = new(ball.X + side, 0, ball.Z);
+        Vector3 from = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? ball;
         goalPosition = from + 6 * Unit(from - ahead);
         goalRotation = match.GetSetPieceType() == SetPieceType.FreeKick
             ? Look(from + 6 * Unit(from - goal), goal, 15)

@@ -8,7 +8,8 @@ public sealed partial class CameraFollow
     const int enterStepCount = 40;
     const float enterStartFov = 25, enterEndFov = 17, followFov = 40, tvEnd = 46;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
-    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0), dynamicTurn = Euler(17, 0);
+    static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
+        dynamicTurn = Euler(17, 0);
 
     readonly List<Vector3> enterPath = [];
     int enterStep;
@@ -71,13 +72,15 @@ public sealed partial class CameraFollow
     /// Without a player to look at, a view of one is not taken up.
     public void ChangeViewType(ECameraMove type, bool makeDefault)
     {
+        own = null;
         if (Match is { } match && !SetUp(type, match)) return;
         if (type is not (ECameraMove.none or ECameraMove.entergame or ECameraMove.max)) CameraMoveType = type;
-        bool forPlay = type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
-        if (makeDefault && forPlay) CameraDefaultType = type;
-        if (forPlay) Cut();
+        if (makeDefault && IsForPlay(type)) CameraDefaultType = type;
+        if (IsForPlay(type)) Cut();
         ApplyClipPlanes();
     }
+
+    internal static bool IsForPlay(ECameraMove type) => type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
 
     bool SetUp(ECameraMove type, MatchSimulation match)
     {
@@ -141,7 +144,8 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.FreeKickview:
                 sideSign = match.GetLocalTeam().GetAttackDirection();
-                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(), goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
+                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(),
+                    goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
                 spot += 12 * Unit(spot - goal);
                 goalPosition = spot with { Y = 3 };
                 goalRotation = Look(spot, goal, 8);

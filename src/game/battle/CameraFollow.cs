@@ -48,7 +48,8 @@ public sealed partial class CameraFollow : Component
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
 
     /// The view that the player has chosen.
-    static ECameraMove StoredView => GameSettings.Instance.CameraMoveType is var view and > 0 ? (ECameraMove)view : ECameraMove.TV;
+    static ECameraMove StoredView =>
+        GameSettings.Instance.CameraMoveType is var view and > 0 ? (ECameraMove)view : ECameraMove.TV;
 
     protected override void OnCreate()
     {
@@ -91,6 +92,7 @@ public sealed partial class CameraFollow : Component
     {
         Node.Position = position;
         Node.WorldAngles = angles;
+        own = null;
         viewCamera.Fov = fov;
     }
 

@@ -22,7 +22,9 @@ sealed class ClipViewer : Component
     public static int Run(string[] arguments)
     {
         string folder = Path.Combine(GameContent.FindFolder(), "Animations");
-        string[] names = [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!).Order(StringComparer.Ordinal)];
+        string[] names =
+            [.. Directory.EnumerateFiles(folder).Select(file => Path.GetFileNameWithoutExtension(file)!)
+                .Order(StringComparer.Ordinal)];
         string wanted = arguments.FirstOrDefault("");
         int place = Array.FindIndex(names, name => name == wanted);
         if (place < 0) place = Array.FindIndex(names, name => name.StartsWith(wanted, StringComparison.OrdinalIgnoreCase));
@@ -93,7 +95,8 @@ sealed class ClipViewer : Component
         place = (next + names.Length) % names.Length;
         clip = new AnimClip(names[place]);
         clip.AddExtension("football", new AnimationExtensionTable(clip));
-        clip.ParseFromTextAsset(names[place], File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
+        clip.ParseFromTextAsset(names[place],
+            File.ReadAllText(Path.Combine(GameContent.FindFolder(), "Animations", names[place] + ".txt")));
         ballFrame = -1;
         if (clip.BallPoints.TryGetFirstEntry(out FixVector3 point, out int frame))
         {

@@ -22,7 +22,10 @@ sealed class GoalNets
     {
         if (court.Find<Model>(name) is not { Mesh: { } mesh } model) return null;
         // The mesh may be shared by both goals.
-        Mesh own = new() { Points = [.. mesh.Points], Normals = mesh.Normals, Uvs = mesh.Uvs, Tints = mesh.Tints, Triangles = mesh.Triangles };
+        Mesh own = new()
+        {
+            Points = [.. mesh.Points], Normals = mesh.Normals, Uvs = mesh.Uvs, Tints = mesh.Tints, Triangles = mesh.Triangles,
+        };
         model.Mesh = own;
         return new(model.Node, own, [.. own.Points]);
     }
@@ -69,7 +72,8 @@ sealed class GoalNets
             float low = Unit(MathF.Sqrt(Math.Abs(at.Y)));
             float pull = MathF.Sin(near * tied * behind * low * MathF.PI - MathF.PI / 2) * 0.5f + 0.5f;
             Vector3 pulled = Vector3.Lerp(at, ball, pull);
-            bool outward = Math.Abs(pulled.X) > Math.Abs(at.X) || Math.Abs(pulled.Y) > Math.Abs(at.Y) || Math.Abs(pulled.Z) > Math.Abs(at.Z);
+            bool outward = Math.Abs(pulled.X) > Math.Abs(at.X) || Math.Abs(pulled.Y) > Math.Abs(at.Y)
+                || Math.Abs(pulled.Z) > Math.Abs(at.Z);
             if (pull <= 0 || !outward) pulled = at;
             float around = MathF.Exp(-Vector3.DistanceSquared(at, hanging) / (2 * reach * reach));
             Vector3 covering = at + beyond * around;

@@ -98,7 +98,7 @@ public sealed class GoalReplay
             PlayerTagItem? tag = null;
             if (track.Player != null)
             {
-                track.shouldBeActive = track.Target.Active;
+                track.activeAtRecord = track.Target.Active;
                 if (waitingTags.Count > 0) waitingTags.Remove(track.Key, out tag);
             }
             track.Record(time, tag);
@@ -125,7 +125,7 @@ public sealed class GoalReplay
         foreach (ReplayTrack track in tracks)
         {
             track.wasActive = track.Target.Active;
-            if (track.Player != null) track.Target.Active = track.shouldBeActive;
+            if (track.Player != null) track.Target.Active = track.activeAtRecord;
         }
         // The camera begins where the ball is, not where it was left.
         ApplyReplayFrame(Position);
@@ -137,10 +137,23 @@ public sealed class GoalReplay
         ulong end = netSamples.GetValue(FrameCount - 1).time;
         if (goalTime == 0 || goalTime > end) goalTime = end;
         // A ball that somebody turned into his own goal was not shot.
-        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime) (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
+        if (shotTime == 0 || shotTime + longestLead < goalTime || shotTime > goalTime)
+            (shotTime, firstPass) = (goalTime - Math.Min(goalTime, 800), 0);
         ulong lead = shotTime > firstPass ? shotTime - firstPass + passLead : 0;
         First = PictureAt(shotTime - Math.Min(shotTime, Math.Clamp(lead, shortestLead, longestLead)));
+        First = AfterLastJump(First, PictureAt(shotTime));
         Last = Math.Max(First + 1, PictureAt(goalTime + celebration));
+    }
+
+    /// Before a free kick or a penalty everybody is put in his place: what was before that does not belong to the goal.
+    int AfterLastJump(int first, int shot)
+    {
+        const float farthest = 2;
+        for (int picture = shot; picture > first; picture--)
+            foreach (ReplayTrack track in tracks)
+                if (track.Player != null && Vector3.Distance(track.samples.GetValue(picture).position, track.samples.GetValue(picture - 1).position) > farthest)
+                    return picture;
+        return first;
     }
 
     /// On by a tick's time: how many pictures that is depends on how quickly they were taken.
@@ -181,7 +194,8 @@ public sealed class GoalReplay
                 IsSecondTime = true;
                 Position = PictureAt(shotTime - Math.Min(shotTime, beforeSecond));
                 ApplyReplayFrame(Position);
-                CameraFollow.Instance?.ChangeViewType(view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
+                CameraFollow.Instance?.ChangeViewType(
+                    view == ECameraMove.followview ? ECameraMove.goalview : ECameraMove.backview, false);
             }
         }
         ApplyReplayFrame(Position);

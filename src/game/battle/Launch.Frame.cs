@@ -97,7 +97,11 @@ public sealed partial class Launch
         {
             slowFor = 0;
             if (App.Rate == 60) App.Rate = 30;
-            else if (Quality.Level > 0) Quality.Level--;
+            else if (Quality.Level > 0)
+            {
+                Quality.Level--;
+                Tell(NotiConst.Show_Setting_Tips);
+            }
         }
     }
 }

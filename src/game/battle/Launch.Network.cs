@@ -14,7 +14,7 @@ public sealed partial class Launch : IView
 
     readonly FrameInput orders = new();
     int pingShown;
-    bool rivalWasAway, lineWasPoor, wasSetting, wasAlone, wasBooked;
+    bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
     /// Null: the match is played on this machine alone.
     public OnlineMatch? Online { get; private set; }
@@ -68,9 +68,12 @@ public sealed partial class Launch : IView
     {
         if (online.RivalIsAway == rivalWasAway) return;
         rivalWasAway = online.RivalIsAway;
-        if (!online.HasBegun)
+        // He may be back and kick off in the same moment.
+        if (!online.HasBegun || rivalIsWaitedFor)
         {
-            Tell(rivalWasAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, rivalWasAway ? online.RivalWait : null);
+            rivalIsWaitedFor = rivalWasAway;
+            Tell(rivalWasAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION,
+                rivalWasAway ? online.RivalWait : null);
             return;
         }
         Tell(NotiConst.Light_Tips, LTLocalization.GetText(rivalWasAway ? "OnlineRivalAway" : "OnlineRivalBack"));
@@ -79,7 +82,8 @@ public sealed partial class Launch : IView
 
     void WatchLines(OnlineMatch online)
     {
-        if (MainManager.Instance.Alive()?.PingTime is { } ping && ping != pingShown) MatchPanelView.Instance?.ShowPing(pingShown = ping);
+        if (MainManager.Instance.Alive()?.PingTime is { } ping && ping != pingShown)
+            MatchPanelView.Instance?.ShowPing(pingShown = ping);
         // Play goes on for both at once; whoever shows the time-out has to know.
         if (wasSetting && !Match!.IsSetting()) Tell(NotiConst.Match_Continue);
         wasSetting = Match!.IsSetting();
@@ -89,8 +93,10 @@ public sealed partial class Launch : IView
             lineWasPoor = poor;
             Tell(poor ? NotiConst.POOR_CONNECTION : NotiConst.NORMAL_CONNECTION, poor ? mayLeaveAfter : null);
         }
-        // Somebody gave up, or it was booked while this machine was still catching up. One that was called off has no end to show.
-        if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None) Tell(NotiConst.Match_End, result.Kind);
+        // Somebody gave up, or it was booked while this machine was still catching up. One that was
+        // called off has no end to show.
+        if (online.Result is { Kind: > 0 } result && !wasBooked && Match.AnnouncedEnd == MatchEndType.None)
+            Tell(NotiConst.Match_End, result.Kind);
         wasBooked = online.Result != null;
         if (online.IsAlone && !wasAlone) Tell(NotiConst.Light_Tips, LTLocalization.GetText("OnlineAlone"));
         wasAlone = online.IsAlone;
@@ -100,7 +106,8 @@ public sealed partial class Launch : IView
     public void SetRemoteAutoMode(int side, bool auto) => Queue(match => match.GetInputController(side + 1).AutoMode = auto);
 
     /// How late that side's orders are. Only for the worst of the three levels play waits, `waitValue` seconds.
-    public void SetDelayMode(int side, int level, ulong time, int waitValue) => Tell(NotiConst.Show_Wait_Rival, level == delayHigh ? waitValue : 0);
+    public void SetDelayMode(int side, int level, ulong time, int waitValue) =>
+        Tell(NotiConst.Show_Wait_Rival, level == delayHigh ? waitValue : 0);
 
     static void Tell(string news, object? body = null) => AppFacade.Instance.SendMessageCommand(news, body);
 

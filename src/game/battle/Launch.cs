@@ -43,6 +43,7 @@ public sealed partial class Launch : Component
     {
         Instance = this;
         Node.Add<MatchAudioMgr>().Listen(Signals);
+        Signals.On(MatchSignalKind.ScriptCall, this, signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;
@@ -58,7 +59,6 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
-        GameSettings.Instance.AskMatchTypes();
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
         Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
@@ -66,6 +66,7 @@ public sealed partial class Launch : Component
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
     {
         MatchAudioMgr.Instance?.InitAuido();
+        GameSettings.Instance.AskMatchTypes();
         IMatchInput input = InputOf(setup);
         Task<MatchSimulation> making = Task.Run(() => MakeMatch(setup, input));
         yield return making;
@@ -77,7 +78,8 @@ public sealed partial class Launch : Component
         }
         Progress = 0.75f;
         MatchSimulation match = making.Result;
-        for (int side = 0; side < 2; side++) match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
+        for (int side = 0; side < 2; side++)
+            match.GetStatistics().GetTeamData(side).OwnGoalText = LTLocalization.GetText("OwnGoal");
         MatchScene scene = new(match);
         // Nobody is seen before he has his place.
         Node figures = new("players") { Active = false };
@@ -147,6 +149,7 @@ public sealed partial class Launch : Component
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
+        PlayerKit.Dress(teams[0], teams[1], content.Tables, setup.Teams != null);
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {
@@ -164,7 +167,12 @@ public sealed partial class Launch : Component
         if (Match == null || IsPlaying) return;
         CameraFollow.Instance?.EnterGame();
         MatchAudioMgr.Instance?.GameStart();
-        if (!Settings.Has(firstMatchKey)) Settings.Set(firstMatchKey, 1);
+        MainManager.Instance.Alive()?.SendMatchLog("GameStart");
+        if (!Settings.Has(firstMatchKey))
+        {
+            Settings.Set(firstMatchKey, 1);
+            Tell(NotiConst.First_Time_Enter_Game, true);
+        }
         // What was loaded is tidied up now, not in the middle of an attack.
         GC.Collect();
         IsPlaying = true;

@@ -7,8 +7,8 @@ namespace Game;
 public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f, afterWhistle = 0.35f,
-        beforeCard = 1.05f, shotShown = 1.7f;
+    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
+        afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
@@ -24,14 +24,15 @@ public sealed class MatchDirector : Component
     Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
-    int scorer = -1;
+    int scorer = -1, unlucky = -1;
     readonly int[] lastScorers = [-1, -1];
 
     BodyView? shown;
     float until, height, sunk, shotUntil;
     Vector3? spot;
+    MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended;
+    bool fresh, panorama, ended, cheers;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -54,7 +55,7 @@ public sealed class MatchDirector : Component
         {
             goalTime = signal.Time;
             // Nobody cheers for an own goal.
-            scorer = signal.C == 1 ? -1 : signal.Player;
+            (scorer, unlucky) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
             if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
@@ -79,6 +80,7 @@ public sealed class MatchDirector : Component
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
         Focus(0, 0);
+        if (!match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
     /// The next match uses the same pictures.
@@ -96,7 +98,8 @@ public sealed class MatchDirector : Component
         SizeBall();
     }
 
-    /// From the stand a ball of its true size would get lost. The nearer the camera, the less is added, and it stays on the grass.
+    /// From the stand a ball of its true size would get lost. The nearer the camera, the less is added,
+    /// and it stays on the grass.
     void SizeBall()
     {
         const float nearBy = 90, farAway = 45, bulk = 0.107f;
@@ -142,7 +145,8 @@ public sealed class MatchDirector : Component
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + cheering * 1000, running);
-            goalTime = 0;
+            else if (match.FindPlayerById(unlucky) is { } sorry) Show(sorry, now + cheering * 1000, standing);
+            (cheers, goalTime) = (scorer >= 0, 0);
         }
         else if (whistle != 0 && now > whistle + afterWhistle * 1000)
         {
@@ -153,10 +157,11 @@ public sealed class MatchDirector : Component
         {
             cardFor = restart.awardTime;
             // A card takes a second more.
-            if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner)
+            if (match.GetReferee().GetFoulSeverity() > 1 && match.GetReferee().GetFoulOffender() is { } sinner)
                 Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
         }
-        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch()) (shown, panorama) = (null, false);
+        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
+            (shown, panorama) = (null, false);
         if (now >= shotUntil) spot = null;
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
@@ -167,11 +172,9 @@ public sealed class MatchDirector : Component
 
     void Show(BodyView? body, float until, float height)
     {
-        bool chosen = CameraFollow.Instance?.CameraMoveType is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic
-            or ECameraMove.follow;
-        if (!chosen) return;
+        if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama) = (body, false);
-        (this.until, this.height, fresh) = (until, height, true);
+        (this.until, this.height, fresh, cheers) = (until, height, true, false);
     }
 
     /// When a period is over: of the side that leads, if it may be.
@@ -179,7 +182,8 @@ public sealed class MatchDirector : Component
     {
         MatchStatistics score = match.GetStatistics();
         int side = score.GetGoalCount(1) > score.GetGoalCount(0) ? 1 : 0;
-        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side]) ?? match.GetPossessionPlayer();
+        return match.FindPlayerById(lastScorers[side]) ?? match.FindPlayerById(lastScorers[1 - side])
+            ?? match.GetPossessionPlayer();
     }
 
     void Return() => (shown, panorama, spot) = (null, false, null);
@@ -188,7 +192,7 @@ public sealed class MatchDirector : Component
     Vector3? ShotAtGoal(RestartState restart)
     {
         const float longest = 30;
-        shotUntil = float.MaxValue;
+        (shotUntil, shooter) = (float.MaxValue, restart.taker);
         Vector3 at = restart.position.ToSceneVector();
         int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
         bool near = Vector3.Distance(at, new(goalLine * attack, 0, 0)) < longest;
@@ -210,8 +214,11 @@ public sealed class MatchDirector : Component
         Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
         // Whoever waits behind the taker does not hide him.
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
+        StepAside(Node.Forward, 0, 0);
         // It was a pass.
-        if (camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
+            && taker != shooter && !taker.IsGoalkeeper();
+        if (received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
     }
@@ -260,25 +267,40 @@ public sealed class MatchDirector : Component
     void Film()
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
+        bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
-        if (match.GetReferee().GetRestartState().taker == shown.Figure && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
+        if (takes && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
         {
             aim = body;
-            // From the middle of the pitch outward: stands and the corner flag are behind him.
-            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1);
-            float inward = body.X < 0 ? 1 : -1, best = float.MinValue;
-            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
-            foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+            float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
+            // Who cheers runs to the corner flag on his side.
+            Vector3 flag = new(-inward * 50, body.Y, body.Z < 0 ? -33 : 33);
+            Vector3 face = cheers ? Vector3.Normalize(flag - body) : shown.Figure.GetLookDirection().ToSceneVector();
+            FilmFrom(cameraZ);
+            // Who takes a restart is always seen from where the match is seen.
+            if (!takes)
             {
-                float x = Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX);
-                Vector3 from = new(x, lowest + 1.2f * far, cameraZ);
-                float seen = Clearance(from, body) + 0.8f * Vector3.Dot(face, Vector3.Normalize(from - body));
+                FilmFrom(-cameraZ);
+                // Somebody waits behind that flag.
+                Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+            }
+
+            // From the middle of the pitch outward: stands and the corner flag are behind him.
+            void FilmFrom(float z)
+            {
+                float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
+                foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+                    Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
+            }
+
+            void Try(Vector3 from)
+            {
+                float seen = Clearance(from, body) + 1.2f * Vector3.Dot(face, Vector3.Normalize(from - body));
                 if (LooksThroughGoal(from, body)) seen -= 3;
-                if (seen <= best + 0.1f) continue;
-                (place, best) = (from, seen);
+                if (seen > best + 0.1f) (place, best) = (from, seen);
             }
             fresh = false;
         }
@@ -286,29 +308,33 @@ public sealed class MatchDirector : Component
         Leave();
         // A long lens is sharp on the man alone.
         Focus(2.6f, 1.7f);
+        // Against the sun a face would be dark.
+        if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
         Node.Rotation = Maths.Look(aim - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
-        StepAside(Vector3.Normalize(aim - place));
+        Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
+        // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
+        StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
     }
 
-    /// Whoever hides the man of the moment is left out, and so is who would be cut in half. His own view brings him back.
-    void StepAside(Vector3 way)
+    /// Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings him back.
+    void StepAside(Vector3 way, float to, float space)
     {
-        const float slim = 0.7f, wide = 0.9f, space = 0.8f;
-        float to = Vector3.Dot(shown!.Rig.Node.WorldPosition - place, way);
+        const float slim = 0.7f, wide = 0.9f;
         foreach (MatchPlayerView other in scene.Players) Hide(other);
         if (scene.Referee is { } referee) Hide(referee);
 
         void Hide(BodyView other)
         {
             if (other == shown) return;
-            Vector3 body = other.Rig.Node.WorldPosition - place;
+            Vector3 body = other.Rig.Node.WorldPosition - Node.Position;
             float along = Vector3.Dot(body, way), aside = ((body - way * along) with { Y = 0 }).Length();
-            bool isCut = Math.Abs(along - camera.Near) < wide, isBefore = along > camera.Near && along < to - space && aside < slim;
+            bool isCut = Math.Abs(along - camera.Near) < wide,
+                isBefore = along > camera.Near && along < to - space && aside < slim;
             if (isCut || isBefore) other.Rig.Node.Active = false;
         }
     }

@@ -70,9 +70,9 @@ public sealed class MatchPlayerView : BodyView
         {
             // What the body does not make up for itself.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
-            Rig.SetTouchIK(node.Contains("left") ? IKSide.Left : IKSide.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
+            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
-        else Rig.SetTouchIK(IKSide.None, default);
+        else Rig.SetTouchIK(AnimIkFoot.None, default);
     }
 }
 
@@ -88,6 +88,9 @@ public sealed class MatchOfficialView : BodyView
         MatchOfficialView view = new Node(official.officialType.ToString(), parent).Add<MatchOfficialView>();
         view.official = official;
         view.Build(official.GetMatch());
+        (TeamData home, TeamData away) = (view.Match.GetTeam(0)!.GetTeamData(), view.Match.GetTeam(1)!.GetTeamData());
+        if (view.Rig.Node.Find<Model>("Position/shirt") is { } cloth)
+            cloth.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", PlayerKit.OfficialShirt(home, away));
         return view;
     }
 
@@ -112,10 +115,12 @@ public sealed class MatchOfficialView : BodyView
     {
         const float taken = 300, putAway = 1500, beyondWrist = 0.4f;
         HumanoidAnimPlayback playback = Body.ViewPlayback;
-        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip && playback.time is > taken and < putAway;
+        bool holds = playback.anim!.Info.specialVar1 == MatchOfficialController.kCardClip
+            && playback.time is > taken and < putAway;
         if (holds && inHand == null)
         {
-            inHand = new Node("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) }.Add<Model>();
+            Node hand = new("card", Rig.Bones[(int)HumanoidNode.left_elbow]) { Position = new(0, -beyondWrist, 0) };
+            inHand = hand.Add<Model>();
             inHand.Mesh = card;
             inHand.Material = new() { Shader = "Plain", TwoSided = true };
         }

@@ -107,6 +107,7 @@ public sealed class MatchScene
         }
         crew.UpdateVisibility();
         for (int i = 0; i < officials.Count; i++)
-            officials[i].Show(PresentTime, crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
+            officials[i].Show(PresentTime,
+                crew.Visibility != OfficialsVisibility.Paused && (i == 0 || crew.Visibility == OfficialsVisibility.Normal));
     }
 }

@@ -6,7 +6,8 @@ namespace Game;
 /// match stands still, so all of them may look at the match.
 public sealed class MatchSignalHub : IMatchView
 {
-    readonly List<(Component? Owner, Action<MatchSignal> Call)>[] listeners = new List<(Component?, Action<MatchSignal>)>[Enum.GetValues<MatchSignalKind>().Length];
+    readonly List<(Component? Owner, Action<MatchSignal> Call)>[] listeners =
+        new List<(Component?, Action<MatchSignal>)>[Enum.GetValues<MatchSignalKind>().Length];
 
     /// The call ends with its owner.
     public void On(MatchSignalKind kind, Component? owner, Action<MatchSignal> call) =>

@@ -3,7 +3,10 @@ using Simulation;
 namespace Game;
 
 /// What a picture can be taken of.
-enum MatchMoment { None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End }
+enum MatchMoment
+{
+    None, Kickoff, Play, Corner, Shot, Goal, Save, Replay, FreeKick, ThrowIn, GoalKick, Penalty, Slide, Card, HalfTime, End,
+}
 
 /// Plays a match ahead without a picture until something happens. The same match then comes to the same moment.
 static class MomentFinder

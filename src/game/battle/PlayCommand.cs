@@ -33,7 +33,8 @@ static class PlayCommand
         public string[] Keys { get; init; } = [];
     }
 
-    const string usage = "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
+    const string usage =
+        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
         + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
@@ -44,14 +45,19 @@ static class PlayCommand
             Console.Error.WriteLine(usage);
             return 2;
         }
-        bool alone = wishes.Watch ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
+        bool alone = wishes.Watch
+            ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
         MatchSetup setup = alone && wishes.Setup.Again == null ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
         if (!alone && wishes.Setup.Again == null)
-            setup = setup with { AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel, IsTutorial = wishes.Picture == null };
+            setup = setup with
+            {
+                AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel,
+                IsTutorial = wishes.Picture == null,
+            };
         if (wishes.Picture != null) Quality.Level = 2;
         ulong moment = (ulong)(wishes.Time * 1000);
         if (moment != 0 || wishes.Moment != MatchMoment.None)
@@ -78,7 +84,7 @@ static class PlayCommand
         else
         {
             // Tick by tick: a slow machine takes the same picture.
-            while (!session!.IsOver) App.Tick();
+            while (!session!.IsOver) App.Tick(false);
             App.Stop();
         }
         return errors.Count == 0 || !alone ? 0 : 1;
@@ -139,7 +145,8 @@ static class PlayCommand
                 return;
             }
             now += App.Delta;
-            if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp) && App.PictureTime != lastPicture)
+            if (report && now > (moment == 0 && match == null ? Math.Min(warmUp, seconds / 2) : warmUp)
+                && App.PictureTime != lastPicture)
                 times.Add((App.TickTime * 1000, (lastPicture = App.PictureTime) * 1000));
             bool reached = moment == 0 ? now >= seconds
                 : Launch.Instance?.Match?.GetMatchTimeMs() >= moment && (since += App.Delta) > after;
@@ -169,7 +176,8 @@ static class PlayCommand
                     return;
                 }
                 (match, times) = (times, []);
-                Console.WriteLine($"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                Console.WriteLine(
+                    $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
                 if (picture != null) App.SavePicture(picture, _ => Clear());
                 else App.Post(Clear);
                 (moment, seconds) = (0, now + empty);
@@ -187,7 +195,8 @@ static class PlayCommand
         }
 
         static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
-            ? $"{name}: no frame was drawn in time to be measured, give it more --seconds" : string.Create(CultureInfo.InvariantCulture,
+            ? $"{name}: no frame was drawn in time to be measured, give it more --seconds"
+            : string.Create(CultureInfo.InvariantCulture,
             $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, {times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
             + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for the picture"));
 
@@ -206,7 +215,8 @@ static class PlayCommand
         Wishes wishes = new();
         foreach (var (name, value) in CommandLine.Options(arguments, "--report", "--watch", "--notes"))
         {
-            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
+            bool isNumber =
+                double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
             string[] size = value.Split('x');
             switch (name)
             {
@@ -220,7 +230,9 @@ static class PlayCommand
                 case "--level" when isNumber && number is >= 40 and <= 120: wishes = wishes with { Level = (int)number }; break;
                 case "--after" when isNumber: wishes = wishes with { After = number }; break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
-                case "--at" when Enum.TryParse(value, true, out MatchMoment moment): wishes = wishes with { Moment = moment }; break;
+                case "--at" when Enum.TryParse(value, true, out MatchMoment moment):
+                    wishes = wishes with { Moment = moment };
+                    break;
                 case "--seed" when isNumber: wishes = wishes with { Setup = wishes.Setup with { Seed = (uint)number } }; break;
                 case "--side" when value is "0" or "1":
                     wishes = wishes with { Watch = false, Setup = wishes.Setup with { UserSide = value[0] - '0' } };
@@ -230,13 +242,24 @@ static class PlayCommand
                     RecordedMatch again = RecordedMatch.Read(value);
                     wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
                     break;
-                case "--lesson" when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
-                    wishes = wishes with { Watch = false, Setup = wishes.Setup with { Define = lesson.ID, IsTraining = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal) } };
+                case "--lesson"
+                    when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
+                    wishes = wishes
+                        with
+                    {
+                        Watch = false,
+                        Setup = wishes.Setup with
+                        {
+                            Define = lesson.ID,
+                            IsTraining = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal),
+                        },
+                    };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
                 case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
-                case "--size" when size.Length == 2 && int.TryParse(size[0], out int width) && int.TryParse(size[1], out int height):
+                case "--size" when size.Length == 2 && int.TryParse(size[0], out int width)
+                    && int.TryParse(size[1], out int height):
                     wishes = wishes with { Size = (width, height) };
                     break;
                 default:

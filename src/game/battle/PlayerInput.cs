@@ -8,7 +8,8 @@ public abstract class LocalController
     /// Adds what is held now. The mode says which buttons the situation asks for.
     public abstract void Sample(FrameInput record, ControlMode mode);
 
-    public static bool Attacks(ControlMode mode) => mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
+    public static bool Attacks(ControlMode mode) =>
+        mode is ControlMode.AttackFromOwnHalf or ControlMode.Attack or ControlMode.OwnRestart;
 
     /// Those that `Counts` chooses from: 4 to 8 with the ball, 9 to 12 without it.
     public const int SharedButtons = Kicks | 0b1_1110_0000_0000;
@@ -132,7 +133,8 @@ public sealed class PlayerInput : IHands
     /// Whoever presses both means the ball over the top; the first key that comes up plays it.
     void JoinToChip()
     {
-        const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass, high = 1 << (int)ButtonFunction.e_ButtonFunction_HighPass;
+        const int through = 1 << (int)ButtonFunction.e_ButtonFunction_LongPass,
+            high = 1 << (int)ButtonFunction.e_ButtonFunction_HighPass;
         int both = now.buttons & (through | high);
         if (both == 0) chips = chipOver = false;
         chips |= both == (through | high);

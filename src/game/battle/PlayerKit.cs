@@ -35,9 +35,50 @@ static class PlayerKit
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
     }
 
+    /// Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two sides.
+    internal static void Dress(TeamData home, TeamData away, Config.Table tables, bool chosen)
+    {
+        if (!chosen)
+        {
+            var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home.ShirtIDPool, away.ShirtIDPool);
+            home.SetTeamShirtData(first);
+            away.SetTeamShirtData(second);
+        }
+        ChooseKeepers(home, away, tables);
+    }
+
+    /// Two keepers who can be told from both sides, and from the referee. A kit has its colour in its name.
+    static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
+    {
+        string taken = "";
+        foreach (TeamData team in (ReadOnlySpan<TeamData>)[home, away])
+        {
+            Config.TeamShirtDefine? best = null;
+            int least = int.MaxValue;
+            foreach (Config.TeamShirtDefine row in tables.TeamShirt)
+            {
+                if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
+                string colour = ColourOf(row.KeeperType);
+                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt) || colour == ColourOf(OfficialShirt(home, away));
+                int faults = (clashes ? 4 : 0) + (colour == taken ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
+                if (faults < least) (best, least) = (row, faults);
+            }
+            if (best == null) continue;
+            (team.KeeperShirt, team.KeeperShirtNoColor) = (best.KeeperType, FloatColor.FromBytes(best.KeeperNoColor));
+            taken = ColourOf(best.KeeperType);
+        }
+    }
+
+    /// Black, unless a side plays in it.
+    internal static string OfficialShirt(TeamData home, TeamData away) =>
+        ColourOf(home.Shirt) == "black" || ColourOf(away.Shirt) == "black" ? "official_yellow" : "official";
+
+    internal static string ColourOf(string kit) => kit[(kit.IndexOf('_') + 1)..];
+
     /// A shirt or a crest; an update may have brought it.
     internal static Texture? Picture(string folder, string name) =>
-        LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga") ?? Assets.Load<Texture>(folder + name);
+        LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
+            ?? Assets.Load<Texture>(folder + name);
 
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 
@@ -77,9 +118,11 @@ static class PlayerKit
 
     static readonly Vector3 grey = new(0.55f, 0.55f, 0.54f);
     static readonly Vector3[] hairs =
-        [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f), new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
+        [new(0.09f, 0.07f, 0.06f), new(0.14f, 0.1f, 0.07f), new(0.11f, 0.08f, 0.07f), new(0.3f, 0.2f, 0.12f),
+            new(0.58f, 0.44f, 0.26f), new(0.42f, 0.22f, 0.11f)];
     static readonly Vector3[] boots =
-        [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f), new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
+        [new(0.95f, 0.95f, 0.97f), new(0.16f, 0.16f, 0.18f), new(0.95f, 0.35f, 0.2f), new(0.75f, 0.95f, 0.2f),
+            new(0.25f, 0.6f, 0.95f), new(0.98f, 0.8f, 0.15f)];
 
     /// Up to 16 letters for the shader "Name": their places in its alphabet, four in each number.
     internal static Vector4 Letters(string name, out int length)
@@ -87,7 +130,8 @@ static class PlayerKit
         const string all = " ABCDEFGHIJKLMNOPQRSTUVWXYZ-0123456789";
         Vector4 packed = default;
         length = Math.Min(name.Length, 16);
-        for (int i = length - 1; i >= 0; i--) packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, all.IndexOf(char.ToUpperInvariant(name[i])));
+        for (int i = length - 1; i >= 0; i--)
+            packed[i / 4] = packed[i / 4] * 64 + Math.Max(0, all.IndexOf(char.ToUpperInvariant(name[i])));
         return packed;
     }
 }

@@ -1,40 +1,41 @@
-namespace Game;
+using Simulation;
 
-public enum IKSide { None, Left, Right }
+namespace Game;
 
 public sealed partial class SHumanoidInfo
 {
     float upperLegLength, lowerLegLength;
     bool freshPose;
 
-    IKSide touchSide;
+    AnimIkFoot touchSide;
     Vector3 touchOffset;
 
     /// Every correction belongs to one pose: without a new one a leg would creep on and on.
     internal void PoseIsFresh() => freshPose = true;
 
     /// Leads a foot to the ball.
-    public void SetTouchIK(IKSide side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
+    public void SetTouchIK(AnimIkFoot side, Vector3 offset) => (touchSide, touchOffset) = (side, offset);
 
     public void ResetIK()
     {
         if (headLook.Alive() is { } look) look.effect = 0;
-        SetTouchIK(IKSide.None, default);
+        SetTouchIK(AnimIkFoot.None, default);
     }
 
-    Vector3 Ankle(IKSide side) => Bones[side == IKSide.Left ? LeftAnkle : RightAnkle].WorldPosition;
+    Vector3 Ankle(AnimIkFoot side) => Bones[side == AnimIkFoot.Left ? LeftAnkle : RightAnkle].WorldPosition;
 
     protected override void OnLateUpdate()
     {
         if (!freshPose) return;
         freshPose = false;
-        if (touchSide != IKSide.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
-        Plant(ref leftFoot, IKSide.Left);
-        Plant(ref rightFoot, IKSide.Right);
+        if (touchSide != AnimIkFoot.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
+        Plant(ref leftFoot, AnimIkFoot.Left);
+        Plant(ref rightFoot, AnimIkFoot.Right);
         lastRoot = Node.WorldPosition;
     }
 
-    // Players run faster or slower than their clips and are led to the ball on the way. A foot that stands still shows none of it.
+    // Players run faster or slower than their clips and are led to the ball on the way. A foot that
+    // stands still shows none of it.
 
     struct Foot
     {
@@ -60,7 +61,7 @@ public sealed partial class SHumanoidInfo
     /// He was put somewhere else.
     internal void ForgetFeet() => leftFoot = rightFoot = default;
 
-    void Plant(ref Foot foot, IKSide side)
+    void Plant(ref Foot foot, AnimIkFoot side)
     {
         Vector3 ankle = Ankle(side);
         float size = Node.Scale.Y, seconds = PoseSeconds;
@@ -86,14 +87,14 @@ public sealed partial class SHumanoidInfo
     static Vector3 Level(Vector3 v) => v with { Y = 0 };
 
     /// Bends hip and knee so that the ankle comes to the target; the foot keeps its turn.
-    internal void SolveLegIK(IKSide side, Vector3 target)
+    internal void SolveLegIK(AnimIkFoot side, Vector3 target)
     {
-        bool left = side == IKSide.Left;
+        bool left = side == AnimIkFoot.Left;
         Node thigh = Bones[left ? LeftThigh : RightThigh], knee = Bones[left ? LeftKnee : RightKnee],
             ankle = Bones[left ? LeftAnkle : RightAnkle];
         Vector3 t = thigh.WorldPosition, k = knee.WorldPosition, a = ankle.WorldPosition;
         if (upperLegLength == 0) (upperLegLength, lowerLegLength) = (Vector3.Distance(k, t), Vector3.Distance(a, k));
-        if (side == IKSide.None) return;
+        if (side == AnimIkFoot.None) return;
 
         Quaternion thighTurn = thigh.WorldRotation, kneeTurn = knee.WorldRotation, ankleTurn = ankle.WorldRotation;
         float hip = Angle(a - t, k - t), bend = Angle(t - k, a - k), swing = Angle(a - t, target - t);

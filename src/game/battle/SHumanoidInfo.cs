@@ -7,11 +7,11 @@ namespace Game;
 public sealed partial class SHumanoidInfo : Component
 {
     internal const int BoneCount = 15, Body = (int)HumanoidNode.body, Middle = (int)HumanoidNode.middle,
-        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck,
-        LeftElbow = (int)HumanoidNode.left_elbow, RightElbow = (int)HumanoidNode.right_elbow,
-        LeftThigh = (int)HumanoidNode.left_thigh, RightThigh = (int)HumanoidNode.right_thigh,
-        LeftKnee = (int)HumanoidNode.left_knee, RightKnee = (int)HumanoidNode.right_knee,
-        LeftAnkle = (int)HumanoidNode.left_ankle, RightAnkle = (int)HumanoidNode.right_ankle;
+        Spine = (int)HumanoidNode.spine, Neck = (int)HumanoidNode.neck, LeftElbow = (int)HumanoidNode.left_elbow,
+        RightElbow = (int)HumanoidNode.right_elbow, LeftThigh = (int)HumanoidNode.left_thigh,
+        RightThigh = (int)HumanoidNode.right_thigh, LeftKnee = (int)HumanoidNode.left_knee,
+        RightKnee = (int)HumanoidNode.right_knee, LeftAnkle = (int)HumanoidNode.left_ankle,
+        RightAnkle = (int)HumanoidNode.right_ankle;
 
     static readonly string[] names = Enum.GetNames<HumanoidNode>();
 
@@ -60,7 +60,8 @@ public sealed partial class SHumanoidInfo : Component
     internal void Bind(Node parts)
     {
         foreach (Model part in parts.All<Model>())
-            if (part.Mesh is { BoneNames.Length: > 0 } mesh) part.Bones = [.. mesh.BoneNames.Select(name => Bones[IndexOf(name)])];
+            if (part.Mesh is { BoneNames.Length: > 0 } mesh)
+                part.Bones = [.. mesh.BoneNames.Select(name => Bones[IndexOf(name)])];
     }
 
     // Where things hang

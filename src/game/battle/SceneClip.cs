@@ -21,7 +21,8 @@ sealed class SceneClip
             int next = 0;
             while (next < Frames.Length && Frames[next] < time) next++;
             if (next == 0 || next == Frames.Length) return Positions[Math.Min(next, Frames.Length - 1)];
-            return Vector3.Lerp(Positions[next - 1], Positions[next], (time - Frames[next - 1]) / (Frames[next] - Frames[next - 1]));
+            return Vector3.Lerp(Positions[next - 1], Positions[next],
+                (time - Frames[next - 1]) / (Frames[next] - Frames[next - 1]));
         }
     }
 
@@ -43,16 +44,18 @@ sealed class SceneClip
             Rotations = [.. track.keyFrames.Select((_, i) => track.RotationAt(i).ToFloatQuaternion())],
             Positions = [.. track.keyFrames.Select((_, i) => track.PositionAt(i).ToSceneVector())],
         })];
-        if (clip.GetActionType() == AnimActionType.movement) TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
+        if (clip.GetActionType() == AnimActionType.movement)
+            TurnTheShortWay(Tracks.First(track => track.Bone == SHumanoidInfo.Body).Rotations);
     }
 
-    /// A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by three quarters
-    /// in a quarter of a second. It turns over the other one.
+    /// A run that ends looking the opposite way may be blended over the wrong shoulder: the body would spin round by three
+    /// quarters in a quarter of a second. It turns over the other one.
     static void TurnTheShortWay(Quaternion[] body)
     {
         const float whole = 2 * MathF.PI, tooFar = 0.55f * whole;
         Span<float> turned = stackalloc float[body.Length];
-        for (int i = 1; i < body.Length; i++) turned[i] = turned[i - 1] + MathF.IEEERemainder(Yaw(body[i]) - Yaw(body[i - 1]), whole);
+        for (int i = 1; i < body.Length; i++)
+            turned[i] = turned[i - 1] + MathF.IEEERemainder(Yaw(body[i]) - Yaw(body[i - 1]), whole);
         float turn = turned[^1];
         if (MathF.Abs(turn) < tooFar) return;
         for (int i = 1; i < body.Length; i++)

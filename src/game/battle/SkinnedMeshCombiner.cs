@@ -10,12 +10,14 @@ public sealed class SkinnedMeshCombiner : Component
     /// The captain's armband is left as it is unless `keepLeader`; heads stay on their own.
     public void CombineMeshes(Node root, bool keepLeader = false)
     {
-        Model[] parts = [.. root.All<Model>().Where(part => part.Bones.Length > 0 && part.Mesh != null && IsPart(part.Node, keepLeader))];
+        Model[] parts =
+            [.. root.All<Model>().Where(part => part.Bones.Length > 0 && part.Mesh != null && IsPart(part.Node, keepLeader))];
         CombineRenderers(root, parts);
     }
 
     static bool IsPart(Node node, bool keepLeader) =>
-        node.Parent?.Name != "head_skin" && (keepLeader || node.Name != "leader") && node.Name is not ("wrister" or "label01" or "label03");
+        node.Parent?.Name != "head_skin" && (keepLeader || node.Name != "leader")
+            && node.Name is not ("wrister" or "label01" or "label03");
 
     internal static Model CombineRenderers(Node root, Model[] parts)
     {
@@ -67,15 +69,18 @@ public sealed class SkinnedMeshCombiner : Component
             uvs.AddRange(Filled(part.Uvs, part.Points.Length));
             tints.AddRange(part.Tints.Length > 0 ? part.Tints : Enumerable.Repeat(Color.One, part.Points.Length));
             triangles.AddRange(part.Triangles.Select(point => point + first));
-            bones.AddRange(part.Bones.Select(one => ((byte)(one.A + bone), (byte)(one.B + bone), (byte)(one.C + bone), (byte)(one.D + bone))));
+            bones.AddRange(
+                part.Bones.Select(
+                    one => ((byte)(one.A + bone), (byte)(one.B + bone), (byte)(one.C + bone), (byte)(one.D + bone))));
             weights.AddRange(part.Weights);
             bindPoses.AddRange(part.BindPoses);
             boneNames.AddRange(part.BoneNames);
         }
         return new Mesh
         {
-            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles], Parts = [.. starts],
-            Bones = [.. bones], Weights = [.. weights], BindPoses = [.. bindPoses], BoneNames = [.. boneNames],
+            Points = [.. points], Normals = [.. normals], Uvs = [.. uvs], Tints = [.. tints], Triangles = [.. triangles],
+            Parts = [.. starts], Bones = [.. bones], Weights = [.. weights], BindPoses = [.. bindPoses],
+            BoneNames = [.. boneNames],
         };
 
         static T[] Filled<T>(T[] values, int count) => values.Length == count ? values : new T[count];

@@ -8,8 +8,8 @@ public sealed class DebugTools : Component
 {
     const int corners = 100;
     const float lineWidth = 0.1f, lift = 0.03f;
-    static readonly Color red = new(1, 0, 0, 1), blue = new(0, 0, 1, 1), green = new(0, 1, 0, 1), white = Color.One, cyan = new(0, 1, 1, 1),
-        yellow = new(1, 0.92156863f, 0.015686275f, 1);
+    static readonly Color red = new(1, 0, 0, 1), blue = new(0, 0, 1, 1), green = new(0, 1, 0, 1), white = Color.One,
+        cyan = new(0, 1, 1, 1), yellow = new(1, 0.92156863f, 0.015686275f, 1);
 
     static DebugTools? instance;
     public static DebugTools Instance => instance = instance.Alive() ?? new Node("DebugTools", App.Scene).Add<DebugTools>();
@@ -63,7 +63,8 @@ public sealed class DebugTools : Component
         marks[(kind, color)] = mark = new(kind, Node);
         Material material = new() { Shader = "Plain", Color = color };
         if (kind == "dot") mark.Add<Model>(model => (model.Mesh, model.Material) = (Assets.Load<Mesh>("Scene/ball"), material));
-        else mark.Add<Line>(line => (line.Material, line.Width, line.Flat) = (material, lineWidth, true)).Material.TwoSided = true;
+        else mark.Add<Line>(line => (line.Material, line.Width, line.Flat) = (material, lineWidth, true)).Material.TwoSided =
+            true;
         return mark;
     }
 

@@ -25,7 +25,8 @@ sealed class DeveloperKeys : Component
 
     protected override void OnUpdate()
     {
-        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Lesson: { } lesson, Match: { } played }) RecordHands(lesson, played);
+        if (Input.Pressed("key:F3") && Launch.Instance.Alive() is { Lesson: { } lesson, Match: { } played })
+            RecordHands(lesson, played);
         if (Input.Pressed("key:F4"))
         {
             if (notes.Alive() is { } shown) shown.Node.Destroy();

@@ -13,14 +13,15 @@ sealed partial class Evening
     public void Learn()
     {
         SignIn();
-        guest.Until(() => guest.Find("Found", "list") != null || guest.Find("Home", "answer/play") != null || IsEvening, "The club");
+        guest.Until(() => guest.Find("Found", "list") != null || guest.Find("Home", "answer/play") != null || IsEvening,
+            "The club");
         if (!IsEvening) LearnUntilTheSecondEvening();
         PlayEvening();
         guest.Say(Summary());
     }
 
-    /// Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he comes back it
-    /// begins again, and sooner or later he is through.
+    /// Somebody who reads nothing and presses whatever there is. He leaves in the middle of the first match; when he comes back
+    /// it begins again, and sooner or later he is through.
     public void Stumble()
     {
         const int halfMinute = 1800;

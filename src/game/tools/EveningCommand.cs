@@ -7,13 +7,15 @@ namespace Game;
 /// the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.
 static class EveningCommand
 {
-    const string usage = "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]";
+    const string usage =
+        "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]";
 
     public static int Run(string[] arguments)
     {
         string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
         string hands = Value("--hands") ?? "keys";
-        if (hands is not ("keys" or "mouse") || !int.TryParse(Value("--port") ?? "14000", CultureInfo.InvariantCulture, out int port))
+        if (hands is not ("keys" or "mouse")
+            || !int.TryParse(Value("--port") ?? "14000", CultureInfo.InvariantCulture, out int port))
         {
             Console.Error.WriteLine(usage);
             return 2;

@@ -33,7 +33,8 @@ sealed partial class Guest
             GoOn();
             return;
         }
-        if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true } || MatchPanelView.Instance is not { } panel)
+        if (usesMouse || Launch.Instance is not { Match: { } match, Lesson.Enable: true }
+            || MatchPanelView.Instance is not { } panel)
         {
             PlayOn();
             return;
@@ -58,7 +59,8 @@ sealed partial class Guest
         .Where(man => man != me && man.IsOnPitch() && !man.IsGoalkeeper()).Select(man => man.GetPosition().ToSceneVector())
         .MinBy(place => Vector3.Distance(place, me.GetPosition().ToSceneVector()));
 
-    static readonly string[] all = ["Enter", "Escape", "Space", "Tab", "Left", "Right", "Up", "Down", "S", "D", "W", "A", "E", "Q", "C", "R", "N", "G", "Backspace"];
+    static readonly string[] all = ["Enter", "Escape", "Space", "Tab", "Left", "Right", "Up", "Down", "S", "D", "W", "A", "E",
+        "Q", "C", "R", "N", "G", "Backspace"];
     readonly Random whim = new(5);
 
     public void PressAnything()

@@ -31,7 +31,8 @@ public sealed class GuiLineDrawer : Component
         Stroke(a, b, -side, side * -3, color, none);
     }
 
-    public void DrawCubicCurve(Vector2 start, Vector2 startControl, Vector2 end, Vector2 endControl, Color color, float width, bool antiAlias, int segments)
+    public void DrawCubicCurve(Vector2 start, Vector2 startControl, Vector2 end, Vector2 endControl, Color color, float width,
+        bool antiAlias, int segments)
     {
         Vector2 previous = start;
         for (int i = 1; i <= segments; i++)

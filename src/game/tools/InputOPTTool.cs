@@ -2,8 +2,8 @@ using System.Globalization;
 
 namespace Game;
 
-/// For developers: stick and buttons for fingers stay on the screen, with the stick's radius and reach, and how far a finger moves
-/// before it strokes. Every letter counts at once; what is no number is 0.
+/// For developers: stick and buttons for fingers stay on the screen, with the stick's radius and reach, and how far a finger
+/// moves before it strokes. Every letter counts at once; what is no number is 0.
 public sealed class InputOPTTool : Component
 {
     Node panel = null!;

@@ -120,7 +120,8 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
         if (standingClip && legs < 0.3 && speed > 1 && speed < 15) report.Skating += seconds;
 
         // Whoever goes for the ball may run around it, or has just thrown it in.
-        if (player.GetTeam().GetControlledPlayer() == player || FixVector3.Distance(position, ball.FlattenZ()) < 5 * metre) return;
+        if (player.GetTeam().GetControlledPlayer() == player || FixVector3.Distance(position, ball.FlattenZ()) < 5 * metre)
+            return;
         GameDefines pitch = match.Defines;
         if (Math.Abs(position.x) > pitch.pitchHalfWL + 2 * metre || Math.Abs(position.y) > pitch.pitchHalfHL + 2 * metre)
             report.Outside += seconds;
@@ -175,7 +176,8 @@ sealed class MatchObserver(MatchSimulation match, MatchReport report)
                 report.RedCards[side] += data.RedCards;
                 report.Saves[side] += data.Saves;
             }
-            report.StaminaAtEnd[side] = (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
+            report.StaminaAtEnd[side] =
+                (int)Math.Round(match.GetTeam(side)!.GetPlayers().Where(p => p.IsOnPitch() && !p.IsGoalkeeper())
                 .Select(p => 100.0 * (float)p.Stamina.Left / (float)p.Stamina.Max).DefaultIfEmpty().Average());
         }
     }

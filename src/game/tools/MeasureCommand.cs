@@ -85,7 +85,8 @@ static class MeasureCommand
         long pressed = Stopwatch.GetTimestamp();
         guest.Choose("Home", "answer/play", "A whole match");
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
-        Write("Kick-off", string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the key"));
+        Write("Kick-off",
+            string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the key"));
         pace.Frames.Clear();
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         Write("Match", pace.ToString());
@@ -98,7 +99,8 @@ static class MeasureCommand
     {
         GC.Collect();
         using Process game = Process.GetCurrentProcess();
-        Write("Memory", $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after {played} matches");
+        Write("Memory",
+            $"{game.WorkingSet64 / 1000000} MB, {GC.GetTotalMemory(true) / 1000000} MB of them managed, after {played} matches");
     }
 
     static void Write(string what, string found) => Console.WriteLine($"{what,-10} {found}");

@@ -33,7 +33,8 @@ static class OnlineCommand
         foreach (Thread match in matches) match.Start();
         foreach (Thread match in matches) match.Join();
         server.DisposeAsync().AsTask().Wait();
-        foreach (string leftover in Directory.EnumerateFiles(Path.GetTempPath(), Path.GetFileName(file) + "*")) File.Delete(leftover);
+        foreach (string leftover in Directory.EnumerateFiles(Path.GetTempPath(), Path.GetFileName(file) + "*"))
+            File.Delete(leftover);
         return differences == 0 ? 0 : 1;
     }
 
@@ -71,11 +72,14 @@ static class OnlineCommand
         Wishes wishes = new(1, 1, 40, 0, 0, false, 1, 1200);
         foreach (var (name, value) in CommandLine.Options(arguments, "--json"))
         {
-            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture, out double number);
+            bool isNumber = double.TryParse(value, NumberStyles.AllowDecimalPoint, CultureInfo.InvariantCulture,
+                out double number);
             switch (name)
             {
                 case "--json": wishes = wishes with { Json = true }; break;
-                case "--matches" when isNumber && number is >= 1 and <= 100: wishes = wishes with { Matches = (int)number }; break;
+                case "--matches" when isNumber && number is >= 1 and <= 100:
+                    wishes = wishes with { Matches = (int)number };
+                    break;
                 case "--seed" when isNumber: wishes = wishes with { Seed = (int)number }; break;
                 case "--delay" when isNumber: wishes = wishes with { Delay = number }; break;
                 case "--jitter" when isNumber: wishes = wishes with { Jitter = number }; break;
@@ -83,7 +87,8 @@ static class OnlineCommand
                 case "--kind" when isNumber: wishes = wishes with { Define = (int)number }; break;
                 case "--seconds" when isNumber: wishes = wishes with { Seconds = number }; break;
                 default:
-                    Console.Error.WriteLine($"{name} {value} is not understood. ./play online [--matches N] [--seed S] [--delay PING_MS] "
+                    Console.Error.WriteLine(
+                        $"{name} {value} is not understood. ./play online [--matches N] [--seed S] [--delay PING_MS] "
                         + "[--jitter MS] [--loss PERCENT] [--kind ROW] [--seconds N] [--json]");
                     return null;
             }

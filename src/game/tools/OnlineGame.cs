@@ -96,7 +96,8 @@ sealed class OnlineGame : IDisposable
         FrameInput hands = held[side];
         if (ticks[side]++ % kOrder == 0)
         {
-            int before = hands.joystickX != 0 ? hands.joystickX > 0 ? 0 : 8 : hands.joystickY > 0 ? 4 : 12, now = (before + 4 * random.Next(1, 4)) % 16;
+            int before = hands.joystickX != 0 ? hands.joystickX > 0 ? 0 : 8 : hands.joystickY > 0 ? 4 : 12,
+                now = (before + 4 * random.Next(1, 4)) % 16;
             FixVector3 direction = GameplayTuning.SectorIndexToDirection(now);
             hands.Reset();
             (hands.joystickX, hands.joystickY) = ((int)direction.x, (int)direction.y);
@@ -105,7 +106,8 @@ sealed class OnlineGame : IDisposable
             else wanted[side] = default;
         }
         hands.buttons = 0;
-        if (ticks[side] % 60 > 45) hands.Press(random.Next(3) == 0 ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass);
+        if (ticks[side] % 60 > 45)
+            hands.Press(random.Next(3) == 0 ? ButtonFunction.e_ButtonFunction_Shot : ButtonFunction.e_ButtonFunction_ShortPass);
         if (ticks[side] % 90 < 30) hands.Press(ButtonFunction.e_ButtonFunction_Sprint);
     }
 

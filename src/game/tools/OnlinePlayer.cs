@@ -117,7 +117,10 @@ sealed class OnlinePlayer : IDisposable
         uint seed = (uint)json.GetProperty("seed").GetInt64();
         if (InScene)
         {
-            MatchSetup.Next = new() { Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back") };
+            MatchSetup.Next = new()
+            {
+                Home = teams[0], Away = teams[1], Seed = seed, UserSide = Side, Line = Line, ComesBack = json.Yes("back"),
+            };
             BattleScene.Open();
             return;
         }
@@ -129,6 +132,7 @@ sealed class OnlinePlayer : IDisposable
             HelpsIdle = OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")),
         };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
+        PlayerKit.Dress(sides[0], sides[1], content.Tables, Teams != null);
         MatchSimulation simulation = new(options, sides[0], sides[1]);
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));

@@ -36,21 +36,27 @@ public sealed class PointInMatrixTestA : Component
     protected override void OnCreate()
     {
         new Node("sun") { Angles = new(47, 38, 0) }.Add<Light>();
-        Model ground = Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") }).Need<Model>();
+        Model ground = Thing("pitch", "Scene/pitch", new() { Shader = "Pitch", Texture = Assets.Load<Texture>("Scene/grass") })
+            .Need<Model>();
         Color[] colours = [Color.One, new(0.9f, 0.15f, 0.15f, 1), new(0.2f, 0.4f, 1, 1)];
         for (int i = 0; i < markers.Length; i++)
         {
-            markers[i] = Thing(i == 0 ? "Org" : i == 1 ? "PlayerA" : "PlayerB", "Scene/ball", new() { Shader = "Plain", Color = colours[i] });
+            markers[i] = Thing(i == 0 ? "Org" : i == 1 ? "PlayerA" : "PlayerB", "Scene/ball",
+                new() { Shader = "Plain", Color = colours[i] });
             markers[i].Scale = new(2);
         }
         (Org.Position, PlayerA.Position, PlayerB.Position) = (new(0.5f, 0, 0.2f), new(-3, 0, -1), new(3, 0, 1));
         for (int i = 0; i < sides.Length; i++)
-            sides[i] = new Node("side", Node).Add<Line>(side => (side.Material, side.Width, side.Flat) = (new() { Shader = "Plain", Color = chalk, TwoSided = true }, 0.05f, true));
+            sides[i] = new Node("side", Node)
+                .Add<Line>(side =>
+                    (side.Material, side.Width, side.Flat) =
+                        (new() { Shader = "Plain", Color = chalk, TwoSided = true }, 0.05f, true));
         camera = new Node("camera") { Position = new(0, 20, -20), Angles = new(45, 0, 0) }.Add<Camera>(x => x.Height = 10);
         camera.Node.Add<FollowPlayer>(x => (x.target, x.bgBounds) = (Org, ground));
         Node canvas = new("canvas");
         canvas.Add<Canvas>();
-        verdicts = new Node("verdicts", canvas).Add<Text>(x => (x.At, x.Size, x.Align) = (new(10, 120), new(960, 100), Align.Left));
+        verdicts =
+            new Node("verdicts", canvas).Add<Text>(x => (x.At, x.Size, x.Align) = (new(10, 120), new(960, 100), Align.Left));
     }
 
     static Node Thing(string name, string mesh, Material material)
@@ -63,9 +69,12 @@ public sealed class PointInMatrixTestA : Component
     protected override void OnUpdate()
     {
         Drag();
-        FixVector3 point1 = FixVector3.FromSceneVector(PlayerA.WorldPosition), point2 = FixVector3.FromSceneVector(PlayerB.WorldPosition);
+        FixVector3 point1 = FixVector3.FromSceneVector(PlayerA.WorldPosition),
+            point2 = FixVector3.FromSceneVector(PlayerB.WorldPosition);
         Around(point1, point2, matrix);
-        for (int i = 0; i < 4; i++) sides[i].Points = [matrix[i].ToSceneVector() + new Vector3(0, 0.03f, 0), matrix[(i + 1) % 4].ToSceneVector() + new Vector3(0, 0.03f, 0)];
+        for (int i = 0; i < 4; i++)
+            sides[i].Points = [matrix[i].ToSceneVector() + new Vector3(0, 0.03f, 0),
+                matrix[(i + 1) % 4].ToSceneVector() + new Vector3(0, 0.03f, 0)];
         FixVector3 point = FixVector3.FromSceneVector(Org.WorldPosition);
         (inMatrix, inMatrixFvec) = (IsPointInMatrix(point, matrix), IsPointInMatrixFvec(point, matrix));
         verdicts.Value = $"{inMatrix}\n{inMatrixFvec}";
@@ -81,7 +90,8 @@ public sealed class PointInMatrixTestA : Component
         // Where it points at the grass.
         Vector3 near = camera.ToWorld(new(pointer.Screen, 1)), far = camera.ToWorld(new(pointer.Screen, 2));
         Vector3 at = near + (far - near) * (near.Y / (near.Y - far.Y));
-        held ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest && Vector3.Distance(nearest.Position, at) < reach ? nearest : null;
+        held ??= markers.MinBy(marker => Vector3.Distance(marker.Position, at)) is { } nearest
+            && Vector3.Distance(nearest.Position, at) < reach ? nearest : null;
         if (held != null) held.Position = at;
     }
 

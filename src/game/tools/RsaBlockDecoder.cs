@@ -24,7 +24,8 @@ public sealed class RsaBlockDecoder(RSAParameters key)
 
     string DecodeBlock(ReadOnlySpan<byte> block)
     {
-        byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true, isBigEndian: true);
+        byte[] padded = BigInteger.ModPow(Number(block), publicExponent, modulus).ToByteArray(isUnsigned: true,
+            isBigEndian: true);
         // A mark, filling, a zero, the message.
         int end = Array.IndexOf(padded, (byte)0);
         return padded is [1, ..] && end > 0 ? Encoding.UTF8.GetString(padded.AsSpan(end + 1)) : "";

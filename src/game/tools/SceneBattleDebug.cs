@@ -38,7 +38,8 @@ public sealed class SceneBattleDebug : View
     {
         if (Launch.Instance.Alive()?.Match is not { } match) return;
         for (int side = 0; side < 2; side++)
-            if (!typed[side]) scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString(CultureInfo.InvariantCulture);
+            if (!typed[side])
+                scores[side].Value = match.GetStatistics().GetGoalCount(side).ToString(CultureInfo.InvariantCulture);
     }
 
     /// The match may send this from its own thread.
@@ -58,7 +59,8 @@ public sealed class SceneBattleDebug : View
         away = 0;
         return Read(scores[0], out home) && Read(scores[1], out away);
 
-        static bool Read(Text from, out int goals) => int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
+        static bool Read(Text from, out int goals) =>
+            int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
     }
 
     public void OnClickMatchFinish()
@@ -91,7 +93,8 @@ public sealed class SceneBattleDebug : View
         for (int side = 0; side < 2; side++)
         {
             int scorer = match.GetStatistics().GetTeamData(side).playerData[0].DatabaseID;
-            for (int goal = 1; goal <= goals[side]; goal++) Util.CallMethod("Network", "MatchGoalNotify", side, scorer, side, 10000 * goal);
+            for (int goal = 1; goal <= goals[side]; goal++)
+                Util.CallMethod("Network", "MatchGoalNotify", side, scorer, side, 10000 * goal);
         }
         Util.CallMethod("Network", "MatchEventNotify", 6, 0, 0, 300000u, 0);
     }

@@ -7,7 +7,8 @@ namespace Game;
 /// of a season. "all" takes a picture of each screen of the menus into a folder.
 static class ScreenCommand
 {
-    const string usage = "./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] "
+    const string usage =
+        "./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] "
         + "[--pages PAGES=NAME] [--language chinese] [--report]";
 
     public static int Run(string[] arguments)
@@ -28,7 +29,8 @@ static class ScreenCommand
                 case "--pages": (pages, i) = (value.Split('='), i + 1); break;
                 case "--language": (LTLocalization.languageName, i) = (value, i + 1); break;
                 case "--after": (understood, i) = (double.TryParse(value, CultureInfo.InvariantCulture, out after), i + 1); break;
-                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width) && int.TryParse(y, out int height):
+                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width)
+                    && int.TryParse(y, out int height):
                     (size, i) = ((width, height), i + 1);
                     break;
                 case "--report": report = true; break;
@@ -89,7 +91,8 @@ static class ScreenCommand
         return 0;
     }
 
-    static bool HasScript(string name) => LuaLoader.Sources is { } sources && File.Exists(Path.Combine(sources, "screens", name + ".lua"));
+    static bool HasScript(string name) =>
+        LuaLoader.Sources is { } sources && File.Exists(Path.Combine(sources, "screens", name + ".lua"));
 
     /// With all that the menus need, but no server.
     internal static void Open(IReadOnlyList<string> words)
@@ -112,7 +115,8 @@ static class ScreenCommand
     /// A panel that nobody fills shows at least what can be chosen on it.
     static Widget? Show(string name)
     {
-        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel) return null;
+        if (AppFacade.Instance.AddManager<PanelManager>("PanelManager").onCreatPanel(name, false, "", "Main") is not { } panel)
+            return null;
         foreach (ListView list in panel.Node.All<ListView>()) list.Count = 8;
         foreach (Widget one in panel.Node.All<Widget>())
             if (one.Size.Y <= 80 && one.Node.Find<Text>("title") != null) one.Clicked ??= () => { };

@@ -13,7 +13,8 @@ static class ServerCommand
         GameServer? server = OwnServer.Start(IPAddress.Any).GetAwaiter().GetResult();
         if (server == null)
         {
-            Console.Error.WriteLine($"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
+            Console.Error.WriteLine(
+                $"Port {ServerOptions.DefaultPort} is taken: a game or another server runs on this computer. End it first.");
             return 1;
         }
         Console.WriteLine($"Serving on port {server.Port}, TCP and UDP. A friend in this house starts once with:");
@@ -25,7 +26,8 @@ static class ServerCommand
         Console.CancelKeyPress += (_, press) =>
         {
             press.Cancel = true;
-            if (asked++ == 0 && server.Matches > 0) Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
+            if (asked++ == 0 && server.Matches > 0)
+                Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
         };

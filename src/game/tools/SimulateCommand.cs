@@ -23,7 +23,8 @@ static class SimulateCommand
         {
             reports[i] = Play(content, wishes, wishes.Seed + (uint)i);
             lock (printed)
-                for (; wishes.Json && next < reports.Length && reports[next] != null; next++) Console.WriteLine(reports[next].ToJson());
+                for (; wishes.Json && next < reports.Length && reports[next] != null; next++)
+                    Console.WriteLine(reports[next].ToJson());
         });
         if (!wishes.Json) MatchTable.Print(reports);
         return 0;
@@ -38,7 +39,10 @@ static class SimulateCommand
         if (wishes.Start != SetPieceType.None)
         {
             // Both sides in turn, and only what comes of it.
-            var scene = new StoryMatchConfig { StartSide = (int)(seed % 2), StartRestartType = StoryCode(wishes.Start), FreeKickSpot = [30, 4] };
+            var scene = new StoryMatchConfig
+            {
+                StartSide = (int)(seed % 2), StartRestartType = StoryCode(wishes.Start), FreeKickSpot = [30, 4],
+            };
             options = options with { MatchBG = scene };
             longest = 15000;
         }
@@ -104,10 +108,13 @@ static class SimulateCommand
             switch (name)
             {
                 case "--json": wishes = wishes with { Json = true }; break;
-                case "--matches" when isNumber && number is > 0 and <= 100000: wishes = wishes with { Matches = (int)number }; break;
+                case "--matches" when isNumber && number is > 0 and <= 100000:
+                    wishes = wishes with { Matches = (int)number };
+                    break;
                 case "--seed" when isNumber: wishes = wishes with { Seed = number }; break;
                 case "--undo" when isNumber && number is > 0 and <= 9: wishes = wishes with { Undo = (int)number }; break;
-                case "--start" when Enum.TryParse(value, true, out SetPieceType kind) && kind is > SetPieceType.None and < SetPieceType.Tutorial:
+                case "--start" when Enum.TryParse(value, true, out SetPieceType kind)
+                    && kind is > SetPieceType.None and < SetPieceType.Tutorial:
                     wishes = wishes with { Start = kind };
                     break;
                 case "--home" when value != "": wishes = wishes with { Home = value }; break;

@@ -5,7 +5,8 @@ namespace Game;
 /// What of the game's packages is loaded, and who holds it, as it was when the panel was opened.
 public sealed class TreePanelView : View
 {
-    const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened", fileIcon = "ui://TreeView/file";
+    const string folderClosedIcon = "ui://TreeView/folder_closed", folderOpenedIcon = "ui://TreeView/folder_opened",
+        fileIcon = "ui://TreeView/file";
     const int sorting = 2000, indent = 20;
 
     sealed class Item(string caption, bool isFolder)
@@ -25,7 +26,8 @@ public sealed class TreePanelView : View
         }
 
         public IEnumerable<(Item Item, int Depth)> Shown(int depth = 0) =>
-            Children.SelectMany(child => (IEnumerable<(Item, int)>)[(child, depth), .. child.IsOpen ? child.Shown(depth + 1) : []]);
+            Children.SelectMany(child =>
+                (IEnumerable<(Item, int)>)[(child, depth), .. child.IsOpen ? child.Shown(depth + 1) : []]);
     }
 
     Item refTree = new("", true), allTree = new("", true);
@@ -36,7 +38,8 @@ public sealed class TreePanelView : View
 
     public static TreePanelView? Make()
     {
-        PanelManager panels = AppFacade.Instance.GetManager<PanelManager>("PanelManager") ?? AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        PanelManager panels = AppFacade.Instance.GetManager<PanelManager>("PanelManager")
+            ?? AppFacade.Instance.AddManager<PanelManager>("PanelManager");
         if (panels.onCreatPanel("TreeView", false, "", "Main") is not { } panel) return null;
         TreePanelView view = panel.Node.Add<TreePanelView>();
         view.UIPanel = panel;

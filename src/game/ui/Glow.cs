@@ -1,6 +1,7 @@
 namespace Game;
 
-/// Films somebody who glows, nothing but him and in one colour, small and out of focus. It hangs at the camera that films the man.
+/// Films somebody who glows, nothing but him and in one colour, small and out of focus.
+/// It hangs at the camera that films the man.
 public sealed class GlowPrePass : Component
 {
     /// Than his picture: what is out of focus needs no more, and it costs a sixteenth.
@@ -17,7 +18,9 @@ public sealed class GlowPrePass : Component
 
     protected override void OnCreate()
     {
-        camera = Node.Add<Camera>(one => (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
+        camera =
+            Node.Add<Camera>(one =>
+                (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
         camera.Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
     }
 
@@ -35,7 +38,8 @@ public sealed class GlowPrePass : Component
         blurredTexture.Resize(width, height);
         across.Set("_BlurSize", new Vector2(apart / width, 0));
         down.Set("_BlurSize", new Vector2(0, apart / height));
-        (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (film.Only, film.Fov, film.Near, film.Far, film.Layers);
+        (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (film.Only, film.Fov, film.Near, film.Far,
+            film.Layers);
         // His glow moves as often as he does in his picture.
         camera.Enabled = film.Enabled;
     }
@@ -56,7 +60,10 @@ public sealed class GlowComposite : Component
     {
         glow.Visible = Source is { Running: true } && Picture.Alive() is { Running: true, Visible: true };
         if (!glow.Visible) return;
-        (glow.Texture, glow.Size, glow.At, glow.Alpha) = (Source!.blurredTexture, Picture!.Size, Picture.At, Intensity * Picture.Alpha);
+        (glow.Texture, glow.Size, glow.At, glow.Alpha) = (Source!.blurredTexture, Picture!.Size, Picture.At,
+            Intensity * Picture.Alpha);
+        // It reaches a little further than he.
+        glow.Spare = Picture.Spare / 2;
     }
 }
 

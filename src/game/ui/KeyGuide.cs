@@ -9,20 +9,25 @@ public sealed class KeyGuide
     const float gap = 18, space = 8;
 
     static readonly (ButtonFunction Button, string Text)[]
-        attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
+        attack = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
+            (e_ButtonFunction_HighPass, "Cross"),
             (e_ButtonFunction_Shot, "Shoot"), (e_ButtonFunction_Sprint, "Speed")],
-        clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"), (e_ButtonFunction_HighPass, "Cross"),
+        clear = [(e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_LongPass, "Through"),
+            (e_ButtonFunction_HighPass, "Cross"),
             (e_ButtonFunction_Shot, "Save"), (e_ButtonFunction_Sprint, "Speed")],
-        defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"), (e_ButtonFunction_Switch, "Switch"),
+        defence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_Sliding, "Slide"),
+            (e_ButtonFunction_Switch, "Switch"),
             (e_ButtonFunction_Sprint, "Speed")],
-        allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"), (e_ButtonFunction_Sliding, "Slide"),
+        allDefence = [(e_ButtonFunction_Pressure, "Defense"), (e_ButtonFunction_TeamPressure, "TeamDefense"),
+            (e_ButtonFunction_Sliding, "Slide"),
             (e_ButtonFunction_Switch, "Switch")];
 
     // Buttons that no controller has one for all of.
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
     /// Whatever happens on the pitch.
-    public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"), (pause, "Pause")];
+    public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
+        (pause, "Pause")];
 
     readonly KeyboardInputController keyboard = new();
     readonly DeviceInputController pad = new();
@@ -67,10 +72,12 @@ public sealed class KeyGuide
         kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
         corner = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "CornerKick")],
         freeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
-        throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")], penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
+        throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
+        penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     /// The same keys, whatever they are called.
-    internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) => shownForPad == Input.HasPad && shownSkill == skill
+    internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
+        shownForPad == Input.HasPad && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
 
     static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
@@ -134,7 +141,8 @@ public sealed class KeyGuide
         void Column(int place, string title, (string Key, string Text)[] keys)
         {
             const float width = 230, top = 76, line = 42;
-            Text head = new Node(title, panel.Node).Add<Text>(text => (text.FontSize, text.Value) = (16, LTLocalization.GetText(title)));
+            Text head =
+                new Node(title, panel.Node).Add<Text>(text => (text.FontSize, text.Value) = (16, LTLocalization.GetText(title)));
             (head.At, head.Color) = (new(place * width, top), new(0.68f, 0.72f, 0.78f, 1));
             for (int i = 0; i < keys.Length; i++)
                 Make(panel.Node, keys[i].Key, keys[i].Text, out _).At = new(place * width, top + 36 + i * line);

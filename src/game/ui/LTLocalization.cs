@@ -3,7 +3,8 @@ using System.Runtime.InteropServices;
 
 namespace Game;
 
-/// The words of the game by their keys, in the player's language. Read on the main thread, then only looked up: the match asks from its own.
+/// The words of the game by their keys, in the player's language. Read on the main thread, then only looked up:
+/// the match asks from its own.
 public static class LTLocalization
 {
     const string usual = "english";
@@ -42,7 +43,8 @@ public static class LTLocalization
         if (textData != null) textData = FrozenDictionary<string, string>.Empty;
     }
 
-    /// A comma ends the text, so the file writes ";" for it. A faulty line is told and left out; of two with one key the first counts.
+    /// A comma ends the text, so the file writes ";" for it. A faulty line is told and left out;
+    /// of two with one key the first counts.
     internal static Dictionary<string, string> Read(string language, string file)
     {
         Dictionary<string, string> read = new(StringComparer.Ordinal);
@@ -66,7 +68,8 @@ public static class LTLocalization
         const int chinese = 4, primary = 0x3ff;
         if (OperatingSystem.IsWindows()) return (GetUserDefaultUILanguage() & primary) == chinese ? "chinese" : usual;
         // The first of them that is set counts.
-        string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable).FirstOrDefault(value => !string.IsNullOrEmpty(value));
+        string? name = new[] { "LC_ALL", "LC_MESSAGES", "LANG" }.Select(Environment.GetEnvironmentVariable)
+            .FirstOrDefault(value => !string.IsNullOrEmpty(value));
         return name?.StartsWith("zh", StringComparison.OrdinalIgnoreCase) == true ? "chinese" : usual;
     }
 }

@@ -49,7 +49,8 @@ public sealed class MapView : Component
     Tween Move()
     {
         Vector3 from = player!.Position, to = wayPoint[index].Position;
-        Tween tween = Tween.Run(player, Vector3.Distance(from, to) / walkingSpeed, t => player.Position = Vector3.Lerp(from, to, t), Ease.Linear);
+        Tween tween = Tween.Run(player, Vector3.Distance(from, to) / walkingSpeed,
+            t => player.Position = Vector3.Lerp(from, to, t), Ease.Linear);
         tween.Ended = Next;
         return tween;
     }
@@ -104,7 +105,8 @@ public sealed class MapView : Component
         const float most = 18;
         Node image = marker.Find("Image") ?? marker;
         Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
-            Tween.Run(image, 0.3f, t => image.Angles = new(0, 0, most * MathF.Sin(t * 46 * 0.3f) * (1 - t))).Delay(0.1f).Ended = then;
+            Tween.Run(image, 0.3f, t => image.Angles = new(0, 0, most * MathF.Sin(t * 46 * 0.3f) * (1 - t)))
+                .Delay(0.1f).Ended = then;
     }
 
     void Cover()
@@ -188,7 +190,8 @@ public sealed class LeagueMap : Component
         foreach (Widget one in (camera.Only ?? Node).All<Widget>())
         {
             if (!one.Touchable || one.Data == null || !one.Node.ActiveInTree) continue;
-            Vector3 at = camera.ToScreen(one.Node.WorldPosition), low = camera.ToScreen(one.ToWorld(default)), high = camera.ToScreen(one.ToWorld(one.Size));
+            Vector3 at = camera.ToScreen(one.Node.WorldPosition), low = camera.ToScreen(one.ToWorld(default)),
+                high = camera.ToScreen(one.ToWorld(one.Size));
             bool inside = screenPosition.X >= MathF.Min(low.X, high.X) && screenPosition.X <= MathF.Max(low.X, high.X)
                 && screenPosition.Y >= MathF.Min(low.Y, high.Y) && screenPosition.Y <= MathF.Max(low.Y, high.Y);
             if (inside && at.Z is > 0 and < 100 && (nearest == null || at.Z < nearest.Value.At.Z)) nearest = (one, at);

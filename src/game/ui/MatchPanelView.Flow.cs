@@ -14,7 +14,7 @@ public sealed partial class MatchPanelView
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (ShowsSettings || !Input.Pressed("Pause") || finishPanel != null) return;
+        if (ShowsSettings || !Input.Pressed("Pause") || isOver) return;
         if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
@@ -33,7 +33,7 @@ public sealed partial class MatchPanelView
 
     public void Pause()
     {
-        if (match == null || pausePanel != null || finishPanel != null) return;
+        if (match == null || pausePanel != null || isOver) return;
         if (!GoesOnWithoutHim) launch.IsPaused = true;
         ShowMatch(false);
         pausePanel = Open("ui://Pause/Main");
@@ -75,13 +75,10 @@ public sealed partial class MatchPanelView
     /// The others play the rest, or he hears when they would.
     void SkipRest()
     {
-        if (MatchSkipState == 2)
-        {
-            Continue();
-            MatchEnd(MatchEndType.MatchEnd);
-        }
+        if (MatchSkipState == 2) MatchEnd(MatchEndType.MatchEnd);
         else if (match!.GetStoryDirector()?.SkipTip is { Key: not "" } tip)
-            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText(tip.Key), tip.Value));
+            LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips,
+                string.Format(LTLocalization.GetText(tip.Key), tip.Value));
     }
 
     bool settingsOpen;
@@ -126,7 +123,8 @@ public sealed partial class MatchPanelView
     void TitlePause()
     {
         if (pausePanel == null) return;
-        pausePanel.Need<Text>("title").Value = LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
+        pausePanel.Need<Text>("title").Value =
+            LTLocalization.GetText(launch.IsPaused ? "Paused" : pauseType == timeOut ? "TimeOut" : "PlayRuns");
     }
 
     void Continue()
@@ -159,14 +157,15 @@ public sealed partial class MatchPanelView
         }
         // A match that counts is not lost by a wrong key.
         bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
-        if (counts && CmWaitView.Instance.Alive() is { } asks) asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
+        if (counts && CmWaitView.Instance.Alive() is { } asks)
+            asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
         else GiveUp();
     }
 
     void GiveUp()
     {
         // It may have ended while he thought about it.
-        if (match == null || finishPanel != null || match.IsGameOver()) return;
+        if (match == null || isOver || match.IsGameOver()) return;
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
@@ -181,9 +180,13 @@ public sealed partial class MatchPanelView
 
     void MatchEnd(MatchEndType reason)
     {
-        if (match == null || finishPanel != null || isOver) return;
+        if (match == null || isOver) return;
         // Who gives up ends the match, and the match says so, too.
         isOver = true;
+        // Online it may end behind the menu and its question.
+        if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
+        Continue();
+        Cancel(ReStartGame);
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
         // The match stands between two ticks, and the scripts ask at once for its figures.
@@ -229,7 +232,8 @@ public sealed partial class MatchPanelView
         Row("Possession", side => side == 0 ? possession : 100 - possession, "%");
         Row("Shots", statistics.GetShots);
         Row("OnTarget", statistics.GetShotForGoal);
-        Row("PassPercent", side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
+        Row("PassPercent",
+            side => statistics.GetPass(side) == 0 ? 0 : 100 * statistics.GetPassSuccess(side) / statistics.GetPass(side), "%");
         Row("Corners", statistics.GetCorners);
         Row("Fouls", statistics.GetFoul);
         Row("Offsides", statistics.GetOffSide);

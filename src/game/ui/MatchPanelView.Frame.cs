@@ -72,8 +72,11 @@ public sealed partial class MatchPanelView
         // Thumbs lie where captions stand.
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Lower();
-        if (steers) touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match), match.GetLocalInputController().IsManualControl(),
-            ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "", match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
+        if (steers)
+            touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match),
+                match.GetLocalInputController().IsManualControl(),
+            ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
+            match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
         CheckPlayerEventMessage();
         TellDevelopers();
@@ -88,8 +91,10 @@ public sealed partial class MatchPanelView
         ControlMode mode = match.GetLocalTeam().ControlMode;
         if (mode != toldMode) lines.AddMsg($"contrlType=={(int)(toldMode = mode)}，Time={App.Now:0.00}");
         InputController input = match.GetLocalInputController();
-        foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot, "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
-            if (input.GetButton(button) && !input.GetPreviousButton(button)) lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
+        foreach (var (button, text) in new[] { (ButtonFunction.e_ButtonFunction_Shot,
+            "Shoot"), (ButtonFunction.e_ButtonFunction_Switch, "Switch") })
+            if (input.GetButton(button) && !input.GetPreviousButton(button))
+                lines.AddMsg($"{LTLocalization.GetText(text)} Time:{App.Now:0.00}");
     }
 
     /// For who plays with keys and wants to stop with the mouse.
@@ -161,14 +166,16 @@ public sealed partial class MatchPanelView
     {
         if (Camera.Main is not { } camera) return false;
         return Covers(launch.Scene!.Ball.WorldPosition)
-            || match!.GetUserSide() >= 0 && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } own && Covers(own.Rig.Node.WorldPosition);
+            || match!.GetUserSide() >= 0 && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } own
+                && Covers(own.Rig.Node.WorldPosition);
 
         bool Covers(Vector3 place)
         {
             const float margin = 14;
             Vector3 seen = camera.ToScreen(place);
             Vector2 at = radar.ToLocal(new(seen.X, seen.Y));
-            return seen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin && at.Y < radar.Size.Y + 5 * margin;
+            return seen.Z > 0 && at.X > -margin && at.Y > -margin && at.X < radar.Size.X + margin
+                && at.Y < radar.Size.Y + 5 * margin;
         }
     }
 
@@ -177,7 +184,8 @@ public sealed partial class MatchPanelView
     {
         const float edge = 2;
         Vector3 metres = position.ToFloatVector();
-        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale, new(edge), 2 * radarMiddle - new Vector2(edge));
+        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale, new(edge),
+            2 * radarMiddle - new Vector2(edge));
     }
 
     /// At the beginning, whenever the person has a restart to take, and while he learns what his men are good at.

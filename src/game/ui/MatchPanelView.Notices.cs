@@ -15,8 +15,9 @@ public sealed partial class MatchPanelView
 
     readonly Queue<MatchPlayerEventRecord> playerEventQueue = new();
     Pages scoreboardEventController = null!;
-    Widget subCom = null!, eventCom = null!, strategyEventCom = null!, advantage = null!, matchEventCom = null!, scoreboardBig = null!,
-        caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!, pauseBtn = null!;
+    Widget subCom = null!, eventCom = null!, strategyEventCom = null!, advantage = null!, matchEventCom = null!,
+        scoreboardBig = null!, caption = null!, matchMask = null!, loading = null!, keysRow = null!, coach = null!,
+        pauseBtn = null!;
     Text clock = null!, stoppage = null!;
     Captions captions = null!;
     ulong preShowSubInfoTime;
@@ -24,7 +25,8 @@ public sealed partial class MatchPanelView
 
     void BindNotices()
     {
-        Node match = main.Node.Need<Node>("match"), item = main.Node.Need<Node>("MatchItem"), words = main.Node.Need<Node>("captions/place");
+        Node match = main.Node.Need<Node>("match"), item = main.Node.Need<Node>("MatchItem"),
+            words = main.Node.Need<Node>("captions/place");
         clock = scoreboard.Node.Need<Text>("Time");
         stoppage = scoreboard.Node.Need<Text>("Plus");
         scoreboardEventController = scoreboard.Pages("Event");
@@ -47,7 +49,8 @@ public sealed partial class MatchPanelView
 
     void Listen()
     {
-        On(MatchSignalKind.Notice, signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, signal.Text2 == "1"));
+        On(MatchSignalKind.Notice,
+            signal => MatchEventNotify(LTLocalization.GetText(signal.Text), signal.A, (int)signal.B, signal.Text2 == "1"));
         On(MatchSignalKind.Notification, Dispatch);
         On(MatchSignalKind.Goal, GoalScored);
         On(MatchSignalKind.Substitution, Substitution);
@@ -73,11 +76,13 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.PassRoute, ShowRoute);
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
         On(MatchSignalKind.HeadBarText, signal =>
-            FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text), (int)signal.B));
+            FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text),
+                (int)signal.B));
         On(MatchSignalKind.StaminaChange, signal =>
         {
             FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
-            if (signal.A < 0 && match?.GetUserSide() == signal.Side && PlayerHubMgr.Steered(match).GetPlayerIndex() == signal.Player) After(1, TellOfTiredLegs);
+            if (signal.A < 0 && match?.GetUserSide() == signal.Side
+                && PlayerHubMgr.Steered(match).GetPlayerIndex() == signal.Player) After(1, TellOfTiredLegs);
         });
         On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
@@ -85,7 +90,8 @@ public sealed partial class MatchPanelView
         {
             if (match != null && signal.Record is KeyStepInfo[] steps) StrategyStateChange(signal.Side, steps, (int)signal.A);
         });
-        On(MatchSignalKind.RoutineActivated, signal => { if (match != null && signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
+        On(MatchSignalKind.RoutineActivated,
+            signal => { if (match != null && signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
 
         void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
     }
@@ -184,7 +190,8 @@ public sealed partial class MatchPanelView
 
     void ShowSkillTip(MatchSignal signal)
     {
-        if (playerHubMgr == null || signal.Side != match!.GetUserSide() || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
+        if (playerHubMgr == null || signal.Side != match!.GetUserSide()
+            || PlayerHubMgr.Steered(match).GetPlayerIndex() != signal.Player) return;
         if (signal.A == 1) playerHubMgr.AddSkillUITips(signal.Text, (int)signal.C, (ulong)signal.B);
         else playerHubMgr.RemoveSkillUITips(signal.Text);
     }
@@ -252,7 +259,8 @@ public sealed partial class MatchPanelView
     // Captions
 
     /// A small line with the club's bar, the answer in large type, a line below. Empty ones take no room.
-    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40, TeamLook? crest = null) =>
+    public void Caption(CaptionRank rank, float seconds, string head, string big, string line, Color colour, float size = 40,
+        TeamLook? crest = null) =>
         captions.Show(rank, caption, seconds, () => FillCaption(head, big, line, colour, size, crest));
 
     void FillCaption(string head, string big, string line, Color colour, float size, TeamLook? crest)
@@ -321,7 +329,8 @@ public sealed partial class MatchPanelView
         const float figure = 44, gap = 18;
         bool scored = match!.GetMatchClock() > 0;
         Node board = scoreboardBig.Node;
-        board.Need<Text>("head").Value = head != "" ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", "Today");
+        board.Need<Text>("head").Value = head != ""
+            ? head : scored ? LTLocalization.GetText("Score") : Told("GetMatchName", "Today");
         board.Need<Image>("bar").Color = looks[Math.Max(0, match.GetUserSide())].Color;
         for (int side = 0; side < 2; side++)
         {
@@ -336,7 +345,8 @@ public sealed partial class MatchPanelView
 
     /// What the menus know about this match; without them the usual words.
     static string Told(string function, string usual, params object[] about) =>
-        IsFromMenus && LuaFramework.Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..] ? text : LTLocalization.GetText(usual);
+        IsFromMenus && LuaFramework.Util.CallMethod("MatchModule", function, about) is [string { Length: > 0 } text, ..]
+            ? text : LTLocalization.GetText(usual);
 
     void ShowSmallBoard() => ScoreBoardController.Name = "small";
 
@@ -349,7 +359,8 @@ public sealed partial class MatchPanelView
         Color colour = looks[side].Color, dark = new(colour.X / 2, colour.Y / 2, colour.Z / 2, 1);
         foreach (var (name, from, to, tint) in new[]
         {
-            ("edge1", 0, width, dark), ("edge2", edge, width - edge, Vector4.One), ("ink", edge * 1.4f, width - edge * 1.4f, colour),
+            ("edge1", 0, width, dark), ("edge2", edge, width - edge, Vector4.One),
+            ("ink", edge * 1.4f, width - edge * 1.4f, colour),
         })
             band.Need<Image>(name).Shape =
             [
@@ -368,7 +379,8 @@ public sealed partial class MatchPanelView
     void Substitution(MatchSignal signal)
     {
         if (match?.GetTeam(signal.Side) is not { } team) return;
-        if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
+        if (match.FindPlayerById(signal.Player)?.GetPlayerData() is not { } comes
+            || match.FindPlayerById(signal.OtherPlayer)?.GetPlayerData() is not { } goes) return;
         playerEventQueue.Enqueue(new(comes, team.GetTeamData(), MatchPlayerEventKind.SwitchPlayer, match.GetRunningClock())
         {
             otherPlayerName = goes.LastName, otherPlayerNumber = goes.Number,

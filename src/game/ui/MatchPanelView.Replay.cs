@@ -33,7 +33,8 @@ public sealed partial class MatchPanelView
             if (pointer.Step == PointerStep.Down) isPause = true;
             else if (pointer.Step == PointerStep.Up) isPause = false;
         };
-        foreach (var (name, call) in new (string, Action)[] { ("n0", ExCameraBtn), ("n3", SkipBtn), ("n4", ReplayPauseBtn), ("n1", () => { }) })
+        foreach (var (name, call) in new (string, Action)[] { ("n0", ExCameraBtn), ("n3", SkipBtn), ("n4", ReplayPauseBtn), ("n1",
+            () => { }) })
         {
             replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
             replayKeys[name].Clicked = call;
@@ -47,7 +48,8 @@ public sealed partial class MatchPanelView
         float x = 0;
         foreach (var (name, key, text) in new[]
         {
-            ("n3", pad ? "A" : "Enter", "PlayOn"), ("n0", pad ? "Y" : "C", "OtherView"), ("n1", pad ? "L" : "← →", "BackAndForth"),
+            ("n3", pad ? "A" : "Enter", "PlayOn"), ("n0", pad ? "Y" : "C", "OtherView"),
+            ("n1", pad ? "L" : "← →", "BackAndForth"),
             ("n4", pad ? "X" : "Space", "HoldPicture"),
         })
         {
@@ -73,7 +75,8 @@ public sealed partial class MatchPanelView
             last = at;
             new Node("mark", marks).Add<Image>(mark => (mark.At, mark.Size) = (new(at - 1, 6), new(3, 12)));
             new Node("text", marks).Add<Text>(text =>
-                (text.At, text.Size, text.Align, text.FontSize, text.Value) = (new(at - 40, 22), new(80, 18), Align.Center, 16, LTLocalization.GetText(kicks[i].Text)));
+                (text.At, text.Size, text.Align, text.FontSize, text.Value) = (new(at - 40, 22), new(80, 18), Align.Center, 16,
+                    LTLocalization.GetText(kicks[i].Text)));
         }
     }
 
@@ -164,7 +167,8 @@ public sealed partial class MatchPanelView
         if (!GoesOnWithoutHim || waitsForRival) return;
         waitsForRival = true;
         string rival = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips, string.Format(LTLocalization.GetText("WaitingFor"), rival));
+        LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips,
+            string.Format(LTLocalization.GetText("WaitingFor"), rival));
     }
 
     void ReplayPauseBtn()

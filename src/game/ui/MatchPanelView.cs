@@ -150,15 +150,17 @@ public sealed partial class MatchPanelView : LuaFramework.View
     {
         const float size = 11;
         // White round the man who is steered.
-        if (match!.GetUserSide() >= 0) radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
+        if (match!.GetUserSide() >= 0)
+            radarOwn = Dot("own", radar.Node.Need<Node>($"T{match.GetUserSide() + 1}"), size + 6, Color.One);
         for (int team = 0; team < 2; team++)
             for (int i = 0; i < GameDefines.kPlayerNum; i++)
                 radarTeams[team][i] = Dot($"p{i}", radar.Node.Need<Node>($"T{team + 1}"), size, looks[team].Color);
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
-            // Black shirts would be lost.
+            // Black shirts would be lost, and dark green ones on grass: the others are as bright as their colour can be.
             bool dark = Chalk.IsDark(colour);
+            if (!dark) colour = (colour / Math.Max(colour.X, Math.Max(colour.Y, colour.Z))) with { W = 1 };
             Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
             (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
             return dot;

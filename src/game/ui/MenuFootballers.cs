@@ -13,9 +13,11 @@ public sealed class MenuFootballers : Component
     /// Where they are, which way they look in degrees, and how: the own men first. The first one has the ball.
     static readonly (float X, float Z, float Way, string Clip, float Time)[] men =
     [
-        (5, -3, 80, dribbling, 180), (-2, 10, 95, running, 60), (-7, 2, 100, running, 320), (23, -2, 70, waiting, 0), (21, -8, 85, running, 250),
+        (5, -3, 80, dribbling, 180), (-2, 10, 95, running, 60), (-7, 2, 100, running, 320), (23, -2, 70, waiting, 0),
+        (21, -8, 85, running, 250),
         (23, 13, 100, running, 120), (28, -20, 60, running, 20), (8, -17, 75, running, 400), (37, 3, 90, running, 200),
-        (14.5f, 4.5f, 250, running, 100), (10, -6, 290, running, 330), (30, 8, 240, running, 10), (33, 1, 265, waiting, 300), (39, -12, 280, running, 150),
+        (14.5f, 4.5f, 250, running, 100), (10, -6, 290, running, 330), (30, 8, 240, running, 10), (33, 1, 265, waiting, 300),
+        (39, -12, 280, running, 150),
         (-5, 21, 200, running, 90), (43, 16, 250, running, 260),
     ];
 
@@ -41,7 +43,8 @@ public sealed class MenuFootballers : Component
             Node body = man.Need<Node>("Position");
             body.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/Low_n/", row.ShirtType);
             Material number = body.Need<Model>("number").Material;
-            (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)), PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
+            (number.Texture, number.Color) = (Assets.Load<Texture>("PlayerModel/Number/Low/number_" + (i % keeperless + 2)),
+                PlayerKit.Colour(FloatColor.FromBytes(row.ShirtNoColor)));
             foreach (string left in (string[])["name", "label", "leader"]) body.Need<Node>(left).Active = false;
             Color skin = PlayerKit.Colour(skins[i % skins.Length]);
             body.Need<Model>("body").Material.Color = skin;
@@ -56,9 +59,12 @@ public sealed class MenuFootballers : Component
             if (GameContent.Instance.Animations.GetClips().Find(one => one.GetName() == clip) is { } found)
                 pose.Apply(new(found, time, new(x, 0, z), true));
         }
-        Node ball = new("ball", Node) { Position = new(men[0].X + 1.1f, 0.11f, men[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
-        ball.Add<Model>(x => (x.Mesh, x.Material, x.Casts) = (Assets.Load<Mesh>("Scene/ball"), new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") }, true));
+        Node ball = new("ball", Node)
+        { Position = new(men[0].X + 1.1f, 0.11f, men[0].Z - 0.2f), Scale = GameDefines.kBallNormalScale };
+        ball.Add<Model>(x => (x.Mesh, x.Material, x.Casts) = (Assets.Load<Mesh>("Scene/ball"),
+            new() { Shader = "Ball", Texture = Assets.Load<Texture>("Scene/ball") }, true));
     }
 
-    static readonly FloatColor[] skins = [new(0.85f, 0.63f, 0.49f, 1), new(0.55f, 0.36f, 0.26f, 1), new(0.94f, 0.76f, 0.62f, 1), new(0.38f, 0.25f, 0.18f, 1)];
+    static readonly FloatColor[] skins = [new(0.85f, 0.63f, 0.49f, 1), new(0.55f, 0.36f, 0.26f, 1), new(0.94f, 0.76f, 0.62f, 1),
+        new(0.38f, 0.25f, 0.18f, 1)];
 }

@@ -45,7 +45,8 @@ public sealed class MenuStage : Component
         sun = Node.Need<Light>("Directional light");
         (evening.Color, evening.Sky, evening.Ground) = (sun.Color, sun.Sky, sun.Ground);
         photographer = new Node("photographer", Node).Add<Camera>(x =>
-            (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) = (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
+            (x.Enabled, x.Only, x.Sky, x.Background, x.Far, x.Layers) =
+                (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
         shown = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
         if (to == null) Show("Home", true);
@@ -127,7 +128,8 @@ public sealed class MenuStage : Component
     {
         since += App.Delta;
         rest += App.Delta;
-        if (photographer.Enabled && App.Pictures != pictures && photos.GetValueOrDefault(to!).Picture is { } done && done == photographer.Target)
+        if (photographer.Enabled && App.Pictures != pictures && photos.GetValueOrDefault(to!).Picture is { } done
+            && done == photographer.Target)
         {
             photos[to!] = (done, begun);
             photographer.Enabled = false;
@@ -159,7 +161,8 @@ public sealed class MenuStage : Component
             return;
         }
         float more = still ? 1 : margin;
-        (int width, int height) = soft ? (softWidth, softHeight) : ((int)(App.Width * camera.View.Width * more), (int)(App.Height * camera.View.Height * more));
+        (int width, int height) = soft ? (softWidth, softHeight)
+            : ((int)(App.Width * camera.View.Width * more), (int)(App.Height * camera.View.Height * more));
         var (photo, of) = photos.GetValueOrDefault(to!);
         if (photo?.Width != width || photo.Height != height)
         {
@@ -169,15 +172,19 @@ public sealed class MenuStage : Component
         bool takes = of != scenery;
         if (takes)
         {
-            if (begun != scenery || !photographer.Enabled || photographer.Target != photo) (begun, pictures) = (scenery, App.Pictures);
+            if (begun != scenery || !photographer.Enabled || photographer.Target != photo)
+                (begun, pictures) = (scenery, App.Pictures);
             (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur : []);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }
         photographer.Enabled = takes;
-        Vector2 size = behind.Size * more, corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
+        Vector2 size = behind.Size * more,
+            corner = behind.Size * new Vector2(camera.View.X, camera.View.Y) - (size - behind.Size) / 2;
         size *= new Vector2(camera.View.Width, camera.View.Height);
-        if (!still) corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2 / MathF.Tan(camera.Fov * MathF.PI / 360);
+        if (!still)
+            corner.X -= MathF.Tan(widest * MathF.Sin(rest * drift / widest) * MathF.PI / 180) * behind.Size.Y / 2
+                / MathF.Tan(camera.Fov * MathF.PI / 360);
         (shown.Texture, shown.At, shown.Size) = (photo, corner, size);
     }
 

@@ -23,7 +23,8 @@ public sealed class PlayerHubMgr : Component
     MatchScene scene = null!;
     InputController hid = null!;
     Chalk chalk = null!;
-    CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!, placeKickArrow = null!;
+    CachedTransform defaultRoot = null!, directionRoot = null!, arrow = null!, sprintArrow = null!, chargeBar = null!,
+        placeKickArrow = null!;
     Ring disc = null!, coolDownBar = null!, coolDownReady = null!, chargeBack = null!, chargeFill = null!;
     Image placeKickFill = null!;
     Node placeKickArrowRoot = null!;
@@ -42,7 +43,8 @@ public sealed class PlayerHubMgr : Component
     internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
     {
         Node node = Assets.Make("ui://Match/PlayerHubNew", App.Scene)!;
-        return node.Add<PlayerHubMgr>(hub => (hub.match, hub.scene, hub.chalk, hub.hid) = (match, scene, chalk, match.GetLocalInputController()));
+        return node.Add<PlayerHubMgr>(hub =>
+            (hub.match, hub.scene, hub.chalk, hub.hid) = (match, scene, chalk, match.GetLocalInputController()));
     }
 
     protected override void OnCreate()
@@ -118,7 +120,8 @@ public sealed class PlayerHubMgr : Component
         UpdateSkillTips();
         ChargeValue = (player.GetActiveController() as HumanPlayerController)?.ChargeMs ?? 0;
         bool inControl = match.GetControlSide() == match.GetUserSide();
-        bool placeKick = inControl && match.IsPlayStopped() && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
+        bool placeKick = inControl && match.IsPlayStopped()
+            && match.GetSetPieceType() is SetPieceType.Corner or SetPieceType.FreeKick;
         Vector3 anchor = (inControl && match.IsRestartPause() ? scene.Ball : view.Rig.Node).WorldPosition;
         hubPosition = anchor with { Y = 0 };
         if (placeKick)
@@ -163,7 +166,8 @@ public sealed class PlayerHubMgr : Component
     {
         string effect = name.Contains("SkillUI") ? name : MatchEffectSpawner.kSkillUI + name;
         MatchPlayer steered = Steered(match);
-        if (scene.Find(steered) is not { } view || PlayerEffects.Spawn(effect, skillTipsRoot, view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark) return;
+        if (scene.Find(steered) is not { } view
+            || PlayerEffects.Spawn(effect, skillTipsRoot, view.Rig, scene.ColourOf(match.GetUserSide())) is not { } mark) return;
         mark.Scale = new(scale / 10f, 1, scale / 10f);
         // It looks along x.
         mark.Angles = new(0, Yaw(steered.GetRunDirection()) - 90, 0);
@@ -188,7 +192,8 @@ public sealed class PlayerHubMgr : Component
             PlayerEffects.Release(one.Effect, one.Node);
             activeSkillTips.RemoveAt(i);
         }
-        if (player != null && scene.Find(player) is { } view) skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
+        if (player != null && scene.Find(player) is { } view)
+            skillTipsRoot.Position = view.Rig.Node.WorldPosition with { Y = 0.1f };
     }
 
     void ClearActiveSkillTips()
@@ -206,10 +211,12 @@ public sealed class PlayerHubMgr : Component
     void UpdateDirectionArrow(MatchPlayer player)
     {
         bool presses = hid.GetButton(ButtonFunction.e_ButtonFunction_Pressure);
-        bool sprints = hid.GetButton(ButtonFunction.e_ButtonFunction_Sprint) || presses && !hid.GetButton(ButtonFunction.e_ButtonFunction_HighPass);
+        bool sprints = hid.GetButton(ButtonFunction.e_ButtonFunction_Sprint)
+            || presses && !hid.GetButton(ButtonFunction.e_ButtonFunction_HighPass);
         (sprints ? sprintArrow : arrow).Show();
         (sprints ? arrow : sprintArrow).Hide();
-        FixVector3 direction = hid.IsMoving ? hid.GetJoystick() : presses ? player.GetActiveController().GetInputDirection() : default;
+        FixVector3 direction = hid.IsMoving
+            ? hid.GetJoystick() : presses ? player.GetActiveController().GetInputDirection() : default;
         if (direction == default)
         {
             directionRoot.Hide();
@@ -231,7 +238,8 @@ public sealed class PlayerHubMgr : Component
         bool defends = match.GetLocalTeam().ControlMode is ControlMode.Defence or ControlMode.OpponentKickOff;
         float heading = Yaw(player.GetRunDirection());
         SkillButtonTrigger? skill = SkillOf(player);
-        bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()), ready = rested && skill!.GetCooldownProgress() <= 0;
+        bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()),
+            ready = rested && skill!.GetCooldownProgress() <= 0;
         float back = rested ? 1 - skill!.GetCooldownProgress() : 0;
         foreach (Ring ring in (Ring[])[disc, coolDownReady])
             (ring.Pieces, ring.Gap, ring.From) = defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);

@@ -157,7 +157,8 @@ public sealed class FollowPlayer : Component
         Vector3 to = followed.WorldPosition, at = Node.WorldPosition;
         // The camera's height is that of the whole picture.
         float half = followCamera.Height / 2;
-        Vector3 goal = new(Inside(to.X, half * App.Width / App.Height, bgWidth / 2), at.Y, depthOffset + Inside(to.Z, half / slope, bgDepth / 2));
+        Vector3 goal = new(Inside(to.X, half * App.Width / App.Height, bgWidth / 2), at.Y,
+            depthOffset + Inside(to.Z, half / slope, bgDepth / 2));
         Node.WorldPosition = Maths.Damp(at, goal, ref velocity, smoothTime, App.Delta);
     }
 

@@ -26,7 +26,8 @@ public sealed class TeamLook
     }
 
     /// The colour that a club has on panels when it wears this row of `TeamShirt`.
-    public static Color ColorOf(int shirtID) => Lighten(FloatColor.FromBytes((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
+    public static Color ColorOf(int shirtID) =>
+        Lighten(FloatColor.FromBytes((GameContent.Instance.Tables.GetTeamShirtByID(shirtID)
         ?? GameContent.Instance.Tables.GetTeamShirtByID(1)!).BaseColor));
 
     static Color Lighten(FloatColor colour)

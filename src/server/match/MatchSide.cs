@@ -5,6 +5,8 @@ namespace Server;
 /// One of the two in a match: how he is reached, and what he has ordered since the last piece.
 sealed class MatchSide(Player player, string lineUp, bool auto)
 {
+    /// What a game that is played can want to say; more is not heard.
+    public const int OrdersASecond = 70;
     const int kButtons = 0x007FFFFF, kSwipe = 0x60000000;
 
     public Player Player { get; } = player;
@@ -33,7 +35,7 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     long backAt;
     public bool IsAway { get; private set; }
     bool steers = true;
-    double budget = 70;
+    double budget = OrdersASecond;
 
     // What both have to say before the match goes on
     public bool ReplayBegan, ReplayOver, PauseBegan, PauseOver;
@@ -47,8 +49,9 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
     public readonly List<byte> Checks = [];
     public readonly Dictionary<int, uint[]> Reports = [];
 
-    /// Once in each piece, what he may send in its time: 70 a second.
-    public void Refill() => budget = Math.Min(70, budget + 70.0 / 30);
+    /// Once in each piece, what he may send in its time.
+    public void Refill() =>
+        budget = Math.Min(OrdersASecond, budget + (double)OrdersASecond / RunningMatch.PiecesASecond);
 
     /// Also what comes late gives its buttons; only the newest says where the stick points.
     public void Order(int step, int word, short mode, long now)

@@ -9,7 +9,8 @@ namespace Server;
 /// A match of two players. Thirty times a second both get the same piece: what each of them orders. Nobody is waited for.
 sealed partial class RunningMatch
 {
-    const double kPiece = 1000.0 / 30;
+    public const int PiecesASecond = 30;
+    const double kPiece = 1000.0 / PiecesASecond;
     /// Times in ms.
     const int kAwayAfter = 1000, kReplayAtMost = 15000, kTimeOutAtMost = 60000, kBothGone = 60000, kSecondResult = 60000,
         kTogetherAgain = 15000;
@@ -195,10 +196,13 @@ sealed partial class RunningMatch
         if (!json.TryGetProperty("goals", out JsonElement goals) || goals.ValueKind != JsonValueKind.Array
             || goals.GetArrayLength() != 2)
             throw new InvalidDataException("A result has two numbers.");
-        side.Goals = [goals[0].GetInt32(), goals[1].GetInt32()];
-        if (side.Goals[0] is < 0 or > 99 || side.Goals[1] is < 0 or > 99) throw new InvalidDataException("That is no result.");
+        side.Goals = [Number(goals[0]), Number(goals[1])];
         if (resultSince == 0) resultSince = MatchLink.Now;
         Book();
+
+        static int Number(JsonElement json) =>
+            json.ValueKind == JsonValueKind.Number && json.TryGetInt32(out int goals) && goals is >= 0 and <= 99
+                ? goals : throw new InvalidDataException("That is no result.");
     }
 
     /// Both say the same, or the other one is gone: then the computer has played for him to the end.

@@ -2,7 +2,9 @@ using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
 using System.Net;
+using System.Security.Cryptography;
 using System.Text;
+using System.Text.Json;
 using System.Text.Json.Nodes;
 using System.Threading.Channels;
 using Microsoft.AspNetCore.Connections;
@@ -25,7 +27,7 @@ sealed class Connection
     // How much he may still say
     double words;
     long countedAt = Environment.TickCount64;
-    double inputs = 70;
+    double orders = 2 * MatchSide.OrdersASecond;
 
     public Connection(ConnectionContext context, ServerOptions options)
     {
@@ -70,12 +72,17 @@ sealed class Connection
         try { await Read(receive); }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
-            // Damaged, hostile or simply gone: the line ends, nobody else notices.
+            // Whatever happened, only this line ends.
+            if (!IsHisFault(fault)) options.Log($"A line: {fault}");
         }
         outgoing.Writer.TryComplete();
         await writing;
         lock (sending) cipher?.Dispose();
     }
+
+    /// Damaged, hostile or simply gone.
+    static bool IsHisFault(Exception fault) => fault is IOException or OperationCanceledException or InvalidDataException
+        or JsonException or FormatException or CryptographicException;
 
     async Task Read(Action<Connection, byte[]> receive)
     {
@@ -105,8 +112,9 @@ sealed class Connection
         double passed = (now - countedAt) / 1000.0;
         countedAt = now;
         words = Math.Min(options.MessagesAtOnce, words + passed * options.MessagesASecond);
-        inputs = Math.Min(140, inputs + passed * 70);
-        if (id == MessageId.Input) return --inputs > -70;
+        // What a slow line holds back comes all at once.
+        orders = Math.Min(3 * MatchSide.OrdersASecond, orders + passed * MatchSide.OrdersASecond);
+        if (id == MessageId.Input) return --orders > 0;
         return --words > 0;
     }
 

@@ -12,6 +12,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     sealed record Ticket(Account Account, string Key, long Until);
 
     const int kMostClub = 30000, kMostLineUp = 8000, kMostFriends = 100;
+    /// In bytes: the line-ups of both sides go into one message.
+    const int kMostLineUpBytes = FrameReader.MostBytes / 2 - 1000;
     const int kTicketLasts = 60000, kMostTickets = 10000;
 
     readonly Lock gate = new();
@@ -134,7 +136,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 Answer(player, ServerMessage.Json(message));
                 break;
             case MessageId.LoadClub:
-                from.Send(id, Club(store.LoadClub(player.Id), true));
+                from.Send(Club(id, store.LoadClub(player.Id)));
                 break;
             case MessageId.SaveClub:
                 Save(player, from, ServerMessage.Json(message));
@@ -145,10 +147,6 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             case MessageId.AddFriend:
                 AddFriend(player, from, ServerMessage.Json(message));
                 break;
-            case MessageId.Eleven:
-                int user = ServerMessage.Json(message).Int("user", 1, int.MaxValue);
-                from.Send(id, new JsonObject { ["user"] = user, ["lineup"] = store.LoadClub(user)?.Data });
-                break;
             case MessageId.Input or MessageId.GoOn or MessageId.Verify or (>= MessageId.Loading and <= MessageId.Result):
                 // After a match its last words may still come in.
                 player.Match?.Receive(player, id, message);
@@ -158,14 +156,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
     }
 
-    static JsonObject Club((long Rev, string Data)? stored, bool whole)
-    {
-        JsonObject answer = [];
-        if (stored is not { } club) return answer;
-        answer["rev"] = club.Rev;
-        if (whole) answer["club"] = JsonNode.Parse(club.Data);
-        return answer;
-    }
+    /// Word for word as it was saved.
+    static byte[] Club(int id, (long Rev, string Data)? stored) =>
+        ServerMessage.Of(id, stored is { } club ? $$"""{"rev":{{club.Rev}},"club":{{club.Data}}}""" : "{}");
 
     void Save(Player player, Connection from, JsonElement json)
     {
@@ -177,7 +170,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         string name = club.TryGetProperty("name", out _) ? club.Text("name", 40) : "";
         int crest = club.TryGetProperty("crest", out _) ? club.Int("crest", 0, int.MaxValue) : 0;
         var newer = store.SaveClub(player.Id, rev, data, name, crest);
-        from.Send(MessageId.SaveClub, newer == null ? new() { ["rev"] = rev } : Club(newer, true));
+        if (newer == null) from.Send(MessageId.SaveClub, new() { ["rev"] = rev });
+        else from.Send(Club(MessageId.SaveClub, newer));
         if (newer != null || (player.Account.Name, player.Account.Crest) == (name, crest)) return;
         lock (gate)
         {
@@ -191,7 +185,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     void AddFriend(Player player, Connection from, JsonElement json)
     {
         Account? friend = store.FindByCode(json.Text("code", 12));
-        bool found = friend != null && friend.Id != player.Id && store.Friends(player.Id).Count < kMostFriends;
+        bool found = friend != null && friend.Id != player.Id && HasRoom(player.Id) && HasRoom(friend.Id);
         if (found) store.AddFriends(player.Id, friend!.Id);
         from.Send(MessageId.AddFriend, new() { ["ok"] = found });
         if (!found) return;
@@ -200,6 +194,9 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             SendFriends(player);
             if (players.TryGetValue(friend!.Id, out Player? other)) SendFriends(other);
         }
+
+        // All friends of somebody go into one message.
+        bool HasRoom(int account) => store.Friends(account).Count < kMostFriends;
     }
 
     void TellFriends(Player player)
@@ -223,7 +220,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     void Invite(Player host, JsonElement json)
     {
         int user = json.Int("user", 1, int.MaxValue);
-        string lineUp = json.Text("lineup", kMostLineUp);
+        string lineUp = LineUp(json);
         lock (gate)
         {
             players.TryGetValue(user, out Player? guest);
@@ -242,22 +239,29 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         }
     }
 
+    static string LineUp(JsonElement json)
+    {
+        string lineUp = json.Text("lineup", kMostLineUp);
+        return ServerMessage.SizeOf(lineUp) <= kMostLineUpBytes ? lineUp
+            : throw new InvalidDataException("The line-up is too large.");
+    }
+
     void Answer(Player guest, JsonElement json)
     {
         int user = json.Int("user", 1, int.MaxValue);
+        bool wants = json.Yes("yes");
+        string lineUp = wants ? LineUp(json) : "";
         RunningMatch? match = null;
         lock (gate)
         {
             if (guest.Invitation is not { } invitation || invitation.Host.Id != user) return;
             guest.Invitation = null;
             Player host = invitation.Host;
-            bool yes = json.Yes("yes") && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
+            bool yes = wants && invitation.Until >= Now && host.IsFree && guest.IsFree && !TakesNoMatches;
             host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = yes });
-            if (yes)
-                match = link.Begin([host, guest], [invitation.LineUp, json.Text("lineup", kMostLineUp)],
-                    [invitation.Auto, json.Yes("auto")]);
+            if (yes) match = link.Begin([host, guest], [invitation.LineUp, lineUp], [invitation.Auto, json.Yes("auto")]);
             // It was too late, or he who asked is gone.
-            else if (json.Yes("yes")) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
+            else if (wants) guest.Connection?.Send(MessageId.Answer, new() { ["user"] = user, ["yes"] = false });
         }
         match?.Announce();
     }

@@ -13,5 +13,5 @@ public static class MessageId
     public const int Invite = 401, Answer = 402, Match = 403, Loading = 404, KickOff = 405, TimeOut = 406, TimeOutOver = 407,
         Event = 408, Result = 409, Record = 410, Rival = 411;
     // The club
-    public const int LoadClub = 1001, SaveClub = 1002, Friends = 1003, AddFriend = 1004, Eleven = 1005;
+    public const int LoadClub = 1001, SaveClub = 1002, Friends = 1003, AddFriend = 1004;
 }

@@ -1,5 +1,6 @@
 using System.Buffers.Binary;
 using System.Text;
+using System.Text.Encodings.Web;
 using System.Text.Json;
 using System.Text.Json.Nodes;
 
@@ -9,6 +10,9 @@ namespace Server;
 public static class ServerMessage
 {
     static readonly JsonDocumentOptions limits = new() { MaxDepth = 16 };
+    /// Names in any language travel as they are: escaped they would take twice the room, and a frame has little.
+    static readonly JavaScriptEncoder plain = JavaScriptEncoder.UnsafeRelaxedJsonEscaping;
+    static readonly JsonSerializerOptions asPlain = new() { Encoder = plain };
 
     public static byte[] Of(int id, ReadOnlySpan<byte> content = default)
     {
@@ -18,15 +22,21 @@ public static class ServerMessage
         return message;
     }
 
-    public static byte[] Of(int id, JsonObject content)
+    public static byte[] Of(int id, JsonObject content) => Of(id, content.ToJsonString(asPlain));
+
+    /// With JSON that is written already.
+    public static byte[] Of(int id, string json)
     {
-        byte[] text = Encoding.UTF8.GetBytes(content.ToJsonString());
+        byte[] text = Encoding.UTF8.GetBytes(json);
         byte[] message = new byte[4 + text.Length];
         BinaryPrimitives.WriteUInt16LittleEndian(message, (ushort)id);
         BinaryPrimitives.WriteUInt16LittleEndian(message.AsSpan(2), checked((ushort)text.Length));
         text.CopyTo(message, 4);
         return message;
     }
+
+    /// How many bytes a text takes within a message.
+    public static int SizeOf(string text) => JsonEncodedText.Encode(text, plain).EncodedUtf8Bytes.Length;
 
     public static int IdOf(ReadOnlySpan<byte> message) =>
         message.Length < 2 ? -1 : BinaryPrimitives.ReadUInt16LittleEndian(message);

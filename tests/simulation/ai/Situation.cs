@@ -10,7 +10,8 @@ sealed class Situation
     public Situation(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
     {
         var options = TestContent.Options() with { UserSide = userSide };
-        Match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        Match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+            TestContent.LineUp("bluehaven"));
         Match.SetPeriod(MatchPeriod.FirstHalf);
         Match.SetBallInPlay();
         for (int side = 0; side < 2; side++)

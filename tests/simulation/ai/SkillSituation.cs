@@ -11,7 +11,8 @@ sealed class SkillSituation
     public readonly MatchPlayer Owner;
     public readonly SkillKeyTrigger Skill;
 
-    public SkillSituation(string events, Action<Table>? tables = null, int userSide = -1, string? other = null, string? strategy = null)
+    public SkillSituation(string events, Action<Table>? tables = null, int userSide = -1, string? other = null,
+        string? strategy = null)
     {
         var files = new Dictionary<string, string>
         {
@@ -35,7 +36,11 @@ sealed class SkillSituation
         foreach (TableSchema schema in TableSchema.Tables)
             foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(tables).Add(row);
         for (int id = kTechnique; id <= kTechnique + 1; id++)
-            tables.PlayerTechList.Add(new() { ID = id, TriggerType = 1, Type = [0, 0], RageRequire = [0, 0, 100], ButtonType = 3, CD = 10, ActiveTime = 1000 });
+            tables.PlayerTechList.Add(new()
+            {
+                ID = id, TriggerType = 1, Type = [0, 0], RageRequire = [0, 0, 100], ButtonType = 3, CD = 10,
+                ActiveTime = 1000,
+            });
         tables.TeamStrategySkill.Add(new() { ID = kTechnique, Name = "Strategy", Type = [0, 0], CD = 10, ActiveTime = 25 });
         change?.Invoke(tables);
         tables.Index();
@@ -50,7 +55,8 @@ sealed class SkillSituation
 
     /// What events have said since the last time.
     public List<string> Said() =>
-        [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect }).Select(signal => signal.Text)];
+        [.. Match.TakeSignals().Where(signal => signal is { Kind: MatchSignalKind.HeadBarText, A: (int)HeadBarTextType.Perfect })
+        .Select(signal => signal.Text)];
 
     public static string Event(MatchEventKind kind, string content = "", MatchEventKind leadsTo = MatchEventKind.None) =>
         $"<Event ID='{(int)kind}' Name='{kind}' Comment=''><PreEvent PreEvent='1'/><OutEvent OutEvent='{(int)leadsTo}'/>{content}</Event>";

@@ -12,8 +12,8 @@ public class ContactTests
     {
         var body = TestMatch.InPlay().GetTeam(0)!.GetPlayerAt(5).GetMatchHumanoid();
         FixVector3 run = Metres(0, -speed);
-        return body.EvaluateBallControl(Clip(clip), action, BallTouchOutcome.Normal, run, run, run, Metres(0, -ballSpeed), ball, contact,
-            ideal, 0, reach, 0);
+        return body.EvaluateBallControl(Clip(clip), action, BallTouchOutcome.Normal, run, run, run, Metres(0, -ballSpeed), ball,
+            contact, ideal, 0, reach, 0);
     }
 
     /// `x` and `y` lead from the foot to the ball. Reach in thousandths.
@@ -32,7 +32,8 @@ public class ContactTests
     // While he wants to kick, he hardly stops for a touch.
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0, false)]
     [InlineData("ballcontrol_walk_000", 5, 4, 115, 0, 0.3, true)]
-    public void AFootReachesTheBallsAroundAndBehindIt(string clip, int speed, int ballSpeed, int reach, double x, double y, bool reached)
+    public void AFootReachesTheBallsAroundAndBehindIt(string clip, int speed, int ballSpeed, int reach, double x, double y,
+        bool reached)
     {
         FixVector3 contact = speed == 0 ? Metres(-0.1, -0.34) : Metres(-0.1, -2.49);
         SFix outcome = Judge(clip, speed == 0 ? PlayerActionType.Trap : PlayerActionType.BallControl, speed, ballSpeed,
@@ -47,7 +48,8 @@ public class ContactTests
     public void AKeeperDivesInVainOnlyWhenTheShotPassesHim(double x, double y, double outcome)
     {
         FixVector3 hands = Metres(1.9, -0.1);
-        SFix judged = Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands, new SFix(382, 1000));
+        SFix judged = Judge("deflect_9miss_mid", PlayerActionType.Deflect, 0, -18, Metres(x, y), hands, hands,
+            new SFix(382, 1000));
         Assert.InRange((double)(float)judged, outcome - 0.001, outcome + 0.001);
     }
 
@@ -132,8 +134,10 @@ public class ContactTests
         public static FixVector3 ToBody(FixVector3 pitch) => new(pitch.y, -pitch.x, pitch.z);
     }
 
-    public sealed record Road(string Clip, PlayerActionType Wish, int Place, double From, int Speed, (double X, double Y, double Z) Ball,
-        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double After, int Degrees)
+    public sealed record Road(string Clip, PlayerActionType Wish, int Place, double From, int Speed,
+        (double X, double Y, double Z) Ball,
+        (double X, double Y, double Z) Velocity, int Frame, int Delay, (double X, double Y, double Z) Target, double After,
+        int Degrees)
     {
         public override string ToString() => Clip;
     }
@@ -141,10 +145,13 @@ public class ContactTests
     public static TheoryData<Road> Roads =>
     [
         new("trap_idle_000", PlayerActionType.Trap, 9, 0, 0, (-.1, -2.83, 0), (0, 5.4, 0), 29, 370, (-.1, -1.05, .16), .4, 0),
-        new("ballcontrol_walk_000", PlayerActionType.BallControl, 9, 0, 5, (-.1, -1.01, 0), (0, -5.4, 0), 29, 370, (-.1, -2.77, .16), 6.2, 0),
+        new("ballcontrol_walk_000", PlayerActionType.BallControl, 9, 0, 5, (-.1, -1.01, 0), (0, -5.4, 0), 29, 370,
+            (-.1, -2.77, .16), 6.2, 0),
         new("shot_walk_000", PlayerActionType.Shot, 9, 28, 5, (-.1, -1.05, 0), (0, -5.1, 0), 35, 220, (-.1, -2.05, .16), 30.7, 9),
-        new("shot_idle_header", PlayerActionType.Shot, 9, 42, 0, (0, -5, 3.45), (0, 11, -2.2), 28, 360, (0, -1.11, 2.07), 19.8, -10),
-        new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.78, -6.3, 1), (2.15, 18.4, 1.7), 30, 310, (1.43, -.8, 1.15), 0, 0),
+        new("shot_idle_header", PlayerActionType.Shot, 9, 42, 0, (0, -5, 3.45), (0, 11, -2.2), 28, 360, (0, -1.11, 2.07),
+            19.8, -10),
+        new("deflect_3dive_mid", PlayerActionType.Deflect, 0, -52, 0, (.78, -6.3, 1), (2.15, 18.4, 1.7), 30, 310,
+            (1.43, -.8, 1.15), 0, 0),
     ];
 
     [Theory]
@@ -152,7 +159,8 @@ public class ContactTests
     public void TheBallIsMetWhereItWasExpected(Road road)
     {
         var duel = new Duel(road.Place, road.From, road.Speed);
-        duel.Serve(road.Wish, Metres(road.Ball.X, road.Ball.Y, road.Ball.Z), Metres(road.Velocity.X, road.Velocity.Y, road.Velocity.Z));
+        duel.Serve(road.Wish, Metres(road.Ball.X, road.Ball.Y, road.Ball.Z),
+            Metres(road.Velocity.X, road.Velocity.Y, road.Velocity.Z));
         ClipPlayback clip = duel.Player.GetPlayback();
         for (int i = 0; i < 6 && clip.actionType != road.Wish; i++) duel.Step();
 
@@ -173,7 +181,8 @@ public class ContactTests
 
         // The own crowd hears an attack of the visitors end.
         int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
-        Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound).Select(signal => signal.Side));
+        Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
+            .Select(signal => signal.Side));
     }
 
     /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.

@@ -10,9 +10,12 @@ public class HumanoidBodyTests
     static readonly AnimationLibrary library = TestClips.Load(
     [
         .. TestClips.Templates(),
-        ("trip_idle_t1", TestClips.Text("trip", frames: 45, properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
-        ("trip_walk_t1", TestClips.Text("trip", 5, 3.5, frames: 45, properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
-        ("trip_walk_t2", TestClips.Text("trip", 5, frames: 110, properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+        ("trip_idle_t1", TestClips.Text("trip", frames: 45,
+        properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+        ("trip_walk_t1", TestClips.Text("trip", 5, 3.5, frames: 45,
+        properties: "<triptype>1</triptype><bumpdirection>0,-1,0</bumpdirection>")),
+        ("trip_walk_t2", TestClips.Text("trip", 5, frames: 110,
+        properties: "<triptype>2</triptype><bumpdirection>0,-1,0</bumpdirection>")),
     ]);
 
     /// Runs from point to point and stops at the last.
@@ -212,7 +215,8 @@ public class HumanoidBodyTests
         for (int round = 0; round < 2; round++)
         {
             list.ReleaseAll();
-            foreach (var action in (PlayerActionType[])[PlayerActionType.Shot, PlayerActionType.BallControl, PlayerActionType.Movement])
+            foreach (var action in (PlayerActionType[])[PlayerActionType.Shot, PlayerActionType.BallControl,
+                PlayerActionType.Movement])
             {
                 var command = list.AcquireCommand();
                 command.actionType = action;

@@ -41,7 +41,8 @@ static class TestClips
         }
         text.Append("\nbody").Append(Yaw(0, facing ?? 0)).Append(Yaw(frames - 1, facing ?? turn)).Append('\n');
         foreach (string bone in (string[])["middle", "left_thigh", "right_thigh", "left_knee", "right_knee"])
-            text.Append(bone).Append(",0,0,0,0,1,").Append(frames - 1).Append(bone.StartsWith("left") ? ",0.3" : ",-0.2").Append(",0,0,1\n");
+            text.Append(bone).Append(",0,0,0,0,1,").Append(frames - 1).Append(bone.StartsWith("left") ? ",0.3" : ",-0.2")
+                .Append(",0,0,1\n");
         if (extension != "") text.Append("extension,football,").Append(extension).Append('\n');
         return text.Append($"<prop><type>{type}</type>{properties}</prop>\n").ToString();
     }
@@ -60,12 +61,14 @@ static class TestClips
         return clip;
     }
 
-    public static readonly (string Name, string Text) Idle = ("000_idlelevel1", Text("movement", properties: "<idlelevel>1</idlelevel>"));
+    public static readonly (string Name,
+        string Text) Idle = ("000_idlelevel1", Text("movement", properties: "<idlelevel>1</idlelevel>"));
 
     /// The templates of the game's own set, without its poses.
     public static IEnumerable<(string Name, string Text)> Templates()
     {
-        (double Speed, int[] Facings)[] sets = [(0, [0]), (3.5, [0, 45, 90, 135, 225, 270, 315]), (5, [0, 45, 90, 270, 315]), (7, [0])];
+        (double Speed, int[] Facings)[] sets = [(0, [0]), (3.5, [0, 45, 90, 135, 225, 270, 315]), (5, [0, 45, 90, 270, 315]),
+            (7, [0])];
         foreach (var (speed, facings) in sets)
             foreach (int facing in facings)
                 yield return ($"templates_v{(int)speed}_b{facing:000}",

@@ -11,7 +11,8 @@ public class SkillFileTests
     {
         foreach ((string name, string text) in TestContent.SkillFiles)
         {
-            XmlElement[] events = [.. MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).ChildNodes.OfType<XmlElement>()];
+            XmlElement[] events =
+                [.. MatchXmlDefinitions.LoadXmlRoot(Encoding.UTF8.GetBytes(text)).ChildNodes.OfType<XmlElement>()];
             Assert.True(events.Length == 0 || MatchXmlDefinitions.ParseEvents(null, events, 0)?.Count == events.Length, name);
         }
     }

@@ -153,7 +153,8 @@ public class MatchRunnerTests
                 if (!match.IsClockRunning()) return;
                 var forward = team.GetPlayerAt(9);
                 forward.SetBodyPosition(new(525000, 0, 0));
-                team.TakeBall(match.GetMatchTimeMs() % 60 < 30 ? team.GetPlayerAt(6) : forward, null, BallTouchKind.IntentionalKicked);
+                team.TakeBall(match.GetMatchTimeMs() % 60 < 30 ? team.GetPlayerAt(6) : forward, null,
+                    BallTouchKind.IntentionalKicked);
             });
             return new MatchRunner(match, new Line(100000, late, silent: true));
         }
@@ -212,7 +213,11 @@ public class MatchRunnerTests
             UserSide = 0,
             MatchTime = 60,
             MatchTimeNormal = 60,
-            MatchBG = new() { StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0, 1], NPCGoalScorer = [10, 0] },
+            MatchBG = new()
+            {
+                StartMinute = 75, StartRestartType = 5, FreeKickSpot = [20, 10], InitScore = [0,
+                1], NPCGoalScorer = [10, 0]
+            },
         });
         for (int attempt = 0; attempt < 2; attempt++)
         {

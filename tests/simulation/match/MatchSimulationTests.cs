@@ -74,8 +74,10 @@ public class MatchSimulationTests
     {
         string Fault(Action<Config.Table> change) =>
             Assert.ThrowsAny<Exception>(() => TestMatch.New(o => o with { Tables = SkillSituation.Tables(change) })).Message;
-        Assert.Contains("TeamTacticRoutineStepMin", Fault(tables => tables.C.RemoveAll(row => row.Variable == "UseTeamTacticRoutineStepMin")));
-        Assert.Contains("DefenseDepthFactor", Fault(tables => tables.TeamTacticValue.RemoveAll(row => row.ValueName == "DefenseDepthFactor")));
+        Assert.Contains("TeamTacticRoutineStepMin",
+            Fault(tables => tables.C.RemoveAll(row => row.Variable == "UseTeamTacticRoutineStepMin")));
+        Assert.Contains("DefenseDepthFactor",
+            Fault(tables => tables.TeamTacticValue.RemoveAll(row => row.ValueName == "DefenseDepthFactor")));
         Assert.Contains("PlayerRole needs a row 5", Fault(tables => tables.PlayerRole.RemoveAll(row => row.ID == 5)));
     }
 
@@ -237,5 +239,6 @@ public class MatchSimulationTests
     [InlineData(0, true, "0.8000")]
     [InlineData(120, true, "1.2000")]
     public void ALevelIsAFactorOrAPercentage(int level, bool practice, string expected) =>
-        Assert.Equal(SFix.Parse(expected), TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.Level);
+        Assert.Equal(SFix.Parse(expected),
+            TestMatch.New(o => o with { AILevel = level, IsPractice = practice }).Difficulty.Level);
 }

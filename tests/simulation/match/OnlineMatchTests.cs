@@ -10,10 +10,14 @@ public class OnlineMatchTests
         readonly FrameInput[] newest = [new(), new()];
         public MatchRunner[] Runners { get; }
 
-        public Exchange(Func<MatchOptions, MatchOptions>? change = null, int rate = 30) => Runners = Enumerable.Range(0, 2).Select(side =>
+        public Exchange(Func<MatchOptions, MatchOptions>? change = null, int rate = 30) =>
+            Runners = Enumerable.Range(0, 2).Select(side =>
         {
             // They may draw different numbers of pictures.
-            MatchSimulation match = TestMatch.New(o => (change?.Invoke(o) ?? o) with { IsOnline = true, IsOnlineSync = true, UserSide = side, TickRate = side == 0 ? 30 : rate });
+            MatchSimulation match =
+                TestMatch.New(o => (change?.Invoke(o)
+                    ?? o) with
+                { IsOnline = true, IsOnlineSync = true, UserSide = side, TickRate = side == 0 ? 30 : rate });
             return new MatchRunner(match, new End(this));
         }).ToArray();
 
@@ -41,7 +45,8 @@ public class OnlineMatchTests
             }
 
             static void Copy(FrameInput from, FrameInput to) =>
-                (to.buttons, to.joystickX, to.joystickY, to.swipe, to.modeSwitch) = (from.buttons, from.joystickX, from.joystickY, from.swipe, from.modeSwitch);
+                (to.buttons, to.joystickX, to.joystickY, to.swipe, to.modeSwitch) = (from.buttons, from.joystickX, from.joystickY,
+                    from.swipe, from.modeSwitch);
         }
     }
 
@@ -49,7 +54,8 @@ public class OnlineMatchTests
     {
         MatchSimulation one = exchange.Runners[0].Match, other = exchange.Runners[1].Match;
         if (one.GetMatchTimeMs() == other.GetMatchTimeMs() && one.Checksum() == other.Checksum()) return null;
-        return $"{one.GetMatchTimeMs()} and {other.GetMatchTimeMs()} ms\n" + string.Join("\n", StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match"));
+        return $"{one.GetMatchTimeMs()} and {other.GetMatchTimeMs()} ms\n" + string.Join("\n",
+            StateImage.Of(one).DifferencesTo(StateImage.Of(other), "match"));
     }
 
     static void Random(Random orders, FrameInput held)
@@ -78,8 +84,10 @@ public class OnlineMatchTests
         var (one, other) = (exchange.Runners[0].Match, exchange.Runners[1].Match);
         Assert.Equal(one.SyncReports.BallTrack, other.SyncReports.BallTrack);
         Assert.Equal(450, one.SyncReports.BallTrack.Count);
-        Assert.Equal(one.SyncReports.Reports.Select(report => report.Step), Enumerable.Range(1, 45).Select(second => 100 * second));
-        Assert.Equal(one.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)), other.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)));
+        Assert.Equal(one.SyncReports.Reports.Select(report => report.Step),
+            Enumerable.Range(1, 45).Select(second => 100 * second));
+        Assert.Equal(one.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)),
+            other.SyncReports.Reports.Select(report => string.Join(' ', report.Sums)));
     }
 
     /// One looks up after every step, the other plays nine between two pictures.

@@ -8,7 +8,8 @@ public class SidesTests
     static MatchSimulation Match(int userSide = -1, Func<MatchOptions, MatchOptions>? change = null)
     {
         var options = TestContent.Options() with { UserSide = userSide };
-        var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+            TestContent.LineUp("bluehaven"));
         match.SetBallInPlay();
         return match;
     }
@@ -30,7 +31,8 @@ public class SidesTests
     public void EveryPlayerHasAnIndexOfHisOwnWhateverTheSizeOfTheSides()
     {
         var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9] });
-        var indices = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers()).Select(player => player.GetPlayerIndex());
+        var indices = match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+            .Select(player => player.GetPlayerIndex());
         Assert.Equal([0, 5, 8, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20, 21], indices);
         Assert.Equal(8, match.GetTeam(0)!.GetPlayerByIndex(8)!.GetPlayerIndex());
     }
@@ -107,7 +109,8 @@ public class SidesTests
         var match = Match(userSide: 0);
         var player = match.GetTeam(0)!.GetPlayerAt(place);
         var data = player.GetPlayerData();
-        data.SetStat((int)(place == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking), new SFix(markingOrSaving, 100), true);
+        data.SetStat((int)(place == 0 ? PlayerProperty.KeeperSave : PlayerProperty.TechMarking),
+            new SFix(markingOrSaving, 100), true);
         data.SetStat((int)PlayerProperty.PhyAgility, new SFix(agility, 100), true);
         data.SetStat((int)PlayerProperty.PhyReaction, new SFix(reaction, 100), true);
         Assert.Equal(delay, player.GetAiController()!.GetReactionDelay());
@@ -181,7 +184,8 @@ public class SidesTests
         Assert.Equal(isPass, match.GetTeam(1)!.HasOpponentPassed());
 
         void Set(string field, object value) => typeof(MatchSimulation)
-            .GetField(field, System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!.SetValue(match, value);
+            .GetField(field, System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!.SetValue(match,
+                value);
     }
 
     [Fact]

@@ -20,7 +20,8 @@ public sealed class SituationTests
         match.GetReferee().ResumePlay();
         match.EnableInput();
         match.Random.SetState(77);
-        match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user, 0, Places(spot + new FixVector3(-6000, 0, 0), slot, side));
+        match.GetReferee().SetupRecordedSituation(spot, match.GetTeam(side)!.GetPlayerAt(slot - 1), 30000, user, 0,
+            Places(spot + new FixVector3(-6000, 0, 0), slot, side));
         return match;
     }
 
@@ -68,7 +69,8 @@ public sealed class SituationTests
             Assert.Equal(Seen(fresh), Seen(played));
         }
 
-        static string Seen(MatchSimulation match) => string.Join(' ', match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
+        static string Seen(MatchSimulation match) =>
+            string.Join(' ', match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers())
             .Select(player => player.GetPosition()).Append(match.GetBall().CurrentPos()));
     }
 }

@@ -6,7 +6,8 @@ static class TestMatch
     public static MatchSimulation New(Func<MatchOptions, MatchOptions>? change = null)
     {
         var options = TestContent.Options() with { TickRate = 30 };
-        return new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        return new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+            TestContent.LineUp("bluehaven"));
     }
 
     /// The ball rolls; no restart is under way.

@@ -11,11 +11,13 @@ public class Facade
     protected Facade() => InitFramework();
 
     /// Carries the managers that are components. It stays when the scene changes.
-    public static Node AppGameManager => m_GameManager = m_GameManager.Alive() ?? App.Find("GameManager") ?? new Node("GameManager", App.Root);
+    public static Node AppGameManager =>
+        m_GameManager = m_GameManager.Alive() ?? App.Find("GameManager") ?? new Node("GameManager", App.Root);
 
     public virtual void InitFramework() => m_controller ??= Controller.Instance;
 
-    public virtual void RegisterCommand<T>(string name) where T : ICommand, new() => m_controller!.RegisterCommand(name, static () => new T());
+    public virtual void RegisterCommand<T>(string name) where T : ICommand, new() =>
+        m_controller!.RegisterCommand(name, static () => new T());
     public virtual void RemoveCommand(string name) => m_controller!.RemoveCommand(name);
     public virtual bool HasCommand(string name) => m_controller!.HasCommand(name);
 

@@ -24,7 +24,8 @@ partial class Util
 
     /// Of a folder: of all files below it.
     public static long FileSize(string path) => Directory.Exists(Inside(path))
-        ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length) : new FileInfo(Inside(path)).Length;
+        ? new DirectoryInfo(Inside(path)).EnumerateFiles("*", SearchOption.AllDirectories).Sum(file => file.Length)
+        : new FileInfo(Inside(path)).Length;
 
     /// With a line break behind it.
     public static void WriteFile(string content, string path)

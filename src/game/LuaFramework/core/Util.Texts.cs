@@ -55,7 +55,8 @@ partial class Util
         foreach (Config.PropertyListDefine row in GameContent.Instance.Tables.PropertyList)
         {
             if (row.PropertyType != 1 || row.StatType == 0) continue;
-            if (!sixDimensionDic.TryGetValue(row.StatType - 1, out Dictionary<int, int>? group)) sixDimensionDic[row.StatType - 1] = group = [];
+            if (!sixDimensionDic.TryGetValue(row.StatType - 1, out Dictionary<int, int>? group))
+                sixDimensionDic[row.StatType - 1] = group = [];
             group.Add((int)GameDefines.GetStatFromString(row.PropertyName), row.PropertyValue);
         }
         return sixDimensionDic;

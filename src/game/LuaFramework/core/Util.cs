@@ -16,7 +16,8 @@ public static partial class Util
     static IScripts? Scripts => AppFacade.Instance.GetManager<IScripts>("LuaManager");
 
     /// Null as long as no scripts run.
-    public static object?[]? CallMethod(string module, string func, params object?[] args) => Scripts?.CallFunction($"{module}.{func}", args);
+    public static object?[]? CallMethod(string module, string func, params object?[] args) =>
+        Scripts?.CallFunction($"{module}.{func}", args);
 
     /// For moments when nobody minds a short halt: behind a loading panel.
     public static void ClearMemory()
@@ -26,4 +27,6 @@ public static partial class Util
     }
 
     public static bool NetAvailable => NetworkInterface.GetIsNetworkAvailable();
+    /// Nobody pays for what he loads on a desktop: every line is as good as that.
+    public static bool IsWifi => NetAvailable;
 }

@@ -16,7 +16,8 @@ static class LineUpScripts
     static T[] List<T>(ScriptTable table, string key, int most = int.MaxValue)
     {
         T[] list = table.Get<T[]>(key) ?? throw new ScriptException($"The list \"{key}\" is missing or holds something else.");
-        return list.Length <= most ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; it takes {most}.");
+        return list.Length <= most
+            ? list : throw new ScriptException($"The list \"{key}\" has {list.Length} entries; it takes {most}.");
     }
 
     static T Value<T>(ScriptTable table, string key) where T : struct =>
@@ -45,7 +46,8 @@ static class LineUpScripts
             team.SetTeamShirtPool(data.Get<List<int>>("ShirtIDPool"));
             (team.TeamPower, team.TeamPowerServerInGame) = (Number(data, "TeamPower"), Number(data, "TeamPowerServerInGame"));
             team.ActivateClubTitle.AddRange(List<int>(data, "ActivateClubTitle"));
-            foreach (var (id, routine) in data.Get<Dictionary<int, CoachTacticRoutineInfo>>("CoachTacticRoutine") ?? []) team.CoachTacticRoutine.Add(id, routine);
+            foreach (var (id, routine) in data.Get<Dictionary<int, CoachTacticRoutineInfo>>("CoachTacticRoutine") ?? [])
+                team.CoachTacticRoutine.Add(id, routine);
             return team;
         }
     }
@@ -56,12 +58,14 @@ static class LineUpScripts
 
         public static PlayerData New(ScriptTable data)
         {
-            PlayerData player = new(Tables, List<SFix>(data, "whiteStats", 62), List<SFix>(data, "greenStats", 34), List<SFix>(data, "teamBuffStats", 35))
+            PlayerData player = new(Tables, List<SFix>(data, "whiteStats", 62), List<SFix>(data, "greenStats", 34),
+                List<SFix>(data, "teamBuffStats", 35))
             {
                 DatabaseID = Number(data, "DatabaseID"), LastName = Word(data, "LastName"), ClubID = Number(data, "ClubID"),
-                PlayerGroup = Number(data, "PlayerGroup"), Height = Value<SFix>(data, "Height"), Headnum = Number(data, "Headnum"),
-                HeadMesh = Word(data, "Headnum"), BodyType = Value<SFix>(data, "BodyType"), FormationOrder = Number(data, "FormationOrder"),
-                HeadIcon = Word(data, "HeadIcon"), HeadIconAtlas = Word(data, "HeadIconAtlas"), RoleList = [.. List<int>(data, "RoleList")],
+                PlayerGroup = Number(data, "PlayerGroup"), Height = Value<SFix>(data, "Height"),
+                Headnum = Number(data, "Headnum"), HeadMesh = Word(data, "Headnum"), BodyType = Value<SFix>(data, "BodyType"),
+                FormationOrder = Number(data, "FormationOrder"), HeadIcon = Word(data, "HeadIcon"),
+                HeadIconAtlas = Word(data, "HeadIconAtlas"), RoleList = [.. List<int>(data, "RoleList")],
                 Level = Number(data, "Level"), Number = Word(data, "Number"), PlayerStyle = Number(data, "PlayerStyle"),
                 RPPlayerID = Number(data, "RPPlayerID"), AdaptValue = Number(data, "AdaptValue"), Power = Number(data, "Power"),
                 Currole = Number(data, "Currole"),
@@ -79,7 +83,8 @@ static class LineUpScripts
 
     public static class ForCoachData
     {
-        public static CoachData New(ScriptTable data) => new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
+        public static CoachData New(ScriptTable data) =>
+            new() { DatabaseID = Number(data, "DatabaseID"), SPTactic = Number(data, "SPTactic") };
     }
 
     /// How a match of a story begins and ends.
@@ -90,15 +95,17 @@ static class LineUpScripts
         return new()
         {
             Difficult = Number(data, "Difficult"), EndTime = Number(data, "EndTime"), InitScore = Ints("InitScore"),
-            PCGoalScorer = Ints("PCGoalScorer"), PCGoalTime = Ints("PCGoalTime"), NPCGoalScorer = Ints("NPCGoalScorer"), NPCGoalTime = Ints("NPCGoalTime"),
-            StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1, StartRestartType = told ? start[2] : 1,
-            StartTakerPosition = told ? start[3] : 0, FreeKickSpot = start.Length == 6 ? start[4..] : null,
+            PCGoalScorer = Ints("PCGoalScorer"), PCGoalTime = Ints("PCGoalTime"), NPCGoalScorer = Ints("NPCGoalScorer"),
+            NPCGoalTime = Ints("NPCGoalTime"), StartMinute = told ? start[0] : 0, StartSide = told ? start[1] : -1,
+            StartRestartType = told ? start[2] : 1, StartTakerPosition = told ? start[3] : 0,
+            FreeKickSpot = start.Length == 6 ? start[4..] : null,
             Tasks = [Number(data, "Task_1"), Number(data, "Task_2"), Number(data, "Task_3")],
             FinishCondition = Number(data, "FinishCondition"), FinishParameter = Ints("FinishParameter"),
             BackCondition = Number(data, "BackCondition"), BackParameter = Ints("BackParameter"),
             SkipCondition = Number(data, "SkipCondition"), SkipParameter = Ints("SkipParameter"),
             UseFunctionSkipMatch = data.Get<bool>("UseFunctionSkipMatch"),
-            FunctionSkipUnlocked = Util.CallMethod("Game", "CheckClubTitleActive", GameDefines.GetConstant(Tables, "FunctionSkipMatch")) is [true, ..],
+            FunctionSkipUnlocked = Util.CallMethod("Game", "CheckClubTitleActive",
+                GameDefines.GetConstant(Tables, "FunctionSkipMatch")) is [true, ..],
             SkipMatchSeconds = GameDefines.GetConstant(Tables, "SkipMatch"),
             SkipType = Number(data, "SkipType"), ReduceDifficulty = data.Get<bool>("ReduceDifficulty"),
             BecomeEasy = data.Get<bool>("BecomeEasy"), BecomeHard = data.Get<bool>("BecomeHard"),

@@ -8,7 +8,6 @@ public sealed class MatchDataManager : Manager
 {
     const string crests = "ui://CrestAtlasAl/", unknownCrest = "club_2113";
 
-    readonly int[] myShirtType = new int[2], oppoShirtType = new int[2];
     MatchStatistics? matchData;
     int mySideID;
 
@@ -17,14 +16,16 @@ public sealed class MatchDataManager : Manager
     /// While a match is played, what it counts.
     public MatchStatistics? MatchData => matchData == null ? null : Launch.Instance?.Match?.GetStatistics() ?? matchData;
 
-    MatchStatistics Data => matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
+    MatchStatistics Data =>
+        matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
 
     static MatchStatistics Empty() => new(new TeamData(Tables), new TeamData(Tables));
 
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
         int mine = myTeam.Get<int>("Side"), other = oppoTeam.Get<int>("Side");
-        if (mine + other != 1 || mine is not (0 or 1)) throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
+        if (mine + other != 1 || mine is not (0 or 1))
+            throw new ArgumentException($"The sides are {mine} and {other}, not 0 and 1.");
         TeamData[] teams = [LineUpScripts.ForTeamData.New(myTeam), LineUpScripts.ForTeamData.New(oppoTeam)];
         Take(teams[mine], teams[other], mine);
     }
@@ -113,7 +114,8 @@ public sealed class MatchDataManager : Manager
     public void SwitchPlayers(int side, int databaseID1, int databaseID2)
     {
         List<PlayerData> players = GetTeamData(side).playerData;
-        int first = players.FindLastIndex(player => player.DatabaseID == databaseID1), second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
+        int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
+            second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
         else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
     }
@@ -141,14 +143,14 @@ public sealed class MatchDataManager : Manager
     }
 
     /// The first of each, unless they look alike: then one side changes.
-    internal (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
+    internal static (int Mine, int Other) CalculateTeamShirtType(IReadOnlyList<int>? myPool, IReadOnlyList<int>? oppoPool)
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
         {
             MatchDebugLog.Log("队伍队伍数据错误！");
             return (1, 3);
         }
-        for (int i = 0; i < 2; i++) (myShirtType[i], oppoShirtType[i]) = (Type(myPool[i]), Type(oppoPool[i]));
+        int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
         if (!Close(myShirtType[0])) return (myPool[0], oppoPool[myShirtType[0] == oppoShirtType[0] ? 1 : 0]);
         if (!Close(oppoShirtType[0])) return (myPool[0], oppoPool[0]);
         if (!Close(oppoShirtType[1])) return (myPool[0], oppoPool[1]);

@@ -37,6 +37,8 @@ public sealed class PlayerHumanoidInfo : Component
         if (wrister != null) wrister.Active = false;
         string kind = isGK ? "Keeper" : "Outfield";
         foreach (Model part in Node.Children.Select(child => child.Find<Model>()).OfType<Model>())
-            if (part.Node != hand && part.Node != glove && Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}") is { } mesh) part.Mesh = mesh;
+            if (part.Node != hand && part.Node != glove
+                && Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}") is { } mesh)
+                part.Mesh = mesh;
     }
 }

@@ -28,7 +28,8 @@ public sealed partial class PlayerModelManager
             InitOpenCardShowInfo(openCardShowInfo, scene);
         }
         string timeline = "Card0" + type;
-        openCardShowInfo.playableDirector!.Asset = openCardShowInfo.root!.Motions?.Names.Contains(timeline) == true ? timeline : "";
+        openCardShowInfo.playableDirector!.Asset = openCardShowInfo.root!.Motions?.Names.Contains(timeline) == true
+            ? timeline : "";
         CanShowOpenCardAnim = true;
     }
 
@@ -74,7 +75,8 @@ public sealed partial class PlayerModelManager
         if (showType != alone)
         {
             // Whoever leads them, in what they wear away.
-            ShowPlayerModel(mate!, teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
+            ShowPlayerModel(mate!,
+                teamData.GetPlayerDataByDatabaseID(teamData.LeaderDatabaseID) ?? teamData.GetMaxPowerPlayer(0), teamData);
             int shirt = teamData.ShirtIDPool.Count >= 2 ? teamData.ShirtIDPool[1] : teamData.ShirtID;
             if (Tables.GetTeamShirtByID(shirt) is { } row)
                 show.oppShirtMesh!.Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/High_n/", row.ShirtType);

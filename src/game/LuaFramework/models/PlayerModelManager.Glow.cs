@@ -6,19 +6,24 @@ public sealed partial class PlayerModelManager
     /// The part of his picture that a man fills: half his breadth at the shoulders, and the top of his head.
     const float shoulders = 0.21f, head = 0.12f, neck = 0.07f, below = 0.3f;
 
+    /// On either side of him, whatever he does with his arms.
+    const float empty = 0.14f;
+
     /// Shows him in a picture of a panel. There he answers to the pointer.
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
     {
-        picture.Texture = playerModel.image;
+        (picture.Texture, picture.Spare) = (playerModel.image, empty);
         if (playerModel.glow is { } shown && shown.Picture == picture) return;
         EndGlow(playerModel);
         Node film = playerModel.renderCamera!.Node;
         GlowObject man = playerModel.rollGO!.Find<GlowObject>() ?? playerModel.rollGO!.Add<GlowObject>();
-        GlowPrePass pass = film.Find<GlowPrePass>("glow") ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
+        GlowPrePass pass = film.Find<GlowPrePass>("glow")
+            ?? new Node("glow", film).Add<GlowPrePass>(one => (one.Follows, one.Enabled) = (playerModel.renderCamera, false));
         Node behind = new("glow", picture.Node.Parent) { Index = picture.Node.Index };
         playerModel.glow = behind.Add<GlowComposite>(one => (one.Source, one.Picture) = (pass, picture));
         // What is beside him belongs to those who stand there.
-        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders) && at.Y > head * picture.Size.Y;
+        picture.Hit = at => Math.Abs(at.X / picture.Size.X - 0.5f) < (at.Y < below * picture.Size.Y ? neck : shoulders)
+            && at.Y > head * picture.Size.Y;
         picture.Node.Touched = pointer =>
         {
             if (pointer.Step is not (PointerStep.Enter or PointerStep.Leave)) return;
@@ -33,7 +38,8 @@ public sealed partial class PlayerModelManager
         model.rollGO!.Find<GlowObject>()?.End();
         if (glow.Source.Alive() is { } pass) pass.Enabled = false;
         // Somebody else may stand there by now.
-        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture)) (picture.Hit, picture.Node.Touched) = (null, null);
+        if (glow.Picture.Alive() is { } picture && !shown.Exists(one => one != model && one.glow.Alive()?.Picture == picture))
+            (picture.Hit, picture.Node.Touched) = (null, null);
         glow.Node.Destroy();
         model.glow = null;
     }

@@ -19,10 +19,13 @@ public sealed partial class PlayerModelManager
         Node place = Assets.Make("RenderTexture/Shirt", Studio)!;
         string kind = isGK ? "Keeper" : "Outfield";
         Color print = PlayerKit.Colour(FloatColor.FromBytes(isGK ? row.KeeperNoColor : row.ShirtNoColor));
-        foreach (Model part in place.All<Model>()) part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
-        place.Need<Model>("shirt").Material.Texture = PlayerKit.Picture("PlayerModel/Shirt/High_n/", isGK ? row.KeeperType : row.ShirtType);
+        foreach (Model part in place.All<Model>())
+            part.Mesh = Assets.Load<Mesh>($"PlayerModel/Body/High/{kind}_{part.Node.Name}");
+        place.Need<Model>("shirt").Material.Texture =
+            PlayerKit.Picture("PlayerModel/Shirt/High_n/", isGK ? row.KeeperType : row.ShirtType);
         Material back = place.Need<Model>("number").Material, writing = place.Need<Model>("name").Material;
-        (back.Texture, back.Color, writing.Color) = (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), print, print);
+        (back.Texture, back.Color, writing.Color) =
+            (Assets.Load<Texture>("PlayerModel/Number/High/number_" + number), print, print);
         writing.Set("letters", PlayerKit.Letters(name, out int length));
         writing.Set("length", length);
         Camera camera = place.Need<Camera>("camera");

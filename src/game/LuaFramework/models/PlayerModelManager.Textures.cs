@@ -19,12 +19,15 @@ public sealed partial class PlayerModelManager
     IEnumerator<Wait> OnLoadAB()
     {
         if (teamLogoAndShirtAB == null && ResManager is { } resources)
-            yield return Run(resources.LoadAssetBundleAsync(TeamLogoAndShirtPath.ToLowerInvariant() + AppConst.ExtName, bundle => teamLogoAndShirtAB = bundle));
+            yield return Run(
+                resources.LoadAssetBundleAsync(TeamLogoAndShirtPath.ToLowerInvariant() + AppConst.ExtName,
+                    bundle => teamLogoAndShirtAB = bundle));
         teamLogoAndShirtABLoaded = true;
     }
 
     public Texture? GetTeamShirtorLogo(string path, string fullName) =>
-        Assets.Has<Texture>(path) ? Assets.Load<Texture>(path) : teamLogoAndShirtAB?.Find<Texture>(Path.GetFileNameWithoutExtension(fullName));
+        Assets.Has<Texture>(path)
+            ? Assets.Load<Texture>(path) : teamLogoAndShirtAB?.Find<Texture>(Path.GetFileNameWithoutExtension(fullName));
 
     public object? LoadGoFromHotFixAB(string fullName) => teamLogoAndShirtAB?.Find(Path.GetFileNameWithoutExtension(fullName));
 

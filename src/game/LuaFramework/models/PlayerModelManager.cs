@@ -10,7 +10,8 @@ public sealed partial class PlayerModelManager : Manager
     /// Of his picture, on a screen of the size that panels are drawn for.
     const int pictureSide = 680;
 
-    static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0), rightPos = new(6, 0, 0);
+    static readonly Vector3 defaultPos = new(0, -1.6f, 3.86f), matchReadyPos = new(0, -1.6f, 5), leftPos = new(-6, 0, 0),
+        rightPos = new(6, 0, 0);
     static readonly Color defaultHeadColor = new(174 / 255f, 153 / 255f, 127 / 255f, 1);
 
     const string commonHeadCtrlName = "HighHeadIdle_Common", CommonBodyCtrlName = "HighBodyIdle_Common",
@@ -80,7 +81,8 @@ public sealed partial class PlayerModelManager : Manager
     AnimatorController? GetAnimCtrlGo(string name)
     {
         if (!animCtrlGo.TryGetValue(name, out AnimatorController? known))
-            animCtrlGo[name] = known = Assets.Load<string>("UIAnimation/Player/" + name) is { } text ? AnimatorController.Parse(name, text) : null;
+            animCtrlGo[name] = known = Assets.Load<string>("UIAnimation/Player/" + name) is { } text
+                ? AnimatorController.Parse(name, text) : null;
         return known;
     }
 
@@ -124,9 +126,11 @@ public sealed partial class PlayerModelManager : Manager
     }
 
     /// Something about him changes for so long.
-    static void Stir(PlayerModelInfo model, double seconds = 1) => model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
+    static void Stir(PlayerModelInfo model, double seconds = 1) =>
+        model.livelyUntil = Math.Max(model.livelyUntil, App.Now + seconds);
 
-    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID, bool isLeader = false)
+    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, int shirtID, int teamLogoID,
+        bool isLeader = false)
     {
         ShowHead(playerModel, playerData);
         ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, isLeader);
@@ -143,19 +147,23 @@ public sealed partial class PlayerModelManager : Manager
         PlayAnimator(playerModel, "start");
     }
 
-    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData, bool UpdateTeamLogo = true, bool PlayerAnimation = true)
+    public void ShowPlayerModel(PlayerModelInfo playerModel, PlayerData playerData, TeamData teamData, bool UpdateTeamLogo = true,
+        bool PlayerAnimation = true)
     {
         bool keeper = playerData.Currole == (int)PlayerRole.GK;
         ShowHead(playerModel, playerData);
-        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number, playerData.DatabaseID == teamData.LeaderDatabaseID);
-        ShowShirt(playerModel, keeper ? teamData.KeeperShirt : teamData.Shirt, PlayerKit.Colour(keeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
+        ShowBody(playerModel, (PlayerRole)playerData.Currole, playerData.Number,
+            playerData.DatabaseID == teamData.LeaderDatabaseID);
+        ShowShirt(playerModel, keeper ? teamData.KeeperShirt : teamData.Shirt,
+            PlayerKit.Colour(keeper ? teamData.KeeperShirtNoColor : teamData.ShirtNoColor));
         Finish(playerModel, playerData);
         if (UpdateTeamLogo) ShowTeamLogo(playerModel, teamData.Icon);
         if (PlayerAnimation) PlayAnimator(playerModel, "start");
     }
 
     /// A man as the scripts describe him.
-    public void ShowPlayerModel(PlayerModelInfo playerModel, ScriptTable playerDataLua, string shirtno, int shirtID, int teamLogoID, bool isLeader = false) =>
+    public void ShowPlayerModel(PlayerModelInfo playerModel, ScriptTable playerDataLua, string shirtno, int shirtID,
+        int teamLogoID, bool isLeader = false) =>
         ShowPlayerModel(playerModel, LineUpScripts.ForPlayerData.New(playerDataLua), shirtID, teamLogoID, isLeader);
 
     void Finish(PlayerModelInfo model, PlayerData data)
@@ -204,7 +212,8 @@ public sealed partial class PlayerModelManager : Manager
         if (model.humanoidInfo is not { } body) return;
         body.Show(playerRole == PlayerRole.GK);
         if (body.leader != null) body.leader.Active = isLeader;
-        if (number != "" && body.numberMesh != null) body.numberMesh.Material.Texture = Assets.Load<Texture>("PlayerModel/Number/High/number_" + number);
+        if (number != "" && body.numberMesh != null)
+            body.numberMesh.Material.Texture = Assets.Load<Texture>("PlayerModel/Number/High/number_" + number);
         if (body.bodyMesh != null) body.bodyMesh.Material.Color = model.skinColor;
         if (body.handMesh != null) body.handMesh.Material.Color = model.skinColor;
     }
@@ -218,21 +227,24 @@ public sealed partial class PlayerModelManager : Manager
             row = Tables.GetTeamShirtByID(1)!;
         }
         bool keeper = roleID == (int)PlayerRole.GK;
-        ShowShirt(model, keeper ? row.KeeperType : row.ShirtType, PlayerKit.Colour(FloatColor.FromBytes(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
+        ShowShirt(model, keeper ? row.KeeperType : row.ShirtType,
+            PlayerKit.Colour(FloatColor.FromBytes(keeper ? row.KeeperNoColor : row.ShirtNoColor)));
     }
 
     void ShowShirt(PlayerModelInfo model, string shirtName, Color numberColor)
     {
         if (model.humanoidInfo is not { } body) return;
         string folder = body.label01 != null ? "High" : "High_n";
-        if (body.shirtMesh != null) body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
+        if (body.shirtMesh != null)
+            body.shirtMesh.Material.Texture = PlayerKit.Picture($"PlayerModel/Shirt/{folder}/", shirtName);
         if (body.numberMesh != null) body.numberMesh.Material.Color = numberColor;
     }
 
     /// Tall men are shown a little less tall than they are.
     static void ChangeScale(PlayerModelInfo model, PlayerData data)
     {
-        SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual, size = new SFix(11, 10) * height / usual;
+        SFix usual = SFix.FromInt(178), height = (data.Height - usual) / new SFix(15, 10) + usual,
+            size = new SFix(11, 10) * height / usual;
         Vector3 scale = new((float)(size + data.BodyType), (float)size, (float)(size + data.BodyType));
         foreach (Node? part in (ReadOnlySpan<Node?>)[model.humanoidInfo?.Node, model.headModel, model.light])
             if (part != null) part.Scale = scale;
@@ -247,7 +259,8 @@ public sealed partial class PlayerModelManager : Manager
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
     {
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
-        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest) crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);
+        else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest)
+            crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);
     }
 
     /// Is in that state at once.
@@ -274,7 +287,8 @@ public sealed partial class PlayerModelManager : Manager
 
     public void ShowLevelUpEffect(PlayerModelInfo playerModel)
     {
-        playerModel.lvUpEffect = playerModel.lvUpEffect.Alive() ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
+        playerModel.lvUpEffect = playerModel.lvUpEffect.Alive()
+            ?? Assets.Make("Effect/Effect_UI_LvUp", playerModel.humanoidInfo!.Node);
         Restart(playerModel.lvUpEffect);
         Stir(playerModel, 3);
     }

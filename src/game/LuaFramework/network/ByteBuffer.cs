@@ -83,7 +83,8 @@ public sealed class ByteBuffer
     }
 
     ReadOnlySpan<byte> UpTo(int count) =>
-        count >= 0 ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("Less than nothing cannot be read.");
+        count >= 0
+            ? Next(Math.Min(count, length - position)) : throw new InvalidDataException("Less than nothing cannot be read.");
 
     // The whole
 

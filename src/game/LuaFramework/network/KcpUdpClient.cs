@@ -64,7 +64,8 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
             int length;
             try { length = await socket.ReceiveAsync(buffer).ConfigureAwait(false); }
             // Nobody listens there yet, or not any more: what is sent later may still arrive.
-            catch (SocketException fault) when (fault.SocketErrorCode is SocketError.ConnectionRefused or SocketError.ConnectionReset)
+            catch (SocketException fault)
+                when (fault.SocketErrorCode is SocketError.ConnectionRefused or SocketError.ConnectionReset)
             {
                 await Task.Delay(50).ConfigureAwait(false);
                 continue;

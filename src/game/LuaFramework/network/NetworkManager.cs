@@ -17,10 +17,6 @@ public sealed class NetworkManager : Manager
     /// What this player had answered when he was asked whether the computer may help him: his settings may have changed since.
     internal bool HelpsOwn { get; private set; }
 
-    /// What tells this server from all others; empty on this computer.
-    public static ReadOnlySpan<byte> ServerMark =>
-        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager") is { } manager ? Convert.FromHexString(manager.Line.ServerKey) : default;
-
     /// The name by which this game reaches the server: the server asks for it.
     public string Host => Line.Host;
 
@@ -62,6 +58,7 @@ public sealed class NetworkManager : Manager
     {
         CmWaitView.Instance.Alive()?.ShowNothing();
         if (Line.ServerType != ServerType.kGameServer || Logout) return;
+        MainManager.Instance.Alive()?.StopHeartBeat();
         LineLost?.Invoke();
         ReConnect();
     }
@@ -90,7 +87,8 @@ public sealed class NetworkManager : Manager
 
     public void SendConnectLoginServer(string ip, int port)
     {
-        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address)) Line.ConnectLogin(ip, port);
+        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address))
+            Line.ConnectLogin(ip, port);
         else facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("NetworkE"));
     }
 

@@ -26,7 +26,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// What comes in while the record is not complete.
     readonly Queue<Piece> later = new();
     readonly FrameInput upload = new();
-    bool comesBack;
+    readonly bool comesBack;
     /// Of the record, still to come; -1: it has not begun.
     int missing;
     bool goesOnNext, markIsUsed, replayAnswered, resultSent;
@@ -102,13 +102,15 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             case MessageId.Result:
                 JsonElement result = ServerMessage.Json(data.ToBytes());
                 JsonElement goals = result.GetProperty("goals");
-                Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Yes("counts"), result.Int("kind", 0, 100), result.Text("why", 40));
+                Result = new([goals[0].GetInt32(), goals[1].GetInt32()], result.Int("winner", -1, 1), result.Yes("counts"),
+                    result.Int("kind", 0, 100), result.Text("why", 40));
                 break;
         }
         return Owns(id);
     }
 
-    static Piece Read(ByteBuffer data) => new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
+    static Piece Read(ByteBuffer data) =>
+        new(data.ReadInt(), (short)data.ReadShort(), data.ReadInt(), (short)data.ReadShort(), false);
 
     void Add(Piece piece)
     {
@@ -269,7 +271,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
                 resultSent = true;
                 Send(MessageId.Result, new()
                 {
-                    ["goals"] = new JsonArray(Match.GetStatistics().GetGoalCount(0), Match.GetStatistics().GetGoalCount(1)), ["kind"] = (int)signal.A,
+                    ["goals"] = new JsonArray(Match.GetStatistics().GetGoalCount(0), Match.GetStatistics().GetGoalCount(1)),
+                    ["kind"] = (int)signal.A,
                 });
                 break;
         }
@@ -305,7 +308,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             FixVector3 direction = GameplayTuning.SectorIndexToDirection(word >> 24 & 15);
             (input.joystickX, input.joystickY) = ((int)direction.x, (int)direction.y);
         }
-        input.swipe = (word & kSwipeUp) != 0 ? SwipeDirection.Up : (word & kSwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
+        input.swipe = (word & kSwipeUp) != 0
+            ? SwipeDirection.Up : (word & kSwipeDown) != 0 ? SwipeDirection.Down : SwipeDirection.None;
         input.modeSwitch = mode is 0 or 1 ? mode : -1;
     }
 }

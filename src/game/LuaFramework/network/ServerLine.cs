@@ -156,7 +156,8 @@ public sealed class ServerLine : IDisposable
         udpSocket?.Tick(Now);
         while (events.TryDequeue(out var next))
         {
-            if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket) continue;
+            if (next.From is TcpSocketClient old && old != socket || next.From is KcpUdpClient gone && gone != udpSocket)
+                continue;
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {

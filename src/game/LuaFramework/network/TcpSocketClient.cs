@@ -33,6 +33,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     public void Connect(string host, int port, bool bg)
     {
         int number;
+        FrameReader incoming;
         string known = ServerTrust.KeyOf(host);
         lock (gate)
         {
@@ -41,12 +42,12 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             InitReceiveStream();
             notify = true;
             writing = Task.CompletedTask;
-            number = ++current;
+            (number, incoming) = (++current, frames);
         }
-        _ = Open(host, port, bg, number, known);
+        _ = Open(host, port, bg, number, incoming, known);
     }
 
-    async Task Open(string host, int port, bool bg, int number, string known)
+    async Task Open(string host, int port, bool bg, int number, FrameReader incoming, string known)
     {
         TcpClient? made = null;
         try
@@ -60,8 +61,10 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             string key = "";
             if (!IPAddress.IsLoopback(addresses[0]))
             {
-                SslStream hidden = new(line, false, (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
-                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" }, patience.Token).ConfigureAwait(false);
+                SslStream hidden = new(line, false,
+                    (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
+                await hidden.AuthenticateAsClientAsync(new SslClientAuthenticationOptions { TargetHost = "server" },
+                    patience.Token).ConfigureAwait(false);
                 line = hidden;
             }
             lock (gate)
@@ -74,7 +77,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                 (client, stream, ServerKey) = (made, line, key);
             }
             tell(this, bg ? ConnectedAgain : Connected, new());
-            await Read(line, number).ConfigureAwait(false);
+            await Read(line, incoming, number).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
@@ -83,7 +86,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    async Task Read(Stream line, int number)
+    async Task Read(Stream line, FrameReader incoming, int number)
     {
         byte[] buffer = new byte[8192];
         while (true)
@@ -96,8 +99,8 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                 return;
             }
             NetTrafficCounter.AddBytes(count);
-            frames.Append(buffer.AsSpan(0, count));
-            while (frames.Next() is { } body) tell(this, Frame, new(body));
+            incoming.Append(buffer.AsSpan(0, count));
+            while (incoming.Next() is { } body) tell(this, Frame, new(body));
         }
     }
 

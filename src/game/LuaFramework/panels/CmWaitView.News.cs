@@ -7,9 +7,9 @@ partial class CmWaitView
 {
     static readonly string[] heard =
     [
-        NotiConst.ReLoginMessage, NotiConst.POOR_CONNECTION, NotiConst.OPP_POOR_CONNECTION, NotiConst.NORMAL_CONNECTION, NotiConst.ReConnectMessage,
-        NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait, NotiConst.Show_Quit_Game,
-        NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
+        NotiConst.ReLoginMessage, NotiConst.POOR_CONNECTION, NotiConst.OPP_POOR_CONNECTION, NotiConst.NORMAL_CONNECTION,
+        NotiConst.ReConnectMessage, NotiConst.Login_Show_Tips, NotiConst.Light_Tips, NotiConst.Show_Wait, NotiConst.Close_Wait,
+        NotiConst.Show_Quit_Game, NotiConst.Close_Quit_Game, NotiConst.Show_Update_Window,
     ];
 
     readonly Queue<IMessage> pendingRequests = new();
@@ -56,7 +56,8 @@ partial class CmWaitView
                 RemoveShowWait(flag);
                 break;
             case NotiConst.Show_Quit_Game:
-                OpenTips(Word("Tips"), Word("ReStartTips"), Word("ReStartM"), () => Util.CallMethod("Game", "OnRestartAndroidAPP"));
+                OpenTips(Word("Tips"), Word("ReStartTips"), Word("ReStartM"),
+                    () => Util.CallMethod("Game", "OnRestartAndroidAPP"));
                 break;
             case NotiConst.Close_Quit_Game:
                 ShowNothing();
@@ -68,7 +69,8 @@ partial class CmWaitView
     }
 
     /// Scripts send a list of texts, the game one text.
-    static string Said(object? body, int place) => (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
+    static string Said(object? body, int place) =>
+        (body is ScriptTable texts ? texts.Get<string>(place) : body?.ToString()) ?? "";
     static string Word(string key) => LTLocalization.GetText(key);
     static bool IsInMatch => GameSettings.Instance.MatchTag == GameFlowState.Gameing;
     static void ReLogin() => LevelManager.inst?.ReLogin();

@@ -32,7 +32,8 @@ partial class CmWaitView
             waits.RemoveAt(0);
             // Without these two answers nobody gets into the game.
             if (flag == "OnSendConnect") AskAgain("ConnectTips", () => Util.CallMethod("Network", "OnSendConnectLogin"));
-            else if (flag == "OnCSServerInfo") AskAgain("ConnectTips1", () => Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager?.GetChannelType()));
+            else if (flag == "OnCSServerInfo")
+                AskAgain("ConnectTips1", () => Util.CallMethod("Network", "OnCSServerInfo", GameSDKManager?.GetChannelType()));
         }
         if (waits.Count > 0)
         {

@@ -14,8 +14,10 @@ public sealed partial class CmWaitView : View
     public static CmWaitView? Instance { get; private set; }
 
     Pages controller = null!, blockController = null!, blockTintController = null!, confirmStyle = null!;
-    Text tipsTitle = null!, tipsContent = null!, confirmTitle = null!, confirmContent = null!, countdownText = null!, gameOverTitle = null!, gameOverReason = null!;
-    Widget tipsButton = null!, confirmButton = null!, cancelButton = null!, gameOverButton = null!, lightTipsLabel = null!, clickEffectHolder = null!;
+    Text tipsTitle = null!, tipsContent = null!, confirmTitle = null!, confirmContent = null!, countdownText = null!,
+        gameOverTitle = null!, gameOverReason = null!;
+    Widget tipsButton = null!, confirmButton = null!, cancelButton = null!, gameOverButton = null!, lightTipsLabel = null!,
+        clickEffectHolder = null!;
     Node spinner = null!;
     int countdownSeconds;
     Action? countdownExpired;
@@ -43,10 +45,12 @@ public sealed partial class CmWaitView : View
         blockTintController = Node.Need<Widget>("n1").Pages("color");
         Node tips = Node.Need<Node>("windows"), confirm = Node.Need<Node>("n7"), over = Node.Need<Node>("Pause");
         (tipsTitle, tipsContent, tipsButton) = (tips.Need<Text>("n9"), tips.Need<Text>("n6"), tips.Need<Widget>("n3"));
-        (confirmTitle, confirmContent, countdownText) = (confirm.Need<Text>("n9"), confirm.Need<Text>("n6"), confirm.Need<Text>("n12"));
+        (confirmTitle, confirmContent, countdownText) = (confirm.Need<Text>("n9"), confirm.Need<Text>("n6"),
+            confirm.Need<Text>("n12"));
         (confirmButton, cancelButton) = (confirm.Need<Widget>("btn_2"), confirm.Need<Widget>("btn_1"));
         confirmStyle = confirm.Need<Widget>().Pages("c1");
-        (gameOverButton, gameOverTitle, gameOverReason) = (over.Need<Widget>(), over.Need<Text>("title"), over.Need<Text>("quit1"));
+        (gameOverButton, gameOverTitle, gameOverReason) = (over.Need<Widget>(), over.Need<Text>("title"),
+            over.Need<Text>("quit1"));
         over.Need<Text>("quit2").Value = LTLocalization.GetText("ClickCT");
         lightTipsLabel = Node.Need<Widget>("tips");
         clickEffectHolder = Node.Need<Widget>("effect_loader");
@@ -90,7 +94,8 @@ public sealed partial class CmWaitView : View
             blockTintController.Index = Util.CallMethod("Game", "IsTipsShowDeepBlock") is [true, ..] ? 1 : 0;
     }
 
-    public bool IsBlock() => blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
+    public bool IsBlock() =>
+        blockController.Index != (int)Block.Open && Shown is Page.Nothing or Page.Spinner or Page.Reconnecting;
 
     /// The player has to answer something.
     public bool IsAsking => Shown is Page.Tips or Page.Confirm or Page.GameOver;
@@ -168,7 +173,8 @@ public sealed partial class CmWaitView : View
     public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
         OpenWindow(title, content, "", confirmed, "", cancelled);
 
-    public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText, Action? cancelled)
+    public void OpenWindow(string title, string content, string confirmText, Action? confirmed, string cancelText,
+        Action? cancelled)
     {
         Open(Page.Confirm, confirmButton);
         (confirmTitle.Value, confirmContent.Value) = (title, content);
@@ -179,7 +185,8 @@ public sealed partial class CmWaitView : View
         confirmStyle.Index = 0;
     }
 
-    public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed, Action? cancelled)
+    public void OpenWindowWithCountTime(string title, string content, int seconds, Action? expired, Action? confirmed,
+        Action? cancelled)
     {
         OpenWindow(title, content, confirmed, cancelled);
         (countdownSeconds, countdownExpired) = (seconds, expired);

@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace LuaFramework;
 
 // For scripts: their own panels, and the way to the overlay.
@@ -22,13 +24,15 @@ partial class PanelManager
         Action<Widget>? func = null, int updateType = 0) =>
         Run(CreatePanelAsync(packagename, assetbundleName, table, FitProfiledScreen, func));
 
-    IEnumerator<Wait> CreatePanelAsync(string packagename, string assetbundleName, ScriptTable table, bool fit, Action<Widget>? func)
+    IEnumerator<Wait> CreatePanelAsync(string packagename, string assetbundleName, ScriptTable table, bool fit,
+        Action<Widget>? func)
     {
         if (IsOpen(packagename)) yield break;
         if (ResManager is { } resources)
         {
             bool there = false;
-            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName), bundle => there = bundle != null));
+            yield return Run(resources.LoadAssetBundleAsync(resources.BundleOf(packagename, assetbundleName),
+                bundle => there = bundle != null));
             if (!there)
             {
                 Log.Error($"加载AssetBundle {assetbundleName} 失败!!!");
@@ -61,12 +65,15 @@ partial class PanelManager
 
     // A flag may be a text or the number of a message.
     public void ShowWait(string flag) => UIManager?.ShowWait(flag);
+    public void ShowWait(int flag) => ShowWait(flag.ToString(CultureInfo.InvariantCulture));
     public void ShowWait(int flag, int msgID) => UIManager?.ShowWait((ushort)flag, (ushort)msgID);
     public void CloseWait(string flag) => UIManager?.CloseWait(flag);
     public void ShowBlock(string flag, int blockState) => UIManager?.ShowBlock(flag, blockState);
     public void CloseBlock(string flag) => UIManager?.CloseBlock(flag);
     public bool IsBlock() => UIManager?.IsBlock() ?? false;
-    public void OpenWindow(string title, string content, Action? luaFunction = null) => UIManager?.OpenWindow(title, content, luaFunction);
-    public void OpenSpecWindow(int matchEndType, Action? luaFunction = null) => UIManager?.ShowSpecialTips((Simulation.MatchEndType)matchEndType, luaFunction);
+    public void OpenWindow(string title, string content, Action? luaFunction = null) =>
+        UIManager?.OpenWindow(title, content, luaFunction);
+    public void OpenSpecWindow(int matchEndType, Action? luaFunction = null) =>
+        UIManager?.ShowSpecialTips((Simulation.MatchEndType)matchEndType, luaFunction);
     public void SetClickEffect(bool isShow) => UIManager?.SetClickEffect(isShow);
 }

@@ -10,7 +10,8 @@ public sealed partial class PanelManager : Manager
 
     protected override void OnCreate() => Widget.UsualClickSound = "Audio/UI/click";
 
-    public static Node Parent => parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
+    public static Node Parent =>
+        parent = parent.Alive() ?? App.Tagged("GuiCamera") ?? new Node("GuiCamera", App.Root) { Tag = "GuiCamera" };
 
     /// The panel's canvas. Null when the package has no such component.
     public Widget? onCreatPanel(string packagename, bool FitProfiledScreen, string panelName, string componentName)

@@ -21,7 +21,8 @@ static class Lua
 
     /// Before anything that calls it is compiled: some calls are bound then.
     [ModuleInitializer]
-    internal static void Ready() => NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == Library ? library.Value : 0);
+    internal static void Ready() =>
+        NativeLibrary.SetDllImportResolver(Assembly.GetExecutingAssembly(), (name, _, _) => name == Library ? library.Value : 0);
 
     /// Modules of other packages look for LuaJIT's functions among those that all may see.
     [DllImport("libc", EntryPoint = "dlopen")]
@@ -31,7 +32,8 @@ static class Lua
     {
         const int now = 2, linuxGlobal = 0x100, macGlobal = 8;
         string[] names = OperatingSystem.IsWindows() ? ["lua51.dll", "luajit.dll"]
-            : OperatingSystem.IsMacOS() ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
+            : OperatingSystem.IsMacOS()
+                ? ["libluajit-5.1.2.dylib", "/opt/homebrew/lib/libluajit-5.1.2.dylib", "/usr/local/lib/libluajit-5.1.2.dylib"]
             : ["libluajit-5.1.so.2"];
         foreach (string name in names)
         {
@@ -47,9 +49,11 @@ static class Lua
     /// What opens a module of another package, or 0 when it is not installed.
     internal static nint Module(string name, string file)
     {
-        string[] files = OperatingSystem.IsWindows() ? [$"{file}.dll"] : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
+        string[] files = OperatingSystem.IsWindows()
+            ? [$"{file}.dll"] : [$"liblua5.1-{file}.so.0", $"liblua5.1-{file}.so.2", $"{file}.so"];
         foreach (string one in files)
-            if (NativeLibrary.TryLoad(one, out nint module) && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))
+            if (NativeLibrary.TryLoad(one, out nint module)
+                && NativeLibrary.TryGetExport(module, "luaopen_" + name, out nint opener))
                 return opener;
         return 0;
     }
@@ -58,17 +62,22 @@ static class Lua
     [DllImport(Library, EntryPoint = "luaL_openlibs")] internal static extern void OpenLibraries(nint state);
     [DllImport(Library, EntryPoint = "lua_close")] internal static extern void Close(nint state);
     [DllImport(Library, EntryPoint = "luaJIT_setmode")] internal static extern int SetMode(nint state, int index, int mode);
-    [DllImport(Library, EntryPoint = "lua_sethook")] internal static extern int SetHook(nint state, nint hook, int mask, int count);
+    [DllImport(Library, EntryPoint = "lua_sethook")]
+    internal static extern int SetHook(nint state, nint hook, int mask, int count);
     [DllImport(Library, EntryPoint = "lua_gc")] internal static extern int Gc(nint state, int what, int data);
     [DllImport(Library, EntryPoint = "lua_checkstack")] internal static extern int CheckStack(nint state, int more);
-    [DllImport(Library, EntryPoint = "lua_pcall")] internal static extern int Call(nint state, int arguments, int results, int handler);
+    [DllImport(Library, EntryPoint = "lua_pcall")]
+    internal static extern int Call(nint state, int arguments, int results, int handler);
     [DllImport(Library, EntryPoint = "lua_resume")] internal static extern int Resume(nint state, int arguments);
     [DllImport(Library, EntryPoint = "lua_newthread")] internal static extern nint NewThread(nint state);
     [DllImport(Library, EntryPoint = "lua_xmove")] internal static extern void Move(nint from, nint to, int count);
-    [DllImport(Library, EntryPoint = "luaL_loadbufferx")] static extern int Load(nint state, ref byte text, nint length, string name, string mode);
-    [DllImport(Library, EntryPoint = "luaL_traceback")] internal static extern void Traceback(nint state, nint of, string? message, int level);
+    [DllImport(Library, EntryPoint = "luaL_loadbufferx")]
+    static extern int Load(nint state, ref byte text, nint length, string name, string mode);
+    [DllImport(Library, EntryPoint = "luaL_traceback")]
+    internal static extern void Traceback(nint state, nint of, string? message, int level);
     [DllImport(Library, EntryPoint = "lua_pushlstring")] static extern void PushBytes(nint state, ref byte text, nint length);
-    [DllImport(Library, EntryPoint = "lua_pushcclosure")] internal static extern void PushClosure(nint state, nint function, int values);
+    [DllImport(Library, EntryPoint = "lua_pushcclosure")]
+    internal static extern void PushClosure(nint state, nint function, int values);
     [DllImport(Library, EntryPoint = "lua_createtable")] internal static extern void NewTable(nint state, int list, int fields);
     [DllImport(Library, EntryPoint = "lua_newuserdata")] internal static extern nint NewUserdata(nint state, nint size);
     [DllImport(Library, EntryPoint = "lua_setmetatable")] internal static extern int SetMetatable(nint state, int index);
@@ -85,17 +94,27 @@ static class Lua
     [DllImport(Library, EntryPoint = "lua_gettop"), SuppressGCTransition] internal static extern int Top(nint state);
     [DllImport(Library, EntryPoint = "lua_settop"), SuppressGCTransition] internal static extern void SetTop(nint state, int top);
     [DllImport(Library, EntryPoint = "lua_type"), SuppressGCTransition] internal static extern Kind Type(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_tonumber"), SuppressGCTransition] internal static extern double ToNumber(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_tointeger"), SuppressGCTransition] internal static extern nint ToInteger(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_toboolean"), SuppressGCTransition] internal static extern int ToBoolean(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_touserdata"), SuppressGCTransition] internal static extern nint ToUserdata(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_objlen"), SuppressGCTransition] internal static extern nint Length(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawget"), SuppressGCTransition] internal static extern void RawGet(nint state, int index);
-    [DllImport(Library, EntryPoint = "lua_rawgeti"), SuppressGCTransition] internal static extern void RawGet(nint state, int index, int key);
-    [DllImport(Library, EntryPoint = "lua_pushvalue"), SuppressGCTransition] internal static extern void PushValue(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_tonumber"), SuppressGCTransition]
+    internal static extern double ToNumber(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_tointeger"), SuppressGCTransition]
+    internal static extern nint ToInteger(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_toboolean"), SuppressGCTransition]
+    internal static extern int ToBoolean(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_touserdata"), SuppressGCTransition]
+    internal static extern nint ToUserdata(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_objlen"), SuppressGCTransition]
+    internal static extern nint Length(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawget"), SuppressGCTransition]
+    internal static extern void RawGet(nint state, int index);
+    [DllImport(Library, EntryPoint = "lua_rawgeti"), SuppressGCTransition]
+    internal static extern void RawGet(nint state, int index, int key);
+    [DllImport(Library, EntryPoint = "lua_pushvalue"), SuppressGCTransition]
+    internal static extern void PushValue(nint state, int index);
     [DllImport(Library, EntryPoint = "lua_pushnil"), SuppressGCTransition] internal static extern void PushNil(nint state);
-    [DllImport(Library, EntryPoint = "lua_pushnumber"), SuppressGCTransition] internal static extern void Push(nint state, double number);
-    [DllImport(Library, EntryPoint = "lua_pushboolean"), SuppressGCTransition] internal static extern void PushBoolean(nint state, int value);
+    [DllImport(Library, EntryPoint = "lua_pushnumber"), SuppressGCTransition]
+    internal static extern void Push(nint state, double number);
+    [DllImport(Library, EntryPoint = "lua_pushboolean"), SuppressGCTransition]
+    internal static extern void PushBoolean(nint state, int value);
 
     internal static void Pop(nint state, int count = 1) => SetTop(state, -count - 1);
 

@@ -80,17 +80,19 @@ public static class LuaHelper
         for (int i = 0; i < 6; i++)
         {
             int next = (i + 1) % 6;
-            DrawTriangle(parent, default, ways[i] * values[i] * size, ways[next] * values[next] * size, startColor, endColor, endColor, i + 1);
+            DrawTriangle(parent, default, ways[i] * values[i] * size, ways[next] * values[next] * size, startColor, endColor,
+                endColor, i + 1);
         }
     }
 
     /// In the child "n" and index.
-    public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC, int index) =>
+    public static void DrawTriangle(Widget parent, Vector2 a, Vector2 b, Vector2 c, Color colorA, Color colorB, Color colorC,
+        int index) =>
         parent.Node.Need<Image>($"n{index}").Shape = [(a, colorA), (b, colorB), (c, colorC)];
 
     /// A shape with as many corners as sides; distances say how far each is out, from 0 to 1. Rotation in degrees.
-    public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor, Color fillColor,
-        float rotation, float[] distances)
+    public static void DrawRegularPolygon(Image shape, int sides, float lineSize, Color centerColor, Color lineColor,
+        Color fillColor, float rotation, float[] distances)
     {
         if (sides < 3) throw new ArgumentException($"A shape has at least three sides, not {sides}.");
         Vector2 middle = shape.Size / 2;
@@ -99,7 +101,8 @@ public static class LuaHelper
         for (int i = 0; i < sides; i++)
         {
             float angle = rotation * MathF.PI / 180 + i * MathF.Tau / sides;
-            corners[i] = middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * radius * (i < distances.Length ? distances[i] : 1);
+            corners[i] =
+                middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * radius * (i < distances.Length ? distances[i] : 1);
         }
         shape.Shape = [(middle, centerColor), .. corners.Select(corner => (corner, fillColor)), (corners[0], fillColor)];
         for (int i = 0; i < sides; i++)

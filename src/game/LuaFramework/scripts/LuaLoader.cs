@@ -45,7 +45,8 @@ public sealed class LuaLoader
         {
             using ZipArchive zip = ZipFile.OpenRead(file);
             foreach (ZipArchiveEntry entry in zip.Entries)
-                if (entry.Name.EndsWith(".lua")) Add(new(Path.GetFileNameWithoutExtension(entry.Name), file, entry.FullName), entry.FullName);
+                if (entry.Name.EndsWith(".lua"))
+                    Add(new(Path.GetFileNameWithoutExtension(entry.Name), file, entry.FullName), entry.FullName);
         }
         catch (Exception fault) when (fault is IOException or InvalidDataException or UnauthorizedAccessException)
         {
@@ -83,7 +84,8 @@ public sealed class LuaLoader
     {
         List<string> names = [];
         foreach (var (file, last) in times)
-            if (File.GetLastWriteTimeUtc(file) is var now && now != last && now.Year > 1700) names.Add(Path.GetFileNameWithoutExtension(file));
+            if (File.GetLastWriteTimeUtc(file) is var now && now != last && now.Year > 1700)
+                names.Add(Path.GetFileNameWithoutExtension(file));
         return names;
     }
 }

@@ -6,8 +6,9 @@ public sealed class LuaManager : Manager, IScripts
     /// What scripts are packed in, in the order in which they are looked through.
     static readonly string[] bundles =
     [
-        "lua", "lua_math", "lua_system", "lua_system_reflection", "lua_engine", "lua_common", "lua_logic", "lua_module", "lua_config", "lua_view",
-        "lua_popwindow", "lua_controller", "lua_misc", "lua_protobuf", "lua_3rd_cjson", "lua_3rd_luabitop", "lua_3rd_pbc", "lua_3rd_pblua", "lua_3rd_sproto",
+        "lua", "lua_math", "lua_system", "lua_system_reflection", "lua_engine", "lua_common", "lua_logic", "lua_module",
+        "lua_config", "lua_view", "lua_popwindow", "lua_controller", "lua_misc", "lua_protobuf", "lua_3rd_cjson",
+        "lua_3rd_luabitop", "lua_3rd_pbc", "lua_3rd_pblua", "lua_3rd_sproto",
     ];
 
     ScriptEngine? lua;
@@ -68,7 +69,8 @@ public sealed class LuaManager : Manager, IScripts
     public void DoFile(string name) => lua?.DoFile(name);
 
     /// "Network.Login". Null when there is no such function or it gives nothing. A fault in the script is thrown.
-    public object?[]? CallFunction(string name, params object?[] arguments) => lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
+    public object?[]? CallFunction(string name, params object?[] arguments) =>
+        lua is { IsClosed: false } ? lua.CallFunction(name, arguments) : null;
 
     public void LuaGC() => lua?.Collect();
 

@@ -17,29 +17,33 @@ static class ScriptClasses
         // The engine
         typeof(Input), typeof(Maths),
         typeof(Node), typeof(Component), typeof(Routine), typeof(Tween), typeof(Motions), typeof(Ease),
-        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages), typeof(Engine.Pointer), typeof(PointerStep),
+        typeof(Widget), typeof(Canvas), typeof(Text), typeof(Image), typeof(Slider), typeof(ListView), typeof(Pages),
+        typeof(Engine.Pointer), typeof(PointerStep),
         typeof(Camera), typeof(Texture), typeof(Speaker), typeof(Sound),
         typeof(Vector2), typeof(Vector3), typeof(Color),
 
         // The frame of the game
-        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util), typeof(ConfigManager), typeof(ObjectPoolManager),
+        typeof(AppConst), typeof(NotiConst), typeof(LuaHelper), typeof(LuaManager), typeof(LuaLooper), typeof(Util),
+        typeof(ConfigManager), typeof(ObjectPoolManager),
 
         // The next match and what is kept of line-ups
-        typeof(GameSettings), typeof(GameFlowState), typeof(MatchDataManager), typeof(TeamdataFileMgr), typeof(MatchStatistics), typeof(MatchEndType),
-        typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo), typeof(TechSlotInfo),
-        typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam), typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine),
-        typeof(SFix), typeof(SVector3),
+        typeof(GameSettings), typeof(GameFlowState), typeof(MatchDataManager), typeof(TeamdataFileMgr), typeof(MatchStatistics),
+        typeof(MatchEndType), typeof(TeamData), typeof(PlayerData), typeof(CoachData), typeof(FormationEntry), typeof(TechInfo),
+        typeof(TechSlotInfo), typeof(TeamExtraData), typeof(TacticParamTable), typeof(TeamTacticParam),
+        typeof(CoachTacticRoutineInfo), typeof(PlayerRole), typeof(PlayerRoleDefine), typeof(SFix), typeof(SVector3),
 
         // Panels and what they need
-        typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager), typeof(ResourceManager), typeof(SoundManager),
+        typeof(PanelManager), typeof(UIManager), typeof(View), typeof(MessageBox), typeof(LuaBehaviour), typeof(AtlasManager),
+        typeof(ResourceManager), typeof(SoundManager),
         typeof(TimerManager), typeof(LTLocalization), typeof(CardDragDropManager), typeof(UGUISelector), typeof(TweenUtils),
 
         // Signing in, and the line to the server
-        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer), typeof(LevelManager),
-        typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
+        typeof(MainManager), typeof(GameSDKManager), typeof(GameManager), typeof(NetworkManager), typeof(ByteBuffer),
+        typeof(LevelManager), typeof(ServerInfo), typeof(ThreadManager), typeof(ThreadEvent), typeof(DrawCardVideo),
 
         // The club
-        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook), typeof(ClubLineUp),
+        typeof(MenuStage), typeof(PlayerModelManager), typeof(PlayerModelInfo), typeof(PlayerHumanoidInfo), typeof(TeamLook),
+        typeof(ClubLineUp),
         typeof(MapView), typeof(LeagueMap),
 
         // Guides and evenings

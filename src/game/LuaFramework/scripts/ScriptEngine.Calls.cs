@@ -12,7 +12,8 @@ public sealed partial class ScriptEngine
     readonly Dictionary<string, double> told = [];
     int waiting;
 
-    ScriptTable KeepTable(nint state, int index) => Known(state, index) as ScriptTable ?? Keep(state, index, new ScriptTable(this, Hold(state, index)));
+    ScriptTable KeepTable(nint state, int index) =>
+        Known(state, index) as ScriptTable ?? Keep(state, index, new ScriptTable(this, Hold(state, index)));
 
     ScriptFunction KeepFunction(nint state, int index) =>
         Known(state, index) as ScriptFunction ?? Keep(state, index, new ScriptFunction(this, Hold(state, index)));
@@ -105,12 +106,14 @@ public sealed partial class ScriptEngine
     }
 
     /// A result may be destroyed by now: it is handed over all the same.
-    object? Block(nint state, int index, Kind kind) => kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
+    object? Block(nint state, int index, Kind kind) =>
+        kind == Kind.Userdata ? Block(state, index) is var value and not Gone ? value : null : Read(state, index);
 
     void Usable()
     {
         if (IsClosed) throw new ScriptException("The scripts are closed.");
-        if (Environment.CurrentManagedThreadId != thread) throw new InvalidOperationException("Scripts run on the main thread only.");
+        if (Environment.CurrentManagedThreadId != thread)
+            throw new InvalidOperationException("Scripts run on the main thread only.");
     }
 
     /// As a delegate: faults are logged. From another thread it is called in the next tick.
@@ -298,7 +301,8 @@ public sealed partial class ScriptEngine
                 }
                 break;
         }
-        throw new ScriptException($"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
+        throw new ScriptException(
+            $"Wait takes seconds, a tween, a routine, a task or a function, not {Name(state, 1, Lua.Type(state, 1))}.");
     }
 
     bool IsTrue(ScriptFunction test)

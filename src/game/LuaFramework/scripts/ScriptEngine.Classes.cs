@@ -7,7 +7,8 @@ namespace LuaFramework;
 /// Members of the game's classes, found by reflection when a script first names them.
 public sealed partial class ScriptEngine
 {
-    const BindingFlags Anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static | BindingFlags.FlattenHierarchy;
+    const BindingFlags Anything = BindingFlags.Public | BindingFlags.Instance | BindingFlags.Static
+        | BindingFlags.FlattenHierarchy;
     const int IsOperation = 1, IsProperty = 2, IsConstant = 3;
 
     sealed record Class(Type Type, int Meta, int Face);
@@ -63,12 +64,15 @@ public sealed partial class ScriptEngine
     int FindMember(nint state, int count)
     {
         Type type = classes[(int)ToNumber(state, 1)].Type;
-        string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{Read(state, 2)}]", called = $"{ScriptClasses.NameOf(type)}.{name}";
+        string name = Type(state, 2) == Kind.String ? Text(state, 2) : $"[{Read(state, 2)}]",
+            called = $"{ScriptClasses.NameOf(type)}.{name}";
         bool ofClass = ToBoolean(state, 3) != 0;
         if (type == typeof(object)) return Fault("This thing can only be kept and handed on.");
 
-        MemberInfo[] members = [.. type.GetMember(name, Anything).OrderByDescending(one => Depth(one.DeclaringType!)).ThenBy(one => one.MetadataToken)];
-        List<MethodBase> methods = [.. ScriptClasses.More(type).Where(one => one.Name == name), .. members.OfType<MethodInfo>().Where(Open)];
+        MemberInfo[] members = [.. type.GetMember(name, Anything).OrderByDescending(one => Depth(one.DeclaringType!))
+            .ThenBy(one => one.MetadataToken)];
+        List<MethodBase> methods = [.. ScriptClasses.More(type).Where(one => one.Name == name),
+            .. members.OfType<MethodInfo>().Where(Open)];
         if (name == "New" && methods.Count == 0) methods.AddRange(type.GetConstructors());
         if (methods.Count == 0 && Event(type, name) is { } listen) methods.Add(listen);
         if (methods.Count > 0)
@@ -94,45 +98,10 @@ public sealed partial class ScriptEngine
                 Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
                 return 2;
             }
-            (Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set)? found = member switch
-            {
-                FieldInfo field => (field.FieldType, field.IsStatic, field.GetValue,
-                    field.IsInitOnly || type.IsValueType ? null : field.SetValue),
-                PropertyInfo property when property.GetIndexParameters().Length == 0 => (property.PropertyType,
-                    (property.GetMethod ?? property.SetMethod)!.IsStatic,
-                    property.GetMethod is { IsPublic: true } get ? MethodInvoker.Create(get).Invoke : null,
-                    property.SetMethod is { IsPublic: true } set && !type.IsValueType && !Once(set) ? Setter(MethodInvoker.Create(set)) : null),
-                _ => null,
-            };
-            if (found is not { } it || it.Static != ofClass) continue;
-            Lua.Push(state, (double)IsProperty);
-            if (it.Get == null) PushNil(state);
-            else PushCall(state, (from, _) =>
-            {
-                Push(from, it.Get(it.Static ? null : Self(from, type, called)));
-                return 1;
-            });
-            Action<object?, object?>? write = it.Set ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
-            if (write == null) PushNil(state);
-            else PushCall(state, (from, _) =>
-            {
-                string why = "";
-                object? self = it.Static ? null : Self(from, type, called);
-                if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why)) throw new ScriptException($"{called}: {why}.");
-                write(self, value);
-                return 0;
-            });
-            return 3;
-
-            // A list that can only be read is filled with what the table holds.
-            void Fill(object? self, object? value)
-            {
-                var list = (IList)it.Get!(self)!;
-                list.Clear();
-                foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
-            }
+            if (AccessTo(member, type) is { } access && access.Static == ofClass) return PushProperty(state, type, called, access);
         }
-        MemberInfo? near = type.GetMembers(Anything).FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
+        MemberInfo? near = type.GetMembers(Anything)
+            .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
         return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
 
         int Fault(string text)
@@ -140,9 +109,60 @@ public sealed partial class ScriptEngine
             Lua.Push(state, text);
             return 1;
         }
+    }
+
+    /// How a field or property is read and written. Null: it is not.
+    sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
+
+    static Access? AccessTo(MemberInfo member, Type type)
+    {
+        return member switch
+        {
+            FieldInfo field => new(field.FieldType, field.IsStatic, field.GetValue,
+                field.IsInitOnly || type.IsValueType ? null : field.SetValue),
+            PropertyInfo property when property.GetIndexParameters().Length == 0 => new(property.PropertyType,
+                (property.GetMethod ?? property.SetMethod)!.IsStatic,
+                property.GetMethod is { IsPublic: true } get ? MethodInvoker.Create(get).Invoke : null,
+                property.SetMethod is { IsPublic: true } set && !type.IsValueType && !Once(set)
+                    ? Setter(MethodInvoker.Create(set)) : null),
+            _ => null,
+        };
 
         static bool Once(MethodInfo set) => set.ReturnParameter.GetRequiredCustomModifiers().Length > 0;
         static Action<object?, object?> Setter(MethodInvoker set) => (self, value) => set.Invoke(self, value);
+    }
+
+    /// Its kind, a function that reads it and one that writes it.
+    int PushProperty(nint state, Type type, string called, Access it)
+    {
+        Lua.Push(state, (double)IsProperty);
+        if (it.Get == null) PushNil(state);
+        else PushCall(state, (from, _) =>
+        {
+            Push(from, it.Get(it.Static ? null : Self(from, type, called)));
+            return 1;
+        });
+        Action<object?, object?>? write = it.Set
+            ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
+        if (write == null) PushNil(state);
+        else PushCall(state, (from, _) =>
+        {
+            string why = "";
+            object? self = it.Static ? null : Self(from, type, called);
+            if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why))
+                throw new ScriptException($"{called}: {why}.");
+            write(self, value);
+            return 0;
+        });
+        return 3;
+
+        // A list that can only be read is filled with what the table holds.
+        void Fill(object? self, object? value)
+        {
+            var list = (IList)it.Get!(self)!;
+            list.Clear();
+            foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
+        }
     }
 
     static int Depth(Type type)
@@ -164,7 +184,8 @@ public sealed partial class ScriptEngine
     object Self(nint state, Type type, string called)
     {
         object? self = Type(state, 1) == Kind.Userdata ? Held(state, 1) : null;
-        return type.IsInstanceOfType(self) ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
+        return type.IsInstanceOfType(self)
+            ? self! : throw new ScriptException($"{called} was asked of {Name(state, 1, Type(state, 1))}.");
     }
 
     /// One of the operations that share a name.
@@ -190,7 +211,8 @@ public sealed partial class ScriptEngine
             else method = MethodInvoker.Create(from);
         }
 
-        internal object? Run(object? self, object?[] values) => maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
+        internal object? Run(object? self, object?[] values) =>
+            maker != null ? maker.Invoke(values.AsSpan()) : method!.Invoke(self, values.AsSpan());
 
         /// The operation for one class, as Find(Text, "title") means it.
         internal Form? For(Type type)
@@ -213,7 +235,8 @@ public sealed partial class ScriptEngine
     int CallDelegate(nint state, int count)
     {
         if (Held(state, 1) is not Delegate call) throw new ScriptException($"{Name(state, 1, Kind.Userdata)} is no function.");
-        if (!delegates.TryGetValue(call.GetType(), out Form[]? forms)) delegates[call.GetType()] = forms = [new(call.GetType().GetMethod("Invoke")!)];
+        if (!delegates.TryGetValue(call.GetType(), out Form[]? forms))
+            delegates[call.GetType()] = forms = [new(call.GetType().GetMethod("Invoke")!)];
         return Invoke(state, count, forms, "The function");
     }
 
@@ -228,7 +251,8 @@ public sealed partial class ScriptEngine
         {
             string reason = "";
             int at = 1;
-            if (!Fits(state, count, form, forms.Length > 1, out Form? exact, out object? self, out object?[] values, ref at, ref reason))
+            if (!Fits(state, count, form, forms.Length > 1, out Form? exact, out object? self, out object?[] values, ref at,
+                ref reason))
             {
                 // Of several, the one that fitted longest is what the script has meant.
                 if (at > furthest) (why, furthest) = (reason, at);
@@ -250,10 +274,12 @@ public sealed partial class ScriptEngine
                 }
             return results;
         }
-        throw new ScriptException($"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
+        throw new ScriptException(
+            $"{called}: {why}. It takes {string.Join(" or ", forms.Select(one => one.ToString()).Distinct())}.");
     }
 
-    bool Fits(nint state, int count, Form form, bool exactly, out Form? exact, out object? self, out object?[] values, ref int at, ref string why)
+    bool Fits(nint state, int count, Form form, bool exactly, out Form? exact, out object? self, out object?[] values, ref int at,
+        ref string why)
     {
         (exact, self, values) = (form, null, []);
         if (form.OnObject)
@@ -283,7 +309,8 @@ public sealed partial class ScriptEngine
             ParameterInfo one = takes[i];
             if (one.IsOut) continue;
             Type type = Bare(one);
-            if (exact.Many && i == takes.Length - 1 && !(at == count && Type(state, at) == Kind.Table && ClassOf(state, at) == null && type != typeof(object[])))
+            if (exact.Many && i == takes.Length - 1
+                && !(at == count && Type(state, at) == Kind.Table && ClassOf(state, at) == null && type != typeof(object[])))
             {
                 Type kind = type.GetElementType()!;
                 Array rest = Array.CreateInstance(kind, Math.Max(0, count - at + 1));
@@ -296,7 +323,8 @@ public sealed partial class ScriptEngine
                 continue;
             }
             bool given = at <= count && Type(state, at) != Kind.Nil;
-            if (!given && one.IsOptional) values[i] = one.DefaultValue is { } usual && usual != DBNull.Value ? Usual(type, usual) : Nothing(type);
+            if (!given && one.IsOptional)
+                values[i] = one.DefaultValue is { } usual && usual != DBNull.Value ? Usual(type, usual) : Nothing(type);
             else if (at > count)
             {
                 why = $"{one.Name} is missing";
@@ -319,7 +347,9 @@ public sealed partial class ScriptEngine
             return false;
         }
 
-        static object? Nothing(Type type) => type.IsValueType && Nullable.GetUnderlyingType(type) == null ? Activator.CreateInstance(type) : null;
-        static object Usual(Type type, object value) => (Nullable.GetUnderlyingType(type) ?? type) is { IsEnum: true } kind ? Enum.ToObject(kind, value) : value;
+        static object? Nothing(Type type) =>
+            type.IsValueType && Nullable.GetUnderlyingType(type) == null ? Activator.CreateInstance(type) : null;
+        static object Usual(Type type, object value) =>
+            (Nullable.GetUnderlyingType(type) ?? type) is { IsEnum: true } kind ? Enum.ToObject(kind, value) : value;
     }
 }

@@ -23,7 +23,9 @@ public sealed partial class ScriptEngine
             case int number: Lua.Push(state, (double)number); return;
             case string text: Lua.Push(state, text); return;
             case SFix number: Lua.Push(state, number.rawValue / (double)SFix.kOneRaw); return;
-            case long number when number is > Exact or < -Exact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
+            case long number
+                when number is > Exact or < -Exact:
+                Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
             case ulong number when number > Exact: Lua.Push(state, number.ToString(CultureInfo.InvariantCulture)); return;
             case Enum member: Lua.Push(state, member.ToString()); return;
             case byte or sbyte or short or ushort or uint or long or ulong or decimal:
@@ -122,7 +124,8 @@ public sealed partial class ScriptEngine
             return true;
         }
         if (type == typeof(Type))
-            return (value = kind == Kind.Table ? ClassOf(state, index) : null) != null || Not(ref why, Name(state, index, kind), type);
+            return (value = kind == Kind.Table ? ClassOf(state, index) : null) != null
+                || Not(ref why, Name(state, index, kind), type);
         if (kind == Kind.Userdata)
         {
             value = Held(state, index);
@@ -194,7 +197,8 @@ public sealed partial class ScriptEngine
                 number = Math.Truncate(number);
                 value = type == typeof(int) ? checked((int)number) : type == typeof(long) ? checked((long)number)
                     : type == typeof(ulong) ? checked((ulong)number)
-                    : type == typeof(nint) || type == typeof(nuint) ? null : Convert.ChangeType(number, type, CultureInfo.InvariantCulture);
+                    : type == typeof(nint) || type == typeof(nuint)
+                        ? null : Convert.ChangeType(number, type, CultureInfo.InvariantCulture);
             }
             catch (Exception fault) when (fault is OverflowException or InvalidCastException) { }
         return value != null || Not(ref why, number.ToString(CultureInfo.InvariantCulture), type);
@@ -207,7 +211,8 @@ public sealed partial class ScriptEngine
         CheckStack(state, 20);
         if (index < 0) index = Top(state) + index + 1;
         Type[] kinds = type.IsArray ? [type.GetElementType()!] : type.GetGenericArguments();
-        if (kinds.Length == 1 && type.IsAssignableFrom(kinds[0].MakeArrayType()) && !type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds))
+        if (kinds.Length == 1 && type.IsAssignableFrom(kinds[0].MakeArrayType())
+            && !type.IsAssignableFrom(typeof(List<>).MakeGenericType(kinds))
             || type.IsArray)
         {
             if (!ReadRows(state, index, kinds[0], exactly, out IList? rows, ref why)) return false;
@@ -222,14 +227,16 @@ public sealed partial class ScriptEngine
             value = rows;
             return true;
         }
-        if (kinds.Length != 2 || !type.IsAssignableFrom(typeof(Dictionary<,>).MakeGenericType(kinds))) return Not(ref why, "table", type);
+        if (kinds.Length != 2 || !type.IsAssignableFrom(typeof(Dictionary<,>).MakeGenericType(kinds)))
+            return Not(ref why, "table", type);
         var pairs = (IDictionary)Activator.CreateInstance(typeof(Dictionary<,>).MakeGenericType(kinds))!;
         PushNil(state);
         while (Next(state, index) != 0)
         {
             // Reading a key as text would confuse the walk: it is read from a copy.
             PushValue(state, -2);
-            if (!TryRead(state, -1, kinds[0], exactly, out object? key, ref why) || !TryRead(state, -2, kinds[1], exactly, out object? item, ref why))
+            if (!TryRead(state, -1, kinds[0], exactly, out object? key, ref why)
+                || !TryRead(state, -2, kinds[1], exactly, out object? item, ref why))
             {
                 Pop(state, 3);
                 return false;
@@ -281,10 +288,12 @@ public sealed partial class ScriptEngine
         if (type == typeof(string)) return "text";
         if (type == typeof(bool)) return "boolean";
         if (type == typeof(object)) return "value";
-        if (type == typeof(SFix) || type.IsPrimitive) return type == typeof(float) || type == typeof(double) || type == typeof(SFix) ? "number" : $"number ({type.Name})";
+        if (type == typeof(SFix) || type.IsPrimitive)
+            return type == typeof(float) || type == typeof(double) || type == typeof(SFix) ? "number" : $"number ({type.Name})";
         if (type.IsSubclassOf(typeof(Delegate)) || type == typeof(IEnumerator<Wait>)) return "function";
         if (type == typeof(Type)) return "class";
-        if (type != typeof(string) && !ScriptClasses.Has(type) && type.IsAssignableTo(typeof(IEnumerable)) || type == typeof(ScriptTable)) return "table";
+        if (type != typeof(string) && !ScriptClasses.Has(type) && type.IsAssignableTo(typeof(IEnumerable))
+            || type == typeof(ScriptTable)) return "table";
         return type.Name;
     }
 }

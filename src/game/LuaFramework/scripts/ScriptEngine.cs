@@ -129,9 +129,11 @@ public sealed partial class ScriptEngine : IDisposable
         if (fault is ScriptException) return fault.Message;
         StackTrace stack = new(fault, true);
         IEnumerable<string> lines = stack.GetFrames()
-            .Where(frame => frame.GetFileName() != null && frame.GetMethod()?.DeclaringType?.Namespace?.StartsWith("System") != true
+            .Where(frame => frame.GetFileName() != null
+                && frame.GetMethod()?.DeclaringType?.Namespace?.StartsWith("System") != true
                 && frame.GetMethod()?.DeclaringType != typeof(ScriptEngine))
-            .Take(8).Select(frame => $"\n\t{Path.GetFileName(frame.GetFileName())}:{frame.GetFileLineNumber()}: in {frame.GetMethod()!.Name}");
+            .Take(8).Select(frame =>
+                $"\n\t{Path.GetFileName(frame.GetFileName())}:{frame.GetFileLineNumber()}: in {frame.GetMethod()!.Name}");
         return $"{fault.GetType().Name}: {fault.Message}{string.Concat(lines)}";
     }
 
@@ -163,12 +165,14 @@ public sealed partial class ScriptEngine : IDisposable
 
     const string Stopped = "The script took too long or too much memory and was stopped.\n";
 
-    string Told(nint state) => Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
+    string Told(nint state) =>
+        Type(state, -1) is Kind.String or Kind.Number ? Text(state, -1) : $"error: {Read(state, -1) ?? "nil"}";
 
     bool Begin()
     {
         if (closed) throw new ScriptException("The scripts are closed.");
-        if (Environment.CurrentManagedThreadId != thread) throw new InvalidOperationException("Scripts run on the main thread only.");
+        if (Environment.CurrentManagedThreadId != thread)
+            throw new InvalidOperationException("Scripts run on the main thread only.");
         if (depth++ > Levels)
         {
             depth--;

@@ -54,7 +54,8 @@ public sealed class ScriptFunction : ScriptValue
         bool asks = call.ReturnType != typeof(void);
         if (kinds.Length > 4 || kinds.Any(one => one.IsByRef)) throw new ScriptException($"A script cannot be a {type.Name}.");
         if (asks) kinds = [.. kinds, call.ReturnType];
-        System.Reflection.MethodInfo mine = typeof(ScriptFunction).GetMethods(System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)
+        System.Reflection.MethodInfo mine =
+            typeof(ScriptFunction).GetMethods(System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)
             .First(one => one.Name == (asks ? nameof(Ask) : nameof(Do)) && one.GetGenericArguments().Length == kinds.Length);
         if (kinds.Length > 0) mine = mine.MakeGenericMethod(kinds);
         return delegates[type] = Delegate.CreateDelegate(type, this, mine);

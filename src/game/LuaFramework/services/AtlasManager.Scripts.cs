@@ -9,7 +9,8 @@ partial class AtlasManager
     /// Sets of packages by the names of the sets, and the bundle of each package.
     public void InitAtals(ScriptTable sceneAtlas, ScriptTable atlasABName)
     {
-        foreach (string package in atlasABName.Keys.OfType<string>()) bundleOfPackage[package] = atlasABName.Get<string>(package) ?? package;
+        foreach (string package in atlasABName.Keys.OfType<string>())
+            bundleOfPackage[package] = atlasABName.Get<string>(package) ?? package;
         foreach (string set in sceneAtlas.Keys.OfType<string>())
             if (sceneAtlas.Get<ScriptTable>(set) is { } names)
                 foreach (var (package, bundle) in Pairs(names, atlasABName)) Name(set, package, bundle);

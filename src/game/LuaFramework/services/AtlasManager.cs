@@ -1,7 +1,11 @@
 namespace LuaFramework;
 
 /// Which packages of panels are loaded before a scene, and which are let go after it.
-public enum SceneAtlas { None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel, EnterBattleDel, EnterGloryDel, Stay }
+public enum SceneAtlas
+{
+    None, EnterLoginLoad, EnterMainHallLoad, EnterMainGloryLoad, EnterBattleLoad, EnterMainDel,
+    EnterBattleDel, EnterGloryDel, Stay
+}
 
 /// Keeps each package of panels in memory as long as somebody needs it: a panel that is open, or this manager for a whole scene.
 public sealed partial class AtlasManager : Manager
@@ -20,7 +24,8 @@ public sealed partial class AtlasManager : Manager
 
     readonly Dictionary<string, HashSet<string>> assetBundles = [];
     readonly Dictionary<string, HashSet<string>> packages = [];
-    readonly Dictionary<string, AtlasSet> sets = Enum.GetNames<SceneAtlas>().Append(nameof(BattleFinishStay)).ToDictionary(name => name, _ => new AtlasSet());
+    readonly Dictionary<string, AtlasSet> sets = Enum.GetNames<SceneAtlas>().Append(nameof(BattleFinishStay))
+        .ToDictionary(name => name, _ => new AtlasSet());
 
     AtlasSet StayAtals => sets[nameof(SceneAtlas.Stay)];
     AtlasSet BattleFinishStay => sets[nameof(BattleFinishStay)];
@@ -41,7 +46,8 @@ public sealed partial class AtlasManager : Manager
     }
 
     /// Scripts write "EnterMain_Hall_Load" for EnterMainHallLoad.
-    internal void Name(string set, string package, string bundle) => sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
+    internal void Name(string set, string package, string bundle) =>
+        sets.GetValueOrDefault(set.Replace("_", ""))?.Put(package, bundle);
 
     /// The first of them say what is loaded, the others what is let go.
     KeyValuePair<string, string>[] InSet(SceneAtlas stage, bool load) =>

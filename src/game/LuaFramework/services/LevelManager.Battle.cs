@@ -10,7 +10,8 @@ partial class LevelManager
     {
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
         Util.CallMethod("Game", "InitMatchTeamData");
-        var (side, difficulty, oppAutoMode, seed) = (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
+        var (side, difficulty, oppAutoMode, seed) =
+            (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
         MatchDataManager?.EnterMatch(seed);
         Run(TellProgress(side));
         Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed));
@@ -62,9 +63,10 @@ partial class LevelManager
         for (int next = 0; next < battleLoadStage.Length;)
         {
             yield return Wait.Frame;
-            ExLoadResourceValue(65 + 35 * (Launch.Instance?.Progress ?? 0));
+            if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
             if (pbValue < battleLoadStage[next]) continue;
-            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next], (int)((App.Now - since) * 1000), false, true);
+            Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next],
+                (int)((App.Now - since) * 1000), false, true);
             (since, next) = (App.Now, next + 1);
         }
         inLoading = false;

@@ -3,7 +3,8 @@ namespace LuaFramework;
 /// Each is a layout of that name.
 public enum EScene
 {
-    Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial, SceneBattle_FirstMatch,
+    Empty, Loading, SceneMain, SceneBattle_new, SceneBattle_2v2, SceneBattle_3v3, SceneBattle_5v5, SceneBattle_tutorial,
+    SceneBattle_FirstMatch,
 }
 
 /// Leads from one scene to the next: the menus, a match, the menus again. What the old one held is let go first; the scripts'

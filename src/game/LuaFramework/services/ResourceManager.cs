@@ -7,7 +7,6 @@ public sealed partial class ResourceManager : Manager
     const string manifestName = "StreamingAssets", storyCommonBundles = "ugui_dialogue" + AppConst.ExtName, ugui = "ugui_";
     /// For reading files, in seconds of a tick.
     const double share = 0.004;
-    const float patience = 5;
 
     sealed record Line(string[] Folders, string[] Needs);
 
@@ -32,7 +31,8 @@ public sealed partial class ResourceManager : Manager
             .Select(line => line.Split(' ', StringSplitOptions.RemoveEmptyEntries | StringSplitOptions.TrimEntries))
             .Where(words => words.Length > 1 && words[0][0] != '#')
             .ToDictionary(words => FileName(words[0]), words => new Line(
-                [.. words.Skip(1).Where(word => word.Contains('/'))], [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
+                [.. words.Skip(1).Where(word => word.Contains('/'))],
+                [.. words.Skip(1).Where(word => !word.Contains('/')).Select(FileName)]));
         Initialized = true;
     }
 
@@ -44,7 +44,8 @@ public sealed partial class ResourceManager : Manager
     }
 
     /// Many packages may be said to lie in one bundle; here each has a folder of its own.
-    public string BundleOf(string package, string bundle) => manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
+    public string BundleOf(string package, string bundle) =>
+        manifest.ContainsKey(FileName(bundle)) || !Assets.List("ui/" + package).Any() ? bundle : package;
 
     IEnumerable<string> Needs(string name) => manifest.TryGetValue(name, out Line? line) ? line.Needs : [];
 
@@ -52,7 +53,8 @@ public sealed partial class ResourceManager : Manager
     {
         if (manifest.TryGetValue(name, out Line? line)) return Bundle.Open(line.Folders);
         string folder = name[..^AppConst.ExtName.Length];
-        return folder.StartsWith(ugui, StringComparison.Ordinal) ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
+        return folder.StartsWith(ugui, StringComparison.Ordinal)
+            ? Bundle.Open("ui/" + folder[ugui.Length..]) : Bundle.Open("ui/" + folder) ?? Bundle.Open(folder);
     }
 
     /// At once, with all that it needs. Null when there is no such bundle.
@@ -76,8 +78,13 @@ public sealed partial class ResourceManager : Manager
             while (loadingBundles.Contains(one)) yield return Wait.Frame;
             if (bundles.GetValueOrDefault(one) != null || Open(one) is not { } made) continue;
             loadingBundles.Add(one);
-            while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
-            if (loadingBundles.Remove(one)) bundles[one] = made;
+            try
+            {
+                while (loadingBundles.Contains(one) && !made.Load(share)) yield return Wait.Frame;
+                if (loadingBundles.Contains(one)) bundles[one] = made;
+            }
+            // Also when whoever wanted it has gone meanwhile: others would wait for ever.
+            finally { loadingBundles.Remove(one); }
         }
         callback(bundles.GetValueOrDefault(name));
     }

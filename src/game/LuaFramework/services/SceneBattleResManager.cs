@@ -22,7 +22,8 @@ public sealed class SceneBattleResManager : Manager
     {
         LevelManager.inst?.ExLoadResourceValue(start);
         Bundle? loaded = null;
-        if (ResManager is { } resources) yield return Run(resources.LoadAssetBundleAsync(SceneBattlePath, bundle => loaded = bundle));
+        if (ResManager is { } resources)
+            yield return Run(resources.LoadAssetBundleAsync(SceneBattlePath, bundle => loaded = bundle));
         if (loaded == null)
         {
             Log.Error($"加载AssetBundle {SceneBattlePath} 失败!!!");

@@ -31,7 +31,8 @@ public sealed class SceneNodePool
     public void ReturnObjectToPool(string name, Node one)
     {
         if (name != poolName) Log.Error($"Trying to add object to incorrect pool {poolName} ");
-        else if (availableObjStack.Contains(one)) Log.Error("Internal error. Trying to destroy object that is already released to pool.");
+        else if (availableObjStack.Contains(one))
+            Log.Error("Internal error. Trying to destroy object that is already released to pool.");
         else Park(one);
     }
 

@@ -38,13 +38,15 @@ public sealed class ScreenAdaptation : Manager
     public void ReceiveScreenParam(string text)
     {
         if (text.Split('|') is not [var width, var height, var margin]
-            || !Number(width, out int x) || !Number(height, out int y) || !Number(margin, out int gap) || x <= 2 * gap || y <= 0) return;
+            || !Number(width, out int x) || !Number(height, out int y) || !Number(margin, out int gap) || x <= 2 * gap || y <= 0)
+            return;
         (screenLong, screenShort, notchMargin, reported) = (x, y, gap, true);
         hasNotch |= notchMargin > 0;
         if (screenLong < screenShort) (screenLong, screenShort) = (screenShort, screenLong);
         Compute();
 
-        static bool Number(string text, out int value) => int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out value);
+        static bool Number(string text, out int value) =>
+            int.TryParse(text, NumberStyles.None, CultureInfo.InvariantCulture, out value);
     }
 
     public void SetCameraRectToNotchMode(Camera camera) =>

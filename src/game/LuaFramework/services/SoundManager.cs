@@ -1,6 +1,7 @@
 namespace LuaFramework;
 
-/// The music of the menus, faded from one piece to the next, and the sounds of panels. A sound that asks for it turns the music down.
+/// The music of the menus, faded from one piece to the next, and the sounds of panels.
+/// A sound that asks for it turns the music down.
 public sealed class SoundManager : Manager
 {
     const float VOLUME = 1, dodged = 0.1f, noTarget = -1;
@@ -16,7 +17,8 @@ public sealed class SoundManager : Manager
     float volumeScale = VOLUME, volumeScaleBeforeDodge = VOLUME, volumeDodgeTime;
     AudioChange audioChange = new() { target = noTarget, time = 1, willPlay = "" };
 
-    protected override void OnCreate() => audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
+    protected override void OnCreate() =>
+        audio = Node.Find<Speaker>() ?? Node.Add<Speaker>(x => (x.Group, x.Loop) = ("music", true));
 
     public Sound? LoadAudioClip(string? path)
     {

@@ -50,6 +50,7 @@ public sealed class GameSDKManager : Manager
 
     public void OnServerLogOutCallBack()
     {
+        GuideManager?.CloseGuide();
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
         LevelManager?.ReLogin();

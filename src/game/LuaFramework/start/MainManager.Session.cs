@@ -168,7 +168,7 @@ partial class MainManager
     public void SetDelayMode(int sideID, int delayMode, ulong actualTimeMS, int sustain) =>
         Launch.Instance?.SetDelayMode(sideID, delayMode, actualTimeMS, sustain);
 
-    public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchTimeMs() > 0;
+    public bool IsMatchStart() => Launch.Instance?.Match is { } match && match.GetMatchClock() > 0;
 
     // Small things that scripts ask for here
 

@@ -53,6 +53,8 @@ public sealed partial class MainManager : Manager
     void Quit()
     {
         IsApplicationQuit = true;
+        // Later there are no scripts any more.
+        if (LoadEnd) Util.CallMethod("Game", "OnDestroy");
         OwnServer.Stop();
     }
 
@@ -63,6 +65,7 @@ public sealed partial class MainManager : Manager
         DontDestoryRoot = App.Find("DontDestoryRoot") ?? new Node("DontDestoryRoot", App.Root);
         AppConst.InitConfig();
         Node.Add<ScreenAdaptation>();
+        Node.Add<HandleLog>();
         facade.RegisterCommand<MatchNetCommand>(NotiConst.DISPATCH_MESSAGE);
         facade.AddManager<ConfigManager>("ConfigManager");
         Run(Logo());
@@ -76,7 +79,8 @@ public sealed partial class MainManager : Manager
         view?.ShowLogo();
         double end = App.Now + logoTime;
         bool hurried = false;
-        yield return Wait.Until(() => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
+        yield return Wait.Until(
+            () => (hurried |= Input.AnyHeld) && loaded || App.Now >= end || LoadTipsView.Instance is { IsShown: true });
         // The first time there is more to do than the logo takes.
         yield return Wait.Until(() => view is not { ExtractResourceFinish: false } && LoginPanelView.Instance != null);
         ShowGround();
@@ -95,7 +99,8 @@ public sealed partial class MainManager : Manager
         Task server = Task.Run(OwnServer.Start);
         MakeLogin().Show(false);
         SoundManager!.SwitchBacksound("Audio/UI/main_screen");
-        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it stands still until it is seen.
+        // The first picture of the ground takes longer than all the rest. Nobody sees it, and then it
+        // stands still until it is seen.
         ShowGround();
         double before = App.PictureTime;
         yield return Wait.Until(() => App.PictureTime != before || !App.HasWindow);

@@ -12,7 +12,10 @@ static class OwnServer
     static GameServer? running;
 
     /// The port is taken when another copy of the game serves already: then that one is used.
-    public static async Task Start() => running = await Start(IPAddress.Loopback);
+    public static async Task Start()
+    {
+        if (await Start(IPAddress.Loopback) is { } started) running = started;
+    }
 
     /// Null: the port is taken.
     public static Task<GameServer?> Start(IPAddress address)
@@ -38,7 +41,8 @@ static class OwnServer
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
         string released = Path.Combine(Updates, updates + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
-        if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion) files = Path.Combine(released, newest!);
+        if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
+            files = Path.Combine(released, newest!);
         string list = Path.Combine(files, PackageList.Name);
         return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
     }
@@ -50,7 +54,13 @@ static class OwnServer
     /// The copy that served until now has been closed: this one goes on, with the same clubs.
     public static void TakeOver()
     {
-        if (!Runs) Task.Run(Start);
+        if (!Runs) Task.Run(Try);
+
+        static async Task Try()
+        {
+            try { await Start(); }
+            catch (Exception fault) { Log.Error($"This computer cannot go on serving: {fault.Message}"); }
+        }
     }
 
     public static void Stop()

@@ -22,6 +22,7 @@ public static partial class Util
 {
     /// "LoadResTip0" to "9": what the players do meanwhile.
     const int loadResTips = 10;
+    static readonly int[] StageValue = [0, 30, 60, 80, 99, 100];
     static readonly string[] loadStageTxt = ["BootWarmUp", "BootLineUp", "BootTactics", "BootFormation", "BootKickOff"];
 
     /// How far the bar is now, when the work is at real.
@@ -53,6 +54,9 @@ public static partial class Util
             ResLoadStage.None => 3,
             _ => value < 33 ? 2 : value < 66 ? 3 : 4,
         }]);
+
+    /// In which of its five parts a bar is; 0 again when it is full.
+    public static int GetStage(float value) => Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
 
     public static string GetSize(float kilobytes) => kilobytes < 1 << 20
         ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB"

@@ -106,8 +106,6 @@ public sealed partial class GameManager : Manager
     public bool CheckApkInstallPermission() => true;
     public void SetInstallPermission() { }
 
-    protected override void OnDestroy() => Util.CallMethod("Game", "OnDestroy");
-
     /// Makes an address differ from those before, so that nobody on the way answers from memory.
     internal static string TimeStamp() => DateTime.Now.ToString("yyyyMMddHHmmss", CultureInfo.InvariantCulture);
 

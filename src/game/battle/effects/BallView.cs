@@ -18,7 +18,8 @@ public sealed class BallView : Component
     internal static BallView Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
         BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
-        signals.On(MatchSignalKind.BallEffect, made, signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, signal.Time + (ulong)signal.A));
+        signals.On(MatchSignalKind.BallEffect, made,
+            signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, signal.Time + (ulong)signal.A));
         signals.On(MatchSignalKind.KickSound, made, signal => made.OnBallTouched(signal.Side, signal.Player));
         return made;
     }
@@ -26,7 +27,8 @@ public sealed class BallView : Component
     public void AddTimedEffect(string name, int side, int player, ulong endClock)
     {
         End(effects.FindIndex(one => one.Name == name));
-        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is { } made) effects.Add(new(name, made, side, player, endClock));
+        if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is { } made)
+            effects.Add(new(name, made, side, player, endClock));
     }
 
     public void OnBallTouched(int side, int player) => End(effects.FindIndex(one => (one.Side, one.Player) != (side, player)));

@@ -10,12 +10,15 @@ public sealed class GhostEffect : Component
     const float lineTime = 0.5f, lineWidth = 0.12f;
     /// Copies are smaller than the ball, or nobody knows which one it is.
     const float copySize = 0.6f;
+    /// No ball flies so many metres from one picture to the next: it was put somewhere else.
+    const float leap = 3;
 
     readonly Queue<GhostSnapshot> snapshots = [];
     readonly List<(Vector3 At, double Time)> way = [];
     Model? model;
     Band line = null!;
     double nextSnapshot;
+    Vector3 last;
 
     /// It is at work.
     public bool _OpenAfterImage { get; set; }
@@ -31,16 +34,22 @@ public sealed class GhostEffect : Component
 
     protected override void OnCreate()
     {
-        line = new Node("trail").Add<Band>(band => (band.Faces, band.EndWidth, band.Width, band.Alpha) = (true, lineWidth, 0.01f, 0.55f));
+        line = new Node("trail")
+            .Add<Band>(band => (band.Faces, band.EndWidth, band.Width, band.Alpha) = (true, lineWidth, 0.01f, 0.55f));
     }
 
     protected override void OnEnable() => model = Node.Find<Model>() ?? Node.Parent?.Find<Model>();
 
     protected override void OnDisable()
     {
+        Forget();
+        line.Visible = false;
+    }
+
+    void Forget()
+    {
         way.Clear();
         snapshots.Clear();
-        line.Visible = false;
     }
 
     protected override void OnDestroy() => line.Node.Destroy();
@@ -49,9 +58,12 @@ public sealed class GhostEffect : Component
     {
         if (model.Alive() == null) return;
         double now = App.Now;
+        Vector3 at = Node.WorldPosition;
+        if (Vector3.Distance(at, last) > leap) Forget();
+        last = at;
         if (_OpenAfterImage)
         {
-            way.Add((Node.WorldPosition, now));
+            way.Add((at, now));
             if (now >= nextSnapshot)
             {
                 nextSnapshot = now + _IntervalTime;
@@ -66,7 +78,7 @@ public sealed class GhostEffect : Component
         foreach (GhostSnapshot one in snapshots)
         {
             // One that the ball still covers is not seen.
-            if (model?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, Node.WorldPosition) < 0.3f) continue;
+            if (model?.Mesh is not { } mesh || Vector3.Distance(one.Matrix.Translation, at) < 0.3f) continue;
             one.Material.Color = _AfterImageColor with { W = _InitialAlpha * (1 - (float)(now - one.StartTime) / _SurvivalTime) };
             Model.Draw(mesh, Matrix4x4.CreateScale(copySize) * one.Matrix, one.Material, Node.Layer);
         }

@@ -17,7 +17,10 @@ public sealed class ImageEffect_BlurBox : Component
     {
         if (BlurSize == 0 || Camera.Main is not { } main || Node.Find<Widget>() is not { } frame) return;
         camera = main;
-        picture = new(Math.Max(1, App.Width / smaller), Math.Max(1, App.Height / smaller)) { Repeats = false, Mips = false, Samples = 4 };
+        picture = new(Math.Max(1, App.Width / smaller), Math.Max(1, App.Height / smaller))
+        {
+            Repeats = false, Mips = false, Samples = 4,
+        };
         float far = BlurSize * smaller / Canvas.PixelScale;
         for (int i = 0; i < taps.Length; i++)
             new Node("tap", Node).Add<Image>(image =>

@@ -63,7 +63,8 @@ public sealed class Mark : Component
         model = Node.Add<Model>();
         model.Mesh = square;
         bool light = Shape is MarkShape.Light or MarkShape.Zone;
-        model.Material = new() { Shader = light ? "MarkLight" : "MarkLine", Blend = light ? Blend.Light : Blend.Decal, TwoSided = true };
+        model.Material =
+            new() { Shader = light ? "MarkLight" : "MarkLine", Blend = light ? Blend.Light : Blend.Decal, TwoSided = true };
     }
 
     protected override void OnEnable()
@@ -90,7 +91,8 @@ public sealed class Mark : Component
         float alpha = Strength * gone * shown * (Shape == MarkShape.Ring ? 1 : came);
         model.Enabled = alpha > 0.004f;
         if (!model.Enabled) return;
-        float grown = Tween.At(Ease.OutQuad, Length > 0 ? MathF.Min(1, age / Length) : came), size = Grow.X + (Grow.Y - Grow.X) * grown;
+        float grown = Tween.At(Ease.OutQuad, Length > 0 ? MathF.Min(1, age / Length) : came),
+            size = Grow.X + (Grow.Y - Grow.X) * grown;
         Vector2 all = Shape switch
         {
             MarkShape.Ring => new(Size.X * size + room),

@@ -14,7 +14,8 @@ public static class MatchEffectSpawner
     static readonly (string Name, int Count)[] always =
     [
         (SkillSystem.kChainToTeammate, 4), (SkillSystem.kChainToOpponent, 2), (PlayerEffectManager.kShieldThroughEffect, 2),
-        ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_Tactics_Blue", 5), ("Fx_body_buff1_Yellow", 2), (kMotionTrail, 2), ("Fx_ball_trail", 1),
+        ("Fx_body_fast3", 6), ("Fx_body_buff2", 6), ("Fx_Tactics_Blue", 5), ("Fx_body_buff1_Yellow", 2), (kMotionTrail, 2),
+        ("Fx_ball_trail", 1),
         ("Fx_body_buff5_blue", 1), ("Fx_body_buff5_red", 1), ("Fx_body_buff5_yellow", 1), ("Fx_body_buff5_green", 1),
     ];
 
@@ -93,7 +94,8 @@ public static class MatchEffectSpawner
 
     public static void ReleaseEffect(string name, Node? effect)
     {
-        if (!PlayerEffectManager.IsNoEffect(name) && effect is { IsAlive: true } && Pools.GetPool(name) != null) Pools.Release(name, effect);
+        if (!PlayerEffectManager.IsNoEffect(name) && effect is { IsAlive: true } && Pools.GetPool(name) != null)
+            Pools.Release(name, effect);
     }
 
     public static void ClearPools() => Pools.Clear();

@@ -142,7 +142,9 @@ public class MotionTrialEx : Component
 
     MotionTrailRenderer? Place()
     {
-        if (target.Alive() is not { } body || body.All<Model>().FirstOrDefault(part => part is { Casts: true, Bones.Length: > 0 }) is not { } skin) return null;
+        if (target.Alive() is not { } body
+            || body.All<Model>().FirstOrDefault(part => part is { Casts: true, Bones.Length: > 0 }) is not { } skin)
+            return null;
         foreach (Node child in Node.Children)
         {
             if (child.Active || child.Find<MotionTrailRenderer>() is not { } copy) continue;

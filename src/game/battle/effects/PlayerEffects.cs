@@ -80,7 +80,9 @@ public sealed class PlayerEffects : Component
         if (scene.Find(player)?.Rig is not { } rig) return null;
         string name = signal.Text;
         bool wings = name == player.GetTeamData().Wings;
-        Node? made = Spawn(name, wings ? rig.GetEffectRoot(HumanoidNode.wings_root) : rig.GetEffectRoot(), rig, scene.ColourOf(signal.Side));
+        Node? made =
+            Spawn(name, wings ? rig.GetEffectRoot(HumanoidNode.wings_root) : rig.GetEffectRoot(), rig,
+                scene.ColourOf(signal.Side));
         if (made == null)
         {
             MatchDebugLog.Log("添加特效{0}失败", name); // the effect could not be added

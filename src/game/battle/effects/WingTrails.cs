@@ -12,7 +12,10 @@ public sealed class WingTrails : Component
 
     protected override void OnCreate() => trails = [Make(), Make()];
 
-    static Band Make() => new Node("trail").Add<Band>(band => (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
+    static Band Make() =>
+        new Node("trail")
+            .Add<Band>(band =>
+                (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
 
     protected override void OnDisable()
     {
@@ -30,7 +33,8 @@ public sealed class WingTrails : Component
         Node? above = Node.Parent;
         while (above != null && above.Components.OfType<SHumanoidInfo>().FirstOrDefault() == null) above = above.Parent;
         if (above?.Find<SHumanoidInfo>() is not { } rig) return;
-        way.Add((rig.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition, rig.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
+        way.Add((rig.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition,
+            rig.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
         way.RemoveAll(one => App.Now - one.Time > seconds);
         trails[0].Points = [.. way.Select(one => one.Left)];
         trails[1].Points = [.. way.Select(one => one.Right)];

@@ -2,7 +2,8 @@ using Simulation;
 
 namespace LuaFramework;
 
-// What appears beside the words: cards of people, small tips over their heads, a blur. What is missing is left out, and the talk goes on.
+// What appears beside the words: cards of people, small tips over their heads, a blur.
+// What is missing is left out, and the talk goes on.
 partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
@@ -18,11 +19,13 @@ partial class DialogueHelper
     /// Somebody stands on the stage under this name.
     public void SetActor(string name, PlayerModelInfo model) => models[name] = model;
 
-    Node? Actor(string? name) => name == null ? null : Node.Find($"{actorPlayer}/{actorPrefix}{name}") ?? Node.Find($"{actorPlayer}/{name}");
+    Node? Actor(string? name) =>
+        name == null ? null : Node.Find($"{actorPlayer}/{actorPrefix}{name}") ?? Node.Find($"{actorPlayer}/{name}");
 
     public void PlayAction(string? name, string? state)
     {
-        if (name != null && state != null && models.TryGetValue(name, out PlayerModelInfo? model)) LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
+        if (name != null && state != null && models.TryGetValue(name, out PlayerModelInfo? model))
+            LuaHelper.GetPlayerModelManager()?.PlayAnimatorSetTrigger(model, state);
     }
 
     /// He steps into the light, or out of it.
@@ -55,10 +58,12 @@ partial class DialogueHelper
     void ShowTip(Text tips, Node person, string words)
     {
         tips.Value = words;
-        if (person.Find<Widget>() is { } place) tips.At = new(place.At.X + place.Size.X / 2 - tips.Size.X / 2, place.At.Y + aboveHead);
+        if (person.Find<Widget>() is { } place)
+            tips.At = new(place.At.X + place.Size.X / 2 - tips.Size.X / 2, place.At.Y + aboveHead);
         tips.Visible = true;
         Tween.StopAll(tips);
-        Tween.Run(tips, tipShown, part => tips.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended = () => tips.Visible = false;
+        Tween.Run(tips, tipShown, part => tips.Alpha = Math.Min(1, Math.Min(part * 8, (1 - part) * 4))).Ended =
+            () => tips.Visible = false;
     }
 
     /// Darkens what is behind.
@@ -69,7 +74,8 @@ partial class DialogueHelper
         Tween.StopAll(panel);
         float from = show ? 0 : panel.Alpha;
         if (show) (panel.Alpha, panel.Visible) = (0, true);
-        Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended = () => panel.Visible = show;
+        Tween.Run(panel, time, part => panel.Alpha = from + ((show ? 1 : 0) - from) * part).Delay(delay).Ended =
+            () => panel.Visible = show;
     }
 
     public void SetTextCentered(bool centred)
@@ -91,11 +97,13 @@ partial class DialogueHelper
     public void ShowActorInfo(int npc, string? actor, string? returnTo)
     {
         if (skips) return;
-        string? prefab = Util.CallMethod("ConfigMgr", "GetValueForCS", npc, "ShowPrefab", "RPNPC") is [{ } found, ..] ? found.ToString() : null;
+        string? prefab = Util.CallMethod("ConfigMgr", "GetValueForCS", npc, "ShowPrefab", "RPNPC") is [{ } found, ..]
+            ? found.ToString() : null;
         if (MakeCard(prefab) is not { } made) return;
         PlayerInfoHelper info = made.Find<PlayerInfoHelper>() ?? made.Add<PlayerInfoHelper>();
         bool live = info.Init(npc, storyFolder);
-        if (live && actor != null && models.GetValueOrDefault(actor)?.image is { } picture && made.Find<Image>("Role") is { } role)
+        if (live && actor != null && models.GetValueOrDefault(actor)?.image is { } picture
+            && made.Find<Image>("Role") is { } role)
             (role.Texture, role.Visible) = (picture, true);
         if (made.Find<Widget>() is { } all) all.Clicked = info.Close;
         info.SetCallback(() =>
@@ -151,7 +159,8 @@ public sealed class ChoiceCardHelper : Component
             choices[i].Clicked = () => Select(choice);
             if (PlayerInfoHelper.Line(playerID[i], "RPNPC") is not { } person) continue;
             choices[i].Title = LTLocalization.Say(Name(i));
-            if (choices[i].Node.Find<Text>("about") is { } about) about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
+            if (choices[i].Node.Find<Text>("about") is { } about)
+                about.Value = LTLocalization.Say(person["NPCDesc1"]?.ToString() ?? "");
         }
         if (choices is [var first, ..]) first.Focused = true;
     }
@@ -198,7 +207,8 @@ public sealed class PlayerInfoHelper : Component
         string Word(ScriptTable? from, string key) => from?[key]?.ToString() ?? "";
         void Put(string name, string text)
         {
-            if (Node.All<Text>().FirstOrDefault(one => one.Node.Name == name) is { } place) place.Value = LTLocalization.Say(text);
+            if (Node.All<Text>().FirstOrDefault(one => one.Node.Name == name) is { } place)
+                place.Value = LTLocalization.Say(text);
         }
         string picture = $"story/{storyFolder}/Img_{Word(row, "ShowName")}";
         bool has = Assets.Has<Texture>(picture);
@@ -211,15 +221,20 @@ public sealed class PlayerInfoHelper : Component
         if (player != 0 && Line(player, player < firstOfClubs ? "PlayerDiy" : "PlayerBasic") is { } man)
         {
             Put("Power", Word(man, "BaseStat"));
-            if (man.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place) Put("Position", LTLocalization.GetText(place.Role) + "  ");
+            if (man.Get<int[]>("Role") is [var first, ..] && GameContent.Instance.Tables.GetPlayerRoleByID(first) is { } place)
+                Put("Position", LTLocalization.GetText(place.Role) + "  ");
         }
-        Put("Country", Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName", "Nation") is [{ } nation, ..] ? nation.ToString()! : "");
-        if (Node.All<Widget>().FirstOrDefault(one => one.Node.Name == "CanGet") is { } mark) mark.Visible = row?.Get<int?>("Get") == 1;
+        Put("Country",
+            Util.CallMethod("ConfigMgr", "GetValueForCS", row?.Get<int?>("NationalID") ?? 0, "NationName", "Nation")
+                is [{ } nation, ..] ? nation.ToString()! : "");
+        if (Node.All<Widget>().FirstOrDefault(one => one.Node.Name == "CanGet") is { } mark)
+            mark.Visible = row?.Get<int?>("Get") == 1;
         if (Node.Motions != null) Node.Play();
         return !has;
     }
 
-    internal static ScriptTable? Line(int id, string table) => Util.CallMethod("ConfigMgr", "GetLineForCS", id, table) is [ScriptTable row, ..] ? row : null;
+    internal static ScriptTable? Line(int id, string table) =>
+        Util.CallMethod("ConfigMgr", "GetLineForCS", id, table) is [ScriptTable row, ..] ? row : null;
 
     public void SetCallback(Action? call) => closeCallback = call;
 

@@ -28,14 +28,16 @@ public sealed partial class DialogueHelper : Component
         return panel.Node.Find<DialogueHelper>() ?? panel.Node.Add<DialogueHelper>();
     }
 
-    public static DialogueHelper? Current => App.Scene.All<DialogueHelper>().Concat(App.Root.All<DialogueHelper>()).FirstOrDefault(one => one.Node.ActiveInTree);
+    public static DialogueHelper? Current =>
+        App.Scene.All<DialogueHelper>().Concat(App.Root.All<DialogueHelper>()).FirstOrDefault(one => one.Node.ActiveInTree);
 
     protected override void OnCreate()
     {
         playableDirector = Node.Find<Director>() ?? Node.Add<Director>();
         dialogue = Node.Find<Dialogue>() ?? Node.Add<Dialogue>();
         dialogue.Say = LTLocalization.Say;
-        (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"), Node.Find<ListView>("talk/answers"));
+        (dialogue.Speaker, dialogue.Subtitle, dialogue.Answers) = (Node.Find<Text>("talk/speaker"), Node.Find<Text>("talk/line"),
+            Node.Find<ListView>("talk/answers"));
         dialogue.Chosen = answer => CallFunction("Chosen", answer);
         dialogue.Covered = () => card.Alive() != null;
     }
@@ -46,7 +48,8 @@ public sealed partial class DialogueHelper : Component
     {
         L_table = table;
         table["gameObject"] = Node;
-        (L_Update, L_LateUpdate, L_OnDestroy) = (table.Get<Action>("Update"), table.Get<Action>("LateUpdate"), table.Get<Action>("OnDestroy"));
+        (L_Update, L_LateUpdate, L_OnDestroy) = (table.Get<Action>("Update"), table.Get<Action>("LateUpdate"),
+            table.Get<Action>("OnDestroy"));
         if (args != null) CallFunction("Start", args);
         else CallFunction("Start");
     }
@@ -158,7 +161,11 @@ public sealed partial class DialogueHelper : Component
 
     static Track? LoadTimeline(string address)
     {
-        try { return Assets.Has<string>(address) ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing"); }
+        try
+        {
+            return Assets.Has<string>(address)
+            ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing");
+        }
         catch (InvalidDataException fault)
         {
             Log.Error($"The timeline {address} can't be played: {fault.Message}");
@@ -218,7 +225,8 @@ public sealed partial class DialogueHelper : Component
             SequenceCode = "";
         }
         if (notSkip > 0) notSkip--;
-        else if (dialogTracks is [var first, ..] && first.Clips.Find(clip => clip.Start > playableDirector.Time) is { } next) playableDirector.Time = next.Start;
+        else if (dialogTracks is [var first, ..] && first.Clips.Find(clip => clip.Start > playableDirector.Time) is { } next)
+            playableDirector.Time = next.Start;
         SwitchTimeline(true);
     }
 }

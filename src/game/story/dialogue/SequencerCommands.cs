@@ -75,7 +75,8 @@ sealed class SequencerCommandCallLuaFunction : StageCommand
 
 sealed class SequencerCommandOnEnd : StageCommand
 {
-    protected override void Do() => Stage?.SetSequenceCode(Word(0));
+    // What it is to do has commas of its own.
+    protected override void Do() => Stage?.SetSequenceCode(string.Join(',', Args));
 }
 
 sealed class SequencerCommandPlayAction : StageCommand

@@ -6,7 +6,8 @@ namespace Game;
 
 public enum GuideEventType
 {
-    None, Joystick, FreeControl, ClickButton, SwipeUp, SwipeDown, MoveTo, Stop, HoldButton, ShowPlayerInfo, SlowMotion, Dialog, TeamChoice, ShowSkip, Goal, CountDown,
+    None, Joystick, FreeControl, ClickButton, SwipeUp, SwipeDown, MoveTo, Stop, HoldButton, ShowPlayerInfo, SlowMotion, Dialog,
+    TeamChoice, ShowSkip, Goal, CountDown,
 }
 
 /// A lesson as content/lessons has it: scenes, and in each the things that are asked one after another.
@@ -17,7 +18,8 @@ sealed class LessonScript
         ["Pass"] = (ButtonFunction.e_ButtonFunction_ShortPass, 1), ["LongPass"] = (ButtonFunction.e_ButtonFunction_LongPass, 3),
         ["HighPass"] = (ButtonFunction.e_ButtonFunction_HighPass, 3), ["Shot"] = (ButtonFunction.e_ButtonFunction_Shot, 2),
         ["Sprint"] = (ButtonFunction.e_ButtonFunction_Sprint, 0), ["Switch"] = (ButtonFunction.e_ButtonFunction_Switch, 5),
-        ["Pressure"] = (ButtonFunction.e_ButtonFunction_Pressure, 0), ["TeamPressure"] = (ButtonFunction.e_ButtonFunction_TeamPressure, 4),
+        ["Pressure"] = (ButtonFunction.e_ButtonFunction_Pressure, 0),
+        ["TeamPressure"] = (ButtonFunction.e_ButtonFunction_TeamPressure, 4),
         ["Sliding"] = (ButtonFunction.e_ButtonFunction_Sliding, 6), ["Skill"] = (ButtonFunction.e_ButtonFunction_Skill, 8),
     };
 
@@ -42,12 +44,14 @@ sealed class LessonScript
 
     IEnumerable<XmlElement> Records => root.GetElementsByTagName("Record").OfType<XmlElement>();
 
-    public LessonScene? Find(string id) => Records.FirstOrDefault(record => record.GetAttribute("ID") == id) is { } found ? new(found) : null;
+    public LessonScene? Find(string id) =>
+        Records.FirstOrDefault(record => record.GetAttribute("ID") == id) is { } found ? new(found) : null;
 
     public static GuideEventType NameToEvent(string name) =>
         Enum.TryParse(name, out GuideEventType type) && !char.IsAsciiDigit(name[0]) ? type : GuideEventType.None;
 
-    public static ButtonFunction BtnToFunction(string name) => buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
+    public static ButtonFunction BtnToFunction(string name) =>
+        buttons.TryGetValue(name, out var one) ? one.Button : ButtonFunction.e_ButtonFunction_Size;
     /// Where the button stands on the screen.
     public static int BtnToIndex(string name) => buttons.TryGetValue(name, out var one) ? one.Slot : 8;
 }
@@ -62,17 +66,21 @@ sealed class LessonScene(XmlElement node)
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
     /// They have the ball: nothing waits for the person.
     public bool IsTheirs => (node["Place"]?.GetAttribute("Theirs") ?? "") == "1";
-    public LessonEvent[] Events { get; } = [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
+    public LessonEvent[] Events { get; } =
+        [.. node.GetElementsByTagName("Event").OfType<XmlElement>().Select(one => new LessonEvent(one))];
 
     /// What is said after it went well, or did not.
-    public string Performance(bool success) => node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length ? parts[part] : "";
+    public string Performance(bool success) =>
+        node.GetAttribute("Performance").Split('|') is var parts && (success ? 0 : 1) is var part && part < parts.Length
+            ? parts[part] : "";
 
     public (int, int)? Goals => node.GetAttribute("Goals").Split('|') is [var own, var other]
-        && int.TryParse(own, CultureInfo.InvariantCulture, out int first) && int.TryParse(other, CultureInfo.InvariantCulture, out int second) ? (first, second) : null;
+        && int.TryParse(own, CultureInfo.InvariantCulture, out int first)
+        && int.TryParse(other, CultureInfo.InvariantCulture, out int second) ? (first, second) : null;
 }
 
-/// One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they are seconds
-/// of play since the scene, or for `TimeOut` since this event, began.
+/// One thing that is asked for, or that happens. Times are seconds that the score board shows; with a plus in front they are
+/// seconds of play since the scene, or for `TimeOut` since this event, began.
 sealed class LessonEvent(XmlElement node)
 {
     public GuideEventType Type { get; } = LessonScript.NameToEvent(node.GetAttribute("Name"));
@@ -102,7 +110,8 @@ sealed class LessonEvent(XmlElement node)
     public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
     {
         string text = node.GetAttribute(name);
-        if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0) return otherwise;
+        if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
+            return otherwise;
         // The shown clock stands still while the ball is out.
         var (then, now) = text[0] == '+' ? (since + (ulong)(seconds * 1000), match.GetMatchTimeMs())
             : ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock());
@@ -112,5 +121,6 @@ sealed class LessonEvent(XmlElement node)
     internal static int Number(XmlElement node, string name, int otherwise) =>
         int.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out int value) ? value : otherwise;
 
-    float Fraction(string name, float otherwise) => float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : otherwise;
+    float Fraction(string name, float otherwise) =>
+        float.TryParse(node.GetAttribute(name), CultureInfo.InvariantCulture, out float value) ? value : otherwise;
 }

@@ -45,13 +45,16 @@ partial class MatchRecorder
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
         if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) happened |= wanted.Type == GuideEventType.Goal;
-        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button)) happened = true;
+        if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
+            happened = true;
     }
 
     static bool Answers(PlayerActionType action, ButtonFunction button) => button switch
     {
-        ButtonFunction.e_ButtonFunction_ShortPass or ButtonFunction.e_ButtonFunction_HighPass or ButtonFunction.e_ButtonFunction_LongPass => action is
-            PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass,
+        ButtonFunction.e_ButtonFunction_ShortPass or ButtonFunction.e_ButtonFunction_HighPass
+            or ButtonFunction.e_ButtonFunction_LongPass => action is
+            PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass
+                or PlayerActionType.CrossPass,
         // He got to the ball: who has it then is another matter.
         ButtonFunction.e_ButtonFunction_Sliding or ButtonFunction.e_ButtonFunction_Pressure => action is
             PlayerActionType.Sliding or PlayerActionType.Interfere or PlayerActionType.BallControl or PlayerActionType.Trap,
@@ -74,9 +77,11 @@ partial class MatchRecorder
         if (!asked && !isDue && !IsDone(wanted)) return;
         switch (wanted.Type)
         {
-            case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown or GuideEventType.HoldButton
+            case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown
+                or GuideEventType.HoldButton
                 or GuideEventType.MoveTo or GuideEventType.Goal:
-                if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
+                if (wanted.Type is GuideEventType.ClickButton or GuideEventType.HoldButton
+                    && wanted.Button == ButtonFunction.e_ButtonFunction_Size)
                 {
                     Log.Error($"The lesson asks in \"{Scene}\" for the button \"{wanted.ButtonName}\", which there is not.");
                     NextEvent();
@@ -126,7 +131,7 @@ partial class MatchRecorder
             saidNear = true;
             panel.Say(LTLocalization.Say(wanted.Near), ButtonFunction.e_ButtonFunction_Shot);
         }
-        if (!IsLost(wanted) && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
+        if (!IsLost() && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
         // A drill has one chance; the lesson has three.
         if (wanted.Type == GuideEventType.Goal && match.Options.IsTraining)
         {
@@ -151,7 +156,13 @@ partial class MatchRecorder
         if (text == "") return;
         ButtonFunction? key = wanted.Type == GuideEventType.Goal ? null
             : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
-        panel.Say(text, key, wanted.Type switch { GuideEventType.SwipeUp => 1, GuideEventType.SwipeDown or GuideEventType.HoldButton => 2, _ => 0 });
+        panel.Say(text, key,
+            wanted.Type switch
+            {
+                GuideEventType.SwipeUp => 1,
+                GuideEventType.SwipeDown or GuideEventType.HoldButton => 2,
+                _ => 0,
+            });
         // Who has to win the ball must not wait; but if nobody is there, everybody does.
         held = !scene!.IsTheirs || IsOurs || !touched && tried == 0 && eventIndex == 0 && idleBefore;
         idleBefore = !touched;
@@ -161,7 +172,8 @@ partial class MatchRecorder
 
     bool idleBefore;
 
-    bool IsNearGoal => match.GetBall().CurrentPos().x * match.GetTeam(Side)!.GetAttackDirection() > match.Defines.pitchHalfWL - nearGoal;
+    bool IsNearGoal =>
+        match.GetBall().CurrentPos().x * match.GetTeam(Side)!.GetAttackDirection() > match.Defines.pitchHalfWL - nearGoal;
 
     bool IsOurs => match.GetPossessionPlayer()?.GetTeamIndex() == Side && match.GetControlSide() != 1 - Side;
 
@@ -189,9 +201,11 @@ partial class MatchRecorder
                 return wanted.Button switch
                 {
                     // The ball is won.
-                    ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure or ButtonFunction.e_ButtonFunction_Sliding =>
+                    ButtonFunction.e_ButtonFunction_Pressure or ButtonFunction.e_ButtonFunction_TeamPressure
+                        or ButtonFunction.e_ButtonFunction_Sliding =>
                         IsOurs && match.GetPossessionTeamIndex() == Side,
-                    ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch or ButtonFunction.e_ButtonFunction_Skill =>
+                    ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
+                        or ButtonFunction.e_ButtonFunction_Skill =>
                         asked && !held && (hands.Buttons & 1 << (int)wanted.Button) != 0,
                     _ => false,
                 };
@@ -210,12 +224,13 @@ partial class MatchRecorder
     }
 
     /// The others keep the ball, or it is out.
-    bool IsLost(LessonEvent wanted)
+    bool IsLost()
     {
         if (!match.IsBallInPlay()) return true;
         if (scene!.IsTheirs && eventIndex == 0) return false;
         int other = 1 - Side;
-        return match.GetPossessionTeamIndex() == other && !IsOurs && match.GetTeam(other)!.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs()
+        return match.GetPossessionTeamIndex() == other && !IsOurs
+            && match.GetTeam(other)!.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs()
             && match.GetTeam(other)!.CanPlayBall();
     }
 
@@ -236,7 +251,8 @@ partial class MatchRecorder
         {
             LessonEvent one = tips[tip++];
             if (one.Mate > 0) pointedAt = one.Mate;
-            panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)), one.Tip(3) == "" ? 0 : one.Slot);
+            panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)),
+                one.Tip(3) == "" ? 0 : one.Slot);
         }
         PointAt(pointedAt);
         if (left > 0) return;

@@ -20,7 +20,10 @@ partial class MatchRecorder
         if (recording is { } into)
         {
             FrameInput given = Side == 1 ? side1 : side0;
-            into.Add(new() { buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe });
+            into.Add(new()
+            {
+                buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
+            });
         }
         if (!Enable || RecorderState != RecorderState.Playing || record == null) return;
         // At the end nobody presses anything; the scene goes on in the next tick.
@@ -51,7 +54,8 @@ partial class MatchRecorder
         {
             RandomState = match.Random.GetState(), AiLevel = match.Difficulty.Level, Ball = ball.FlattenZ(), Side = Side,
             Holder = (match.GetPossessionPlayer()?.GetPlayerIndex() ?? -1) + 1, Clock = match.GetMatchClock(),
-            SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None, Places = [.. players.Select(player => player.GetPosition())],
+            SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None,
+            Places = [.. players.Select(player => player.GetPosition())],
         };
         recording = [];
         return true;

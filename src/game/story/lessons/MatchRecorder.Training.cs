@@ -31,7 +31,8 @@ partial class MatchRecorder
         GameSettings.Instance.DrillGoals = 0;
         XmlElement choice = script.Choice!;
         choiceTrainProcessID = choice.GetAttribute("record").Split('|');
-        foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>()) one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
+        foreach (XmlElement one in choice.ChildNodes.OfType<XmlElement>())
+            one.SetAttribute("Title", LTLocalization.Say(one.GetAttribute("Title")));
         commands.Add(() =>
         {
             panel.InitGuideChoice(choice.ChildNodes);

@@ -3,10 +3,10 @@ using Simulation;
 
 namespace Game;
 
-/// Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the match until it
-/// has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it changes in the match
-/// waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what is asked for. Training:
-/// drills to choose from. Recording: hands that were recorded.
+/// Leads a person through a match: puts up one scene of a lesson after another, asks for something, and watches the match until
+/// it has happened. It stands between his hands and the match. `Process` runs while the match rests; whatever it changes in the
+/// match waits for the moment between two steps. This file: scenes, and how they follow each other. Asking: what is asked for.
+/// Training: drills to choose from. Recording: hands that were recorded.
 sealed partial class MatchRecorder : IMatchInput
 {
     public const string Folder = "SceneFirstMatchPrefab/";
@@ -40,7 +40,8 @@ sealed partial class MatchRecorder : IMatchInput
     SFix defaultDifficulty;
 
     /// `queue`: for what happens to the match between two steps. `files`: a lesson's file by its name.
-    public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue, Func<string, byte[]?>? files = null)
+    public MatchRecorder(IMatchInput source, IHands hands, ILessonPanel panel, Action<Action<MatchSimulation>> queue,
+        Func<string, byte[]?>? files = null)
     {
         (this.source, this.hands, this.panel, this.queue) = (source, hands, panel, queue);
         this.files = files ?? (name => Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
@@ -58,7 +59,8 @@ sealed partial class MatchRecorder : IMatchInput
     /// Scenes that were passed over because they did not work, however often they were tried.
     public List<string> GivenUp { get; } = [];
 
-    LessonEvent? Current => scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
+    LessonEvent? Current =>
+        scene != null && eventIndex >= 0 && eventIndex < scene.Events.Length ? scene.Events[eventIndex] : null;
     int Side => Math.Max(0, match.GetUserSide());
 
     /// The match stands. False when its lesson can't be played: then it is a match like any other.
@@ -69,7 +71,9 @@ sealed partial class MatchRecorder : IMatchInput
         string name = match.Options.RecorderProcess;
         try
         {
-            script = LessonScript.Parse(System.Text.Encoding.UTF8.GetString(files(name) ?? throw new InvalidDataException("it is missing")).TrimStart('\uFEFF'));
+            script = LessonScript.Parse(
+                System.Text.Encoding.UTF8.GetString(files(name) ?? throw new InvalidDataException("it is missing"))
+                    .TrimStart('\uFEFF'));
         }
         catch (Exception fault) when (fault is XmlException or InvalidDataException or IOException)
         {
@@ -119,7 +123,8 @@ sealed partial class MatchRecorder : IMatchInput
         scene = script.Find(currentRecord) ?? throw new InvalidDataException($"there is no scene \"{currentRecord}\"");
         nextRecord = scene.NextID;
         int players = match.Options.MatchPlayer1.Count + match.Options.MatchPlayer2.Count;
-        record = InputRecord.Read(files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
+        record = InputRecord.Read(
+            files(scene.ID) ?? throw new InvalidDataException($"the scene \"{scene.ID}\" has no record"), players);
         (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
         ForgetSentence();
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
@@ -148,7 +153,8 @@ sealed partial class MatchRecorder : IMatchInput
             if (from.SetPiece != SetPieceType.None) match.BeginSetPiece(from.SetPiece);
             else referee.ResumePlay();
             MatchPlayer? holder = from.Holder == 0 ? null : match.FindPlayerById(from.Holder - 1);
-            FixVector3 ahead = current.Events is [{ Type: GuideEventType.Goal }, ..] ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
+            FixVector3 ahead = current.Events is [{ Type: GuideEventType.Goal }, ..]
+                ? new(nearer * luck * match.GetTeam(from.Side)!.GetAttackDirection(), 0, 0) : default;
             FixVector3[] places = [.. from.Places];
             if (from.Holder > 0 && from.Holder <= places.Length) places[from.Holder - 1] += ahead;
             referee.SetupRecordedSituation(from.Ball + ahead, holder, from.Clock, from.Side, controller, places);
@@ -208,7 +214,8 @@ sealed partial class MatchRecorder : IMatchInput
         After(betweenScenes, StartPlay);
     }
 
-    /// It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who touches nothing tries nothing.
+    /// It did not work. Once more, with other luck; after some tries the next scene comes all the same. Who
+    /// touches nothing tries nothing.
     void Fail()
     {
         isUp = false;
@@ -241,7 +248,13 @@ sealed partial class MatchRecorder : IMatchInput
     }
 
     /// From the pause, for whoever knows it already.
-    public void SkipScene() => commands.Add(() => { if (isUp) EndScene(); });
+    public void SkipScene() => commands.Add(() =>
+    {
+        if (!isUp) return;
+        // Nobody is praised for a drill that he left out.
+        showTrainingReward = false;
+        EndScene();
+    });
     public void SkipLesson() => commands.Add(SkipScenes);
 
     void SkipScenes()

@@ -28,8 +28,8 @@ sealed class GuideMaskClipBehaviour(ClickTrackControlAsset clip) : GuideStepBeha
 {
     protected override GuideDataInfo Step => new()
     {
-        GuideType = 1, BtnIndex = clip.btnIndex, TransparentMask = clip.transparentMask, Desc = clip.desc, NeedFinger = clip.needFinger,
-        Block = clip.block, NoClick = clip.noClick, Skew = clip.skew,
+        GuideType = 1, BtnIndex = clip.btnIndex, TransparentMask = clip.transparentMask, Desc = clip.desc,
+        NeedFinger = clip.needFinger, Block = clip.block, NoClick = clip.noClick, Skew = clip.skew,
     };
 }
 
@@ -47,8 +47,8 @@ sealed class GuideTalkClipBehaviour(TalkTrackControlAsset clip) : GuideStepBehav
 {
     protected override GuideDataInfo Step => new()
     {
-        GuideType = 4, Role = clip.role, Image = clip.image, RoleName = clip.roleName, TalkText = clip.talkText, Direction = clip.direction,
-        HideOnEnd = clip.hideOnEnd,
+        GuideType = 4, Role = clip.role, Image = clip.image, RoleName = clip.roleName, TalkText = clip.talkText,
+        Direction = clip.direction, HideOnEnd = clip.hideOnEnd,
     };
 }
 

@@ -18,8 +18,9 @@ public sealed class FocusControlAsset : ClipAsset
 
 sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : ClipBehaviour
 {
-    readonly Node? focus = director.Resolve<Node>(clip.focus), mask = director.Resolve<Node>(clip.mask), transparentMask = director.Resolve<Node>(clip.transparentMask),
-        tips = director.Resolve<Node>(clip.tips), tipsRoot = director.Resolve<Node>(clip.tipsRoot), anim = director.Resolve<Node>(clip.anim);
+    readonly Node? focus = director.Resolve<Node>(clip.focus), mask = director.Resolve<Node>(clip.mask),
+        transparentMask = director.Resolve<Node>(clip.transparentMask), tips = director.Resolve<Node>(clip.tips),
+        tipsRoot = director.Resolve<Node>(clip.tipsRoot), anim = director.Resolve<Node>(clip.anim);
     readonly Director? pd = director.Resolve<Director>(clip.pd);
     bool played, closed;
 
@@ -148,7 +149,8 @@ sealed class CameraBehaviour(CameraAsset clip, Camera? camera) : ClipBehaviour
         if (camera.Alive() is not { } eye) return;
         float t = clip.Length <= 0 ? 1 : (float)Math.Clamp((Director.Time - clip.Start) / clip.Length, 0, 1);
         t = t * t * (3 - 2 * t);
-        (eye.Node.Position, eye.Node.Angles, eye.Fov) = (Vector3.Lerp(clip.from, clip.to, t), Vector3.Lerp(clip.turn, clip.turnTo, t), clip.fov);
+        (eye.Node.Position, eye.Node.Angles, eye.Fov) = (Vector3.Lerp(clip.from, clip.to, t), Vector3.Lerp(clip.turn, clip.turnTo,
+            t), clip.fov);
     }
 }
 
@@ -251,7 +253,8 @@ public sealed class ResetPosControlAsset : ClipAsset
 
     public override ClipBehaviour Create(Director director)
     {
-        if (director.Resolve<Director>(pd)?.Node is { } node && node.Find<TutorialTimeline>() == null) node.Add<TutorialTimeline>();
+        if (director.Resolve<Director>(pd)?.Node is { } node && node.Find<TutorialTimeline>() == null)
+            node.Add<TutorialTimeline>();
         if (fadeTrans == "." && director.Node.Find<MatchFade>() == null) director.Node.Add<MatchFade>();
         return new MatchCutsceneBehaviour(this, director.Resolve<Node>(fadeTrans), director.Resolve<Director>(pd));
     }
@@ -335,13 +338,15 @@ sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, 
     {
         if (!match.IsBallInPlay()) return true;
         MatchTeam other = match.GetOpponentTeam();
-        return match.GetPossessionTeamIndex() == other.GetIndex() && other.CanPlayBall() && other.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
+        return match.GetPossessionTeamIndex() == other.GetIndex() && other.CanPlayBall()
+            && other.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
     }
 
     /// Null: he has not acted yet. Stopping the ball and going for it is no answer.
     internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
     {
-        PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap or PlayerActionType.Interfere => null,
+        PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap
+            or PlayerActionType.Interfere => null,
         _ => action == step switch
         {
             TutorialCheckType.ShortPass => PlayerActionType.ShortPass,
@@ -398,7 +403,8 @@ sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
     {
         (waits, touched) = (true, 0);
         ButtonFunction key = LessonScript.BtnToFunction(clip.button);
-        ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text), key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
+        ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text),
+            key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
     }
 
     public override void OnFrame()

@@ -170,5 +170,6 @@ public sealed class BallRoute : Component
         return true;
     }
 
-    Vector3 Feet(MatchPlayer player) => (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+    Vector3 Feet(MatchPlayer player) =>
+        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 }

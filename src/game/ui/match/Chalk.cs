@@ -46,7 +46,8 @@ public sealed class Chalk
             Color colour = paint(MathF.Abs((y + 0.5f) / height * 2 - 1));
             for (int x = 0; x < width; x++)
                 for (int part = 0; part < 4; part++)
-                    made.Pixels[(y * width + x) * 4 + part] = (byte)(255 * (part == 3 ? colour.W : colour[part] * colour.W) + 0.5f);
+                    made.Pixels[(y * width + x) * 4 + part] =
+                        (byte)(255 * (part == 3 ? colour.W : colour[part] * colour.W) + 0.5f);
         }
         made.Changed();
         return made;

@@ -2,8 +2,8 @@ namespace Game;
 
 public enum JoystickType { Dynamic, Static }
 
-/// A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts from where
-/// it went down. What it says is read as an axis in the next tick.
+/// A stick on the screen. A dynamic one comes under the finger and follows it; a static one stays, and the thumb counts from
+/// where it went down. What it says is read as an axis in the next tick.
 public sealed class ETCJoystick : Component
 {
     const int none = -1;
@@ -188,7 +188,8 @@ public sealed class ETCBtnExtend : Component
     {
         for (Node? at = Node; at != null && button == null; at = at.Parent) button = at.Find<TouchButton>();
         // A touched part tells its parents by itself; what lies elsewhere is sent on.
-        if (button != null && button.Node != Node && !IsBelow(button.Node)) Node.Touched += pointer => button.Node.Touched?.Invoke(pointer);
+        if (button != null && button.Node != Node && !IsBelow(button.Node))
+            Node.Touched += pointer => button.Node.Touched?.Invoke(pointer);
     }
 
     bool IsBelow(Node top)

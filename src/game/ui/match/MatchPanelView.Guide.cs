@@ -10,7 +10,8 @@ public sealed partial class MatchPanelView
     static readonly ButtonFunction[] slotButtons =
     [
         ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_ShortPass, ButtonFunction.e_ButtonFunction_Shot,
-        ButtonFunction.e_ButtonFunction_LongPass, ButtonFunction.e_ButtonFunction_Pressure, ButtonFunction.e_ButtonFunction_Switch,
+        ButtonFunction.e_ButtonFunction_LongPass, ButtonFunction.e_ButtonFunction_Pressure,
+        ButtonFunction.e_ButtonFunction_Switch,
         ButtonFunction.e_ButtonFunction_Sliding, ButtonFunction.e_ButtonFunction_Sprint, ButtonFunction.e_ButtonFunction_Skill,
     ];
     static readonly string[] slotTexts = ["Speed", "Pass", "Shoot", "Through", "Defense", "Switch", "Slide", "Speed", "Skill"];
@@ -35,8 +36,8 @@ public sealed partial class MatchPanelView
 
     // Keys and places
 
-    /// Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a ControlButtonSlot, -1 none;
-    /// `direction`: where to push the stick, in quarters of a turn from the right, below 0 nowhere.
+    /// Over his man stands the key that is asked for. `btnType`: 0 tap, 1 and 2 hold; `buttonIndex`: a ControlButtonSlot, -1
+    /// none; `direction`: where to push the stick, in quarters of a turn from the right, below 0 nowhere.
     public void ShowGuideInfo(int btnType, int buttonIndex, float direction)
     {
         guideBtnType = btnType;
@@ -47,7 +48,8 @@ public sealed partial class MatchPanelView
     }
 
     public void HideGuideInfo() => guideKey = null;
-    public void ShowGuideJoystick() => guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+    public void ShowGuideJoystick() =>
+        guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
     public void HideGuideJoystick() => guideKey = null;
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
     public void HidePlayerInfo() => guideKey = null;
@@ -61,7 +63,8 @@ public sealed partial class MatchPanelView
         guideTarget = new(x, 0, z);
         if (guideRing.Alive() == null)
         {
-            guideRing = new Node("target", App.Scene).Add<Ring>(ring => (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
+            guideRing = new Node("target",
+                App.Scene).Add<Ring>(ring => (ring.Radius, ring.Width, ring.Texture) = (1.5f, 0.27f, chalk.Club));
         }
         guideRing!.Node.Position = new(x, 0.03f, z);
         guideRing.Visible = true;
@@ -99,7 +102,8 @@ public sealed partial class MatchPanelView
             Log.Error($"FirstMatchGuide 表不包含id = {id}"); // no row with this id
             return 0;
         }
-        Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "", chalk.Colour, 25);
+        Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText(row.Name), LTLocalization.GetText(row.Text), "",
+            chalk.Colour, 25);
         return interval;
     }
 
@@ -178,7 +182,8 @@ public sealed partial class MatchPanelView
         {
             if (i >= choices.Count || choices[i] is not XmlElement choice) continue;
             panel.Need<Text>($"list/Btn_{i + 1}/title").Value = choice.GetAttribute("Title");
-            info.AddRange(choice.ChildNodes.OfType<XmlElement>().Select(child => child.GetAttribute("Name")).Where(name => name != ""));
+            info.AddRange(choice.ChildNodes.OfType<XmlElement>().Select(child => child.GetAttribute("Name"))
+                .Where(name => name != ""));
         }
         panel.Need<Text>("info").Value = string.Join("   ", info);
     }
@@ -229,7 +234,8 @@ public sealed partial class MatchPanelView
         if (skip.Visible) return;
         foreach (Node child in skip.Node.Children.ToArray()) child.Destroy();
         float width = keyGuide.PutKey(skip.Node, "Backspace", "SkipReplay");
-        (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64), true, Skip);
+        (skip.Size, skip.At, skip.Visible, skip.Clicked) = (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64),
+            true, Skip);
     }
 
     void Skip()
@@ -255,7 +261,8 @@ public sealed partial class MatchPanelView
     {
         ShowUIBg();
         Widget panel = Guide.Need<Widget>("GuideFinish");
-        panel.Node.Need<Text>("Rank").Value = performance != "" ? performance : LTLocalization.GetText(success ? "Goal" : "GoodWork");
+        panel.Node.Need<Text>("Rank").Value = performance != ""
+            ? performance : LTLocalization.GetText(success ? "Goal" : "GoodWork");
         panel.Node.Need<Image>("bar").Color = chalk.Colour;
         Node keys = panel.Node.Need<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
@@ -286,6 +293,7 @@ public sealed partial class MatchPanelView
     /// Everything of a lesson goes.
     public void DeactiveGuideUI()
     {
+        Cancel(CountDown);
         HideTargetArrow();
         guideKey = null;
         guideDesc?.Destroy();
@@ -300,5 +308,6 @@ public sealed partial class MatchPanelView
     public void ShowTouchLayer() => touchLayer?.Show();
 
     /// The address of a skill's picture.
-    public static string GetSkillIcon(string name) => Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
+    public static string GetSkillIcon(string name) =>
+        Assets.Has<Texture>("ui/Skills/" + name) ? "ui://Skills/" + name : "ui://Match/skill";
 }

@@ -26,7 +26,10 @@ public sealed partial class MatchPanelView
     }
 
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
-    bool IsCloseUp => CameraFollow.Instance is { } camera && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false || camera.Node.Find<MatchDirector>()?.IsAway == true
+    bool IsCloseUp =>
+        CameraFollow.Instance is { } camera
+            && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false
+                || camera.Node.Find<MatchDirector>()?.IsAway == true
         || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
     void PutHeadBars(bool live)
@@ -38,7 +41,8 @@ public sealed partial class MatchPanelView
             return;
         }
         MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        MatchPlayer? next = steered == null || match.GetLocalTeam().ControlMode != ControlMode.Defence ? null : match.GetLocalTeam().GetSwitchCandidate();
+        MatchPlayer? next = steered == null || match.GetLocalTeam().ControlMode != ControlMode.Defence
+            ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
         bool lines = GameSettings.Instance.IsCursorMode;

@@ -5,8 +5,8 @@ using Simulation;
 
 namespace Game;
 
-// News of the whole application that a match listens to: from scripts, the server and the panel's own buttons. It may come from any
-// thread and is heard in the next picture, while the match stands still.
+// News of the whole application that a match listens to: from scripts, the server and the panel's own buttons. It may come from
+// any thread and is heard in the next picture, while the match stands still.
 public sealed partial class MatchPanelView
 {
     static readonly List<string> messageNames =
@@ -14,8 +14,9 @@ public sealed partial class MatchPanelView
         NotiConst.Goal_Scored, NotiConst.Match_Event_Notify, NotiConst.Match_Phase_Event, NotiConst.Match_Advantage_Event,
         NotiConst.Match_Pause, NotiConst.Match_Pause_Info_Show, NotiConst.Match_Pause_Apply, NotiConst.Match_Pause_Apply_Suc,
         NotiConst.Match_Continue, NotiConst.Match_End, NotiConst.Match_End_MainThread, NotiConst.Match_End_Without_Result,
-        NotiConst.Player_Event, NotiConst.Strategy_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn, NotiConst.Role_Play_Fail,
-        NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips, NotiConst.Show_Wait_Rival,
+        NotiConst.Player_Event, NotiConst.Strategy_Event, NotiConst.Show_Match_Mask, NotiConst.Show_Match_End_Btn,
+        NotiConst.Role_Play_Fail, NotiConst.Show_Training_Skip_Btn, NotiConst.Show_Team_Logo, NotiConst.Show_Setting_Tips,
+        NotiConst.Show_Wait_Rival,
     ];
 
     readonly Queue<(string Name, object? Body)> messageBuffer = new();
@@ -36,7 +37,8 @@ public sealed partial class MatchPanelView
             (string Name, object? Body) message;
             lock (messageBuffer) message = messageBuffer.Dequeue();
             try { DispatchMessage(message.Name, message.Body); }
-            catch (Exception fault) when (fault is FormatException or InvalidCastException or OverflowException or ArgumentException)
+            catch (Exception fault)
+                when (fault is FormatException or InvalidCastException or OverflowException or ArgumentException)
             {
                 Log.Error($"\"{message.Name}\" for the match panel is not understood: {fault.Message}");
             }
@@ -49,13 +51,15 @@ public sealed partial class MatchPanelView
         {
             case NotiConst.Goal_Scored: PutScore(); break;
             case NotiConst.Match_Event_Notify when Parts(body) is [var text, var seconds, var icon, .. var rest]:
-                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (long)Number(seconds), (int)Number(icon),
-                    rest is [var flag] && Number(flag) == 1);
+                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (long)Number(seconds),
+                    (int)Number(icon), rest is [var flag] && Number(flag) == 1);
                 break;
             case NotiConst.Match_Phase_Event: ShowBigBoard("", boardTime); break;
             case NotiConst.Match_Advantage_Event: ShowAdvantage((float)Number(body) / 1000); break;
             case NotiConst.Match_Pause: PauseWindow((int)Number(body)); break;
-            case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]: MatchPauseInfoShow((int)Number(side), (int)Number(result)); break;
+            case NotiConst.Match_Pause_Info_Show when Parts(body) is [var side, var result]:
+                MatchPauseInfoShow((int)Number(side), (int)Number(result));
+                break;
             case NotiConst.Match_Pause_Apply: AskForTimeOut(); break;
             case NotiConst.Match_Pause_Apply_Suc when Parts(body) is [var side, var time, var type]:
                 MatchPauseApplySuc((int)Number(side), (ulong)Number(time), (int)Number(type));
@@ -115,7 +119,8 @@ public sealed partial class MatchPanelView
             return;
         }
         string name = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime--.ToString(), "", chalk.Colour, 40, null);
+        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime--.ToString(), "",
+            chalk.Colour, 40, null);
     }
 
     /// So often a scene of the story is played; then the story goes on without it.
@@ -124,6 +129,7 @@ public sealed partial class MatchPanelView
 
     void RolePlayFail()
     {
+        if (isOver) return;
         if (match!.Options.IsRolePlay) ShowRolePlayFail(true);
         bool goesOn = match.Options.IsRolePlay && ++scenes >= mostScenes;
         After(match.Options.IsRolePlay ? moveShown : 0, goesOn ? EndScene : ReStartGame);
@@ -134,7 +140,6 @@ public sealed partial class MatchPanelView
     void ReStartGame()
     {
         ShowRolePlayFail(false);
-        isOver = false;
         launch.Queue(match => match.RestartMatch());
     }
 }

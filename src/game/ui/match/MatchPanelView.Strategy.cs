@@ -66,7 +66,8 @@ public sealed partial class MatchPanelView
         if (move.teamId == match!.GetUserSide())
         {
             preCanActiveType = 0;
-            Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name, string.Join(LTLocalization.GetText("Comma"), move.names.Distinct()), look.Color);
+            Caption(CaptionRank.Move, moveShown, Told("GetMoveCoach", "OurMove", move.name), name,
+                string.Join(LTLocalization.GetText("Comma"), move.names.Distinct()), look.Color);
             // First he sees what it is about.
             After(pageWaits, () => { if (match.IsBallInPlay() && !match.IsPlayback()) RoutinePage(move); });
         }
@@ -79,7 +80,8 @@ public sealed partial class MatchPanelView
     void StrategyEvent(StrategyEventMessage? message)
     {
         if (match == null || message == null || message.kind == StrategyEventKind.StrategyEnd) return;
-        bool tells = message.kind == StrategyEventKind.ResumeFatigue ? message.barTo > message.barFrom + 4 : message.skillName != "";
+        bool tells = message.kind == StrategyEventKind.ResumeFatigue
+            ? message.barTo > message.barFrom + 4 : message.skillName != "";
         if (!tells || message.teamIndex != match.GetUserSide()) return;
         strategyEventQueue.Enqueue(new()
         {

@@ -28,7 +28,8 @@ public sealed partial class MatchPanelView
         int side = pauseAskedBy >= 0 ? pauseAskedBy : Math.Max(0, match!.GetUserSide());
         ShowCaptain(side);
         string head = string.Format(LTLocalization.GetText("TimeOutFor"), looks[side].Name);
-        Caption(CaptionRank.TimeOut, timeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"), looks[side].Color, 72, looks[side]);
+        Caption(CaptionRank.TimeOut, timeOutSeconds + 1, head, Clock(), LTLocalization.GetText("TimeOutEnds"), looks[side].Color,
+            72, looks[side]);
         timeOutWords = (head, side);
         Every(1, UpdatePauseTime, timeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
@@ -45,7 +46,8 @@ public sealed partial class MatchPanelView
     {
         pauseLeftTime = Math.Max(0, pauseLeftTime - 1);
         TeamLook look = looks[timeOutWords.Side];
-        if (captions.Shows(caption)) FillCaption(timeOutWords.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
+        if (captions.Shows(caption))
+            FillCaption(timeOutWords.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
         if (pauseLeftTime == 0) ReadyToPlay();
     }
 

@@ -17,7 +17,8 @@ public sealed partial class MatchPanelView
     const ulong tipGap = 3000, pageGap = 6000;
     const float pageStands = 2, darkens = 0.25f, dark = 0.68f, directionShown = 3;
     /// Raw units: 10000 are a metre.
-    const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000, upField = 300000;
+    const long nearGoal = 220000, farFromGoal = 240000, nearMiddle = 200000, offMiddle = 220000, ownThirds = 350000,
+        upField = 300000;
     const int nearOpponent = 80000;
     static readonly int[] pageRows = [2, 3, 4, 5, 6, 7];
 
@@ -32,7 +33,8 @@ public sealed partial class MatchPanelView
     float pageShownFor, directionFor;
 
     /// The first matches of a club, played alone: nobody else waits for a page.
-    bool IsTutorial => match!.Options.TutorialEnable && !match.Options.RecorderEnable && match.GetUserSide() >= 0 && !match.Options.IsOnline;
+    bool IsTutorial => match!.Options.TutorialEnable && !match.Options.RecorderEnable && match.GetUserSide() >= 0
+        && !match.Options.IsOnline;
 
     void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
 
@@ -48,7 +50,8 @@ public sealed partial class MatchPanelView
         // One thing at a time.
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
-        return ReadySkill() is { } skill && LearnsSkills ? (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
+        return ReadySkill() is { } skill && LearnsSkills
+            ? (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
     }
 
     (string Key, string Word)? TipKey(TutorialTip tip) => tip switch
@@ -60,7 +63,8 @@ public sealed partial class MatchPanelView
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
         TutorialTip.CoachModeEnable => (Input.HasPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
-        TutorialTip.Skill when ReadySkill() is { } skill => (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
+        TutorialTip.Skill when ReadySkill() is { } skill =>
+            (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
         _ => null,
     };
 
@@ -72,9 +76,11 @@ public sealed partial class MatchPanelView
 
     SkillButtonTrigger? ReadySkill()
     {
-        if (match == null || match.GetUserSide() < 0 || !match.IsClockRunning() || !match.GetLocalInputController().IsManualControl()) return null;
+        if (match == null || match.GetUserSide() < 0 || !match.IsClockRunning()
+            || !match.GetLocalInputController().IsManualControl()) return null;
         MatchPlayer player = PlayerHubMgr.Steered(match);
-        return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill) ? skill : null;
+        return PlayerHubMgr.SkillOf(player) is { } skill && PlayerHubMgr.IsReady(skill) && IsProperSkillTypeAndArea(skill)
+            ? skill : null;
     }
 
     void CountSkills()
@@ -86,7 +92,8 @@ public sealed partial class MatchPanelView
 
     // Where the ball is
 
-    long Depth() => Math.Abs(match!.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
+    long Depth() =>
+        Math.Abs(match!.GetBall().PredictL(0).x - match.Options.PitchWidth / 2 * match.GetLocalTeam().GetAttackDirection());
     long Lateral() => Math.Abs(match!.GetBall().PredictL(0).y);
     int Holds(MatchTeam team) => match!.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
@@ -112,8 +119,10 @@ public sealed partial class MatchPanelView
         if (directionFor > 0 && (directionFor -= App.Delta) <= 0) EndDirection();
         ulong seconds = match!.GetRunningClock() * (ulong)match.MatchTimeSpeed / 1000;
         if (seconds < 60 || match.GetPeriod() == MatchPeriod.SecondHalf && seconds <= 2759) return;
-        _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense) || Tip(TutorialTip.Shoot)
-            || Tip(TutorialTip.Sprint) || Tip(TutorialTip.Crossing) || Tip(TutorialTip.Skill) || Tip(TutorialTip.CoachModeEnable, (int)seconds)
+        _ = FirstTouchPage((int)(seconds / 60)) || ShootPage() || SkillPage() || DirectionTip() || Tip(TutorialTip.Defense)
+            || Tip(TutorialTip.Shoot)
+            || Tip(TutorialTip.Sprint) || Tip(TutorialTip.Crossing) || Tip(TutorialTip.Skill)
+            || Tip(TutorialTip.CoachModeEnable, (int)seconds)
             || Tip(TutorialTip.CoachModePass) || Tip(TutorialTip.CoachModeShoot);
     }
 
@@ -149,7 +158,8 @@ public sealed partial class MatchPanelView
         {
             TutorialTip.Defense => gap && manual && other.CanPlayBall() && Holds(other) > 3000,
             TutorialTip.Shoot => gap && runs && manual && team.CanPlayBallAlone() && nearby,
-            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && Holds(team) > 1000 && Depth() > ownThirds && IsFreeAhead(player),
+            TutorialTip.Sprint => gap && runs && manual && team.CanPlayBallAlone() && Holds(team) > 1000 && Depth() > ownThirds
+                && IsFreeAhead(player),
             TutorialTip.Crossing => gap && runs && manual && team.CanPlayBallAlone()
                 && match.Areas.GetPlayerAreaValue(player, (int)PitchAreaGroup.CrossPass),
             TutorialTip.Skill => gap && runs && manual && team.CanPlayBall() && Holds(team) > 1000 && ReadySkill() != null,
@@ -170,7 +180,8 @@ public sealed partial class MatchPanelView
         {
             Vector3 to = one.GetPosition().ToSceneVector() - at;
             float distance = to.Length();
-            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, way) > cone * distance * way.Length()) return false;
+            if (one.IsOnPitch() && distance < nearOpponent / 10000f && Vector3.Dot(to, way) > cone * distance * way.Length())
+                return false;
         }
         return true;
     }
@@ -179,11 +190,13 @@ public sealed partial class MatchPanelView
     {
         MatchTeam team = match!.GetLocalTeam();
         InputController input = match.GetLocalInputController();
-        bool manual = input.IsManualControl(), lost = !team.IsAttacking(), another = PlayerHubMgr.Steered(match) != curTutorialPlayer;
+        bool manual = input.IsManualControl(), lost = !team.IsAttacking(),
+            another = PlayerHubMgr.Steered(match) != curTutorialPlayer;
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
-            TutorialTip.Shoot => Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle || input.GetButton(e_ButtonFunction_Shot),
+            TutorialTip.Shoot => Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle
+                || input.GetButton(e_ButtonFunction_Shot),
             TutorialTip.Sprint => lost || !manual || another || input.GetButton(e_ButtonFunction_Sprint),
             TutorialTip.Crossing => lost || !manual || another || input.GetButton(e_ButtonFunction_HighPass)
                 || !match.Areas.GetPlayerAreaValue(curTutorialPlayer, (int)PitchAreaGroup.CrossPass),
@@ -213,14 +226,17 @@ public sealed partial class MatchPanelView
         curTutorialAction = TutorialTip.None;
     }
 
-    static TutorialLayers LayerOf(TutorialTip tip) => tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
+    static TutorialLayers LayerOf(TutorialTip tip) =>
+        tip == TutorialTip.CoachModeEnable ? TutorialLayers.Additive : TutorialLayers.Tips;
 
     /// Which way to play, when he runs back with the ball.
     bool DirectionTip()
     {
         MatchTeam team = match!.GetLocalTeam();
-        if (tipCount[0] < 1 || (activeLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0 || match.GetMatchClock() - timeInv < tipGap
-            || !team.CanPlayBall() || Holds(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0) return false;
+        if (tipCount[0] < 1 || (activeLayers & (TutorialLayers.Page | TutorialLayers.Directioin)) != 0
+            || match.GetMatchClock() - timeInv < tipGap
+            || !team.CanPlayBall() || Holds(team) <= 2000 || match.GetBall().PredictL(0).x * team.GetDefendedSide() <= 0)
+            return false;
         tipCount[0]--;
         activeLayers |= TutorialLayers.Directioin;
         directionFor = directionShown;
@@ -239,9 +255,11 @@ public sealed partial class MatchPanelView
     bool FirstTouchPage(int minutes) => match!.GetPeriod() == MatchPeriod.SecondHalf && Holds(match.GetLocalTeam()) > 999
         && (match.Options.RecorderProcess == "" || minutes >= 46) && ShowTutorialPage(TutorialPage.FirstTouch);
 
-    bool ShootPage() => match!.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle && ShowTutorialPage(TutorialPage.Shooting);
+    bool ShootPage() => match!.GetLocalTeam().CanPlayBallAlone() && Depth() < nearGoal && Lateral() < nearMiddle
+        && ShowTutorialPage(TutorialPage.Shooting);
 
-    bool SkillPage() => PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match!))?.IsActive() == true && Holds(match!.GetLocalTeam()) > 999
+    bool SkillPage() =>
+        PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match!))?.IsActive() == true && Holds(match!.GetLocalTeam()) > 999
         && ShowTutorialPage(TutorialPage.Skill);
 
     public bool FatiguePage() => ShowTutorialPage(TutorialPage.Fatigue);
@@ -257,7 +275,8 @@ public sealed partial class MatchPanelView
 
     bool ShowTutorialPage(TutorialPage page, string title = "")
     {
-        if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp) return false;
+        if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
+            return false;
         ulong now = match.GetRunningClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
@@ -282,13 +301,15 @@ public sealed partial class MatchPanelView
             pageCount[(int)page] = 0;
             return false;
         }
-        if (page == TutorialPage.Skill) title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
+        if (page == TutorialPage.Skill)
+            title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
         else if (title == "") title = LTLocalization.GetText(row.TextTitle);
         ButtonFunction? button = Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
         string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.HasPad ? "Back" : "Tab", title, text[0], text.Length > 1 ? text[1] : "", aim);
+        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.HasPad ? "Back" : "Tab", title, text[0],
+            text.Length > 1 ? text[1] : "", aim);
         return true;
     }
 
@@ -299,7 +320,8 @@ public sealed partial class MatchPanelView
         guidePage = Over("ui://Match/Page", main.Node);
         // The score stays in the light.
         guidePage.Node.Index = main.Node.Need<Node>("MatchItem").Index;
-        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition ?? about), it = Seen(about);
+        Vector2 him = Seen(launch.Scene!.Find(PlayerHubMgr.Steered(match!))?.Rig.Bones[SHumanoidInfo.Spine].WorldPosition
+            ?? about), it = Seen(about);
         guidePage.Node.Need<Image>("dark").Texture = Darkness([(him, new(125, 125)), (it, new(150, 120))]);
         Node words = guidePage.Node.Need<Node>("words");
         // On the side where nobody stands.
@@ -364,7 +386,8 @@ public sealed partial class MatchPanelView
         pageShownFor += App.Delta;
         // What was pressed while he read is forgotten; the key that closes the page counts in the match.
         if (pageShownFor < pageStands) launch.Controls.ForgetPresses();
-        else if (launch.Controls.IsAnythingPressed || Input.Pressed("key:Enter") || Input.Pressed("mouse:Left")) HideTutorialPage();
+        else if (launch.Controls.IsAnythingPressed || Input.Pressed("key:Enter") || Input.Pressed("mouse:Left"))
+            HideTutorialPage();
     }
 
     void HideTutorialPage()

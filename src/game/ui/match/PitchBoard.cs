@@ -52,7 +52,8 @@ public sealed class PitchBoard : Component
             float strong = 0.55f + 0.2f * i;
             Tween.StopAll(arrow);
             Tween.Run(arrow, comes, t => arrow.Alpha = strong * t).Delay(after + between * i);
-            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(after + arrowsStay + between * i).Ended = () => arrow.Visible = false;
+            Tween.Run(arrow, goes, t => arrow.Alpha = strong * (1 - t)).Delay(after + arrowsStay + between * i).Ended =
+                () => arrow.Visible = false;
         }
     }
 

@@ -148,7 +148,8 @@ public sealed class PlayerHeadBar
         // Once away it comes back a little later, so that it does not tremble.
         float width = room < 0.5f ? 124 : 110, height = room < 0.5f ? 50 : 40;
         bool crowded = false;
-        foreach (Vector2 line in taken) crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
+        foreach (Vector2 line in taken)
+            crowded |= Math.Abs(line.X - widgets!.Root.At.X) < width && Math.Abs(line.Y - widgets.Root.At.Y) < height;
         room = Math.Clamp(room + (crowded ? -comes : goes) * App.Delta, 0, 1);
     }
 
@@ -156,8 +157,10 @@ public sealed class PlayerHeadBar
     bool Place2D(bool steered)
     {
         if (Camera.Main is not { } camera) return false;
-        Vector3 head = view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0), seen = camera.ToScreen(head);
-        Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale, size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
+        Vector3 head = view.Rig.Bones[SHumanoidInfo.Neck].WorldPosition + new Vector3(0, aboveNeck, 0),
+            seen = camera.ToScreen(head);
+        Vector2 at = new Vector2(seen.X, seen.Y) / Canvas.PixelScale,
+            size = new Vector2(App.Width, App.Height) / Canvas.PixelScale;
         // What is behind the camera stands on its head.
         if (seen.Z < 0) at = new(size.X - at.X, size.Y * 2);
         atEdge = seen.Z < 0 || at.X < 8 || at.Y < 8 || at.X > size.X - 8 || at.Y > size.Y + 20;
@@ -228,7 +231,8 @@ public sealed class PlayerHeadBar
         {
             bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
             if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
-            if (covered || now >= shown.showUntil && !works || texts.Count > 0 && shown.textType < HeadBarTextType.Perfect) EndText();
+            if (covered || now >= shown.showUntil && !works || texts.Count > 0 && shown.textType < HeadBarTextType.Perfect)
+                EndText();
         }
         if (shown != null || covered || texts.Count == 0) return;
         shown = texts[0];
@@ -248,7 +252,8 @@ public sealed class PlayerHeadBar
             (shownKey, shownWord) = tip;
             (letter.Value, word.Value) = tip;
             float wide = Math.Max(cap, KeyGuide.Measure(letter) + 16);
-            letter.Size = box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
+            letter.Size =
+                box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
             word.At = new(wide + gap, 0);
             box.Size = new(tip.Word == "" ? wide : wide + gap + KeyGuide.Measure(word), cap);
         }

@@ -15,7 +15,8 @@ public sealed class TacticLineView : Component
 
     sealed class TacticLineSegment(Node node, Chalk chalk)
     {
-        public readonly Band Line = Prepare(node.Need<Band>("line"), chalk.Club), Glow = Prepare(node.Need<Band>("glow"), chalk.Glow),
+        public readonly Band Line = Prepare(node.Need<Band>("line"), chalk.Club),
+            Glow = Prepare(node.Need<Band>("glow"), chalk.Glow),
             Run = Prepare(node.Need<Band>("run"), chalk.Glow);
         public readonly Ring Ring = Prepare(node.Need<Ring>("ring"), chalk.Club);
         public float Alpha;
@@ -64,7 +65,8 @@ public sealed class TacticLineView : Component
 
     void Add(int databaseId)
     {
-        if (men.Count < TacticLinkCount && team.GetPlayerByDatabaseId(databaseId) is { } player && !men.Contains(player)) men.Add(player);
+        if (men.Count < TacticLinkCount && team.GetPlayerByDatabaseId(databaseId) is { } player && !men.Contains(player))
+            men.Add(player);
     }
 
     /// It has come off, through these men.
@@ -72,7 +74,8 @@ public sealed class TacticLineView : Component
     {
         men.Clear();
         foreach (string name in names)
-            if (men.Count < TacticLinkCount && team.GetPlayers().Find(one => one.GetLastName() == name) is { } player && !men.Contains(player)) men.Add(player);
+            if (men.Count < TacticLinkCount && team.GetPlayers().Find(one => one.GetLastName() == name) is { } player
+                && !men.Contains(player)) men.Add(player);
         (firedFor, stage) = (0, 0);
     }
 
@@ -97,7 +100,8 @@ public sealed class TacticLineView : Component
         for (int i = 0; i < segments.Count; i++)
         {
             TacticLineSegment one = segments[i];
-            MatchPlayer? from = wanted && i < men.Count ? men[i] : null, to = i + 1 < men.Count ? men[i + 1] : holder != from ? holder : null;
+            MatchPlayer? from = wanted && i < men.Count ? men[i] : null,
+                to = i + 1 < men.Count ? men[i + 1] : holder != from ? holder : null;
             float goal = from != null ? strong : 0;
             one.Alpha += Math.Clamp(goal - one.Alpha, -goes * App.Delta, comes * App.Delta);
             one.Hide();
@@ -124,8 +128,10 @@ public sealed class TacticLineView : Component
         // From the first man to the last.
         float light = firedFor / runs * Math.Max(1, men.Count - 1) - place;
         if (firedFor < 0 || light is <= 0 or >= 1.4f) return;
-        (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) = (points, Math.Max(0, light - 0.4f), Math.Min(1, light), true);
+        (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) = (points, Math.Max(0, light - 0.4f), Math.Min(1,
+            light), true);
     }
 
-    Vector3 Feet(MatchPlayer player) => (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+    Vector3 Feet(MatchPlayer player) =>
+        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 }

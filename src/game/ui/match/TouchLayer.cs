@@ -11,7 +11,8 @@ public sealed class TouchLayer
     /// In the order of ControlButtonSlot.
     static readonly (string Name, ButtonFunction Function)[] slots =
     [
-        ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass), ("Offense/Shot2", e_ButtonFunction_Shot),
+        ("SprintJoy", e_ButtonFunction_Sprint), ("Offense/Pass2", e_ButtonFunction_ShortPass),
+        ("Offense/Shot2", e_ButtonFunction_Shot),
         ("Offense/Through2", e_ButtonFunction_LongPass), ("Defense/Pressure", e_ButtonFunction_Pressure),
         ("Defense/Switch3", e_ButtonFunction_Switch), ("Defense/Sliding", e_ButtonFunction_Sliding),
     ];
@@ -33,7 +34,8 @@ public sealed class TouchLayer
         stick = left.Add<ETCJoystick>(one => (one.thumb, one.arrow) = (left.Need<Widget>("Thumb"), left.Need<Widget>("Rotate")));
         root.Node.Need<Node>("touchPad").Add<CustomTouchPad>(pad => pad.joyStick = left);
         Node right = root.Node.Need<Node>("ControlBtn/SprintJoy");
-        right.Add<ETCJoystick>(one => (one.joystickType, one.horizontal, one.vertical) = (JoystickType.Static, "SprintX", "SprintY"));
+        right.Add<ETCJoystick>(one =>
+            (one.joystickType, one.horizontal, one.vertical) = (JoystickType.Static, "SprintX", "SprintY"));
         right.Add<SprintJoyMgr>();
         skill = root.Node.Need<Widget>("ControlBtn/Skill");
         skillName = skill.Node.Need<Text>("title");
@@ -69,7 +71,8 @@ public sealed class TouchLayer
             string? wish = manual ? null : Wish(slots[i].Function, attacks);
             // Not the whole sentence of a corner.
             string text = keys[key].Text == "CornerKick" ? "Pass" : keys[key].Text;
-            titles[i].Value = wish == null ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
+            titles[i].Value = wish == null
+                ? LTLocalization.GetText(text) : $"{LTLocalization.GetText(wish + "1")}\n{LTLocalization.GetText(wish + "2")}";
         }
     }
 
@@ -110,7 +113,8 @@ public sealed class TouchLayer
 
     static bool UsesKeys()
     {
-        foreach (string name in (string[])["key:Up", "key:Down", "key:Left", "key:Right", "key:S", "key:D", "key:A", "key:W", "pad:A", "pad:B", "pad:X", "pad:Y"])
+        foreach (string name in (string[])["key:Up", "key:Down", "key:Left", "key:Right", "key:S", "key:D", "key:A", "key:W",
+            "pad:A", "pad:B", "pad:X", "pad:Y"])
             if (Input.Held(name)) return true;
         return false;
     }

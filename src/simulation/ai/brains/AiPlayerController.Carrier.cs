@@ -25,7 +25,8 @@ public sealed partial class AiPlayerController
 
     bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
 
-    /// Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`: the ball comes to his head.
+    /// Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`:
+    /// the ball comes to his head.
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
@@ -91,10 +92,11 @@ public sealed partial class AiPlayerController
             if (isInBox) risk = SFix.kZero;
         }
         // Any pass is better than a header lost.
-        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200) leastScore = ownRating = leastSafety = SFix.kZero;
+        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200)
+            leastScore = ownRating = leastSafety = SFix.kZero;
 
-        var best = FindBestPass(weights, ownRating, keepMargin, heldSquare, risk, 1 + 10 * attack * attack, leastSafety, leastScore,
-            headerChance);
+        var best = FindBestPass(weights, ownRating, keepMargin, heldSquare, risk, 1 + 10 * attack * attack, leastSafety,
+            leastScore, headerChance);
         if (isDefender)
         {
             SFix danger = GetDangerNearGoal(attack, 160000);
@@ -112,7 +114,8 @@ public sealed partial class AiPlayerController
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
         if (shotChance > SFix.kDotOne && !headsAtGoal) ConsiderShot(commands, goal, speed, shotBias);
         else if (TriesFromFar(position, goal, situation)) IssueShot(commands, goal, 0, speed);
-        DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed, Team.GetTeamData().GetTactics());
+        DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
+            Team.GetTeamData().GetTactics());
     }
 
     /// 20 to 30 m out, with room ahead, somebody has a go now and then.
@@ -126,8 +129,8 @@ public sealed partial class AiPlayerController
     }
 
     /// The team-mate who gains most by the ball and gets it most safely.
-    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in SituationWeights weights, SFix ownRating, SFix keepMargin,
-        SFix urge, SFix risk, SFix gainWeight, SFix leastSafety, SFix leastScore, bool headerChance)
+    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in SituationWeights weights, SFix ownRating,
+        SFix keepMargin, SFix urge, SFix risk, SFix gainWeight, SFix leastSafety, SFix leastScore, bool headerChance)
     {
         const long offsideTolerance = 15000;
         SFix openPlay = new(14, 10);
@@ -200,7 +203,8 @@ public sealed partial class AiPlayerController
             return (PlayerActionType.ShortPass, plain + mate.GetStat(PlayerProperty.SpecialShortPassTargetBias));
         if (through >= high && through != SFix.kZero)
             return (PlayerActionType.ThroughPass, through + mate.GetStat(PlayerProperty.SpecialThroughPassTargetBias));
-        return high != SFix.kZero ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
+        return high != SFix.kZero
+            ? (PlayerActionType.HighPass, high + mate.GetStat(PlayerProperty.SpecialHighPassTargetBias)) : default;
     }
 
     /// Looks at the middle of the goal and at both corners, and shoots where the way is clear enough.
@@ -262,7 +266,8 @@ public sealed partial class AiPlayerController
         lane.SetPoint(0, start);
         lane.SetPoint(1, target);
         bool onGround = kind is PlayerActionType.ShortPass or PlayerActionType.ThroughPass;
-        SFix lengthThreat = onGround ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
+        SFix lengthThreat = onGround
+            ? SFix.kDotFour * SFixMath.InverseLerpLong(lane.GetLength(), 15 * metre, 25 * metre) : SFix.kZero;
         SFix tolerated = SFix.kOne / tolerance, sum = kind == PlayerActionType.HighPass ? SFix.kDotThree : SFix.kZero;
         foreach (var opponent in opponentImages)
         {

@@ -6,8 +6,8 @@ public sealed partial class AiPlayerController
     /// What clips call these, as `specialvar1`.
     enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13 }
 
-    /// The scorer runs to the corner flag with his arms wide and ends on his knees or with a fist in the air, his team-mates run to
-    /// him, the others hold their heads.
+    /// The scorer runs to the corner flag with his arms wide and ends on his knees or with a fist in the air, his team-mates run
+    /// to him, the others hold their heads.
     void MoveAfterGoal(PlayerCommandList commands)
     {
         const ulong run = 1100;
@@ -18,7 +18,8 @@ public sealed partial class AiPlayerController
         bool rejoices = match.GetEventSide() == Team.GetIndex() && scorer != null;
         if (!rejoices)
         {
-            if (match.GetEventSide() != Team.GetIndex() && Me.GetPlayerIndex() % 3 != 0) Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+            if (match.GetEventSide() != Team.GetIndex() && Me.GetPlayerIndex() % 3 != 0)
+                Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
             AddMovement(commands, heading, GameDefines.kIdleVelocity, BallOnGround);
             return;
         }
@@ -26,17 +27,21 @@ public sealed partial class AiPlayerController
         var defines = match.Defines;
         bool scored = scorer == owner;
         long side = scorer!.GetPosition().y >= 0 ? 1 : -1;
-        var flag = new FixVector3(Team.GetAttackDirection() * (defines.pitchHalfWL - 30000), side * (defines.pitchHalfHL - 30000), 0);
+        var flag = new FixVector3(Team.GetAttackDirection() * (defines.pitchHalfWL - 30000),
+            side * (defines.pitchHalfHL - 30000), 0);
         var way = (scored ? flag : scorer.GetPosition()) - position;
         long distance = way.Magnitude();
         var direction = way.NormalizedOr(heading);
         bool arrives = scored ? match.CelebrationTime > run || distance < atHisSide : distance < atHisSide;
         bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(Team.GetIndex())) % 2 == 0;
-        if (arrives) Show(commands, scored && knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist, direction, GameDefines.kIdleVelocity);
+        if (arrives)
+            Show(commands, scored && knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist, direction,
+                GameDefines.kIdleVelocity);
         // Who is too far away for a hug throws up his fist where he is.
         else if (distance > far) Show(commands, Joy.Fist, direction, GameDefines.kIdleVelocity);
         else Show(commands, Joy.Wings, direction, GameDefines.kSprintVelocity);
-        AddMovement(commands, direction, arrives || distance > far ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity, position + direction * 10);
+        AddMovement(commands, direction, arrives || distance > far ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity,
+            position + direction * 10);
     }
 
     /// Only where a clip fits his pace; else he does what comes after it.

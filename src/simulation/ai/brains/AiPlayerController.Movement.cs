@@ -48,7 +48,8 @@ public sealed partial class AiPlayerController
         if (DribbleEvaluator.FindNearestTeamPlayer(Team, ahead, false, null) != owner) return;
         var position = Me.GetPosition();
         var cover = GetGoalSideMarkPoint(opponent, 0);
-        if (!BallBodyContact.IsOutsideForwardCone(Team.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3()) || !Reacts()) return;
+        if (!BallBodyContact.IsOutsideForwardCone(Team.GetDefendedSide(), position.ToSVector3(), cover.ToSVector3()) || !Reacts())
+            return;
         var way = cover - position;
         moveDirection = way.NormalizedOr(moveDirection);
         long speed = (long)(SFix.FromInt(way.Magnitude()) * GameDefines.kDistanceToVelocityMultiplier);

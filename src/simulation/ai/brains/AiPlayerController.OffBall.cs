@@ -6,8 +6,8 @@ public sealed partial class AiPlayerController
     [Scratch] readonly List<InfluenceSource> influences = new(30);
     [Scratch] readonly List<MatchPlayer> nearbyPlayers = new(11);
 
-    /// Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way, in touch with
-    /// the team-mate on the ball, onside.
+    /// Makes a point on the pitch of the place that a brain wants him to take: away from opponents and the ball's way, in touch
+    /// with the team-mate on the ball, onside.
     public FixVector3 ComputeOffBallTarget(MatchThreadedEvaluator evaluator, FixVector3 place, OffBallRunKind run)
     {
         const long onside = 10000;
@@ -18,7 +18,8 @@ public sealed partial class AiPlayerController
         var controlledPoint = controlled.GetPosition() + controlled.GetVelocity() / 10;
         SFix control = Team.GetSmoothedControlRatio();
         long ahead = Team.GetAttackDirection();
-        long offsideX = DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, Opponents.GetIndex(), (int)offsideLookAheadMs);
+        long offsideX =
+            DribbleEvaluator.ComputeOffsideLineX(match, this.evaluator, Opponents.GetIndex(), (int)offsideLookAheadMs);
 
         influences.Clear();
         AddFormationAttractor(place, controlledPoint, ownPoint);
@@ -41,8 +42,8 @@ public sealed partial class AiPlayerController
             SFixMath.ClampLong(target.y, -defines.pitchHalfHL, defines.pitchHalfHL), target.z);
     }
 
-    /// Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he only goes as far
-    /// as both balance, or he would run to and fro.
+    /// Where the field draws him. Opponents push like a wall: a step further on it can drive him back again. Then he only goes as
+    /// far as both balance, or he would run to and fro.
     FixVector3 FindWayToBalance(FixVector3 from)
     {
         const long pullFadesWithin = 70000, look = 30000;
@@ -86,7 +87,8 @@ public sealed partial class AiPlayerController
         SFix weight = 3 * GetCaution(Me.GetFormationEntry().role);
         if (isRunning) weight /= 2;
         nearbyPlayers.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false, nearbyPlayers, 3);
+        DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
+            nearbyPlayers, 3);
         foreach (var opponent in nearbyPlayers)
         {
             var point = GetPointOf(evaluator, opponent);
@@ -118,7 +120,8 @@ public sealed partial class AiPlayerController
     void AddBallPathRepellers(MatchThreadedEvaluator evaluator)
     {
         for (uint ms = 200; ms <= 650; ms += 150)
-            influences.Add(InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
+            influences.Add(
+                InfluenceSource.FadingPush(evaluator.GetPredictedPosition(ms, Me).FlattenZ(), SFix.kOne, 2, SFix.kHalf));
     }
 
     /// In a tenth of a second, as he sees it.
@@ -133,13 +136,16 @@ public sealed partial class AiPlayerController
     {
         const long topSpeed = GameDefines.kSprintVelocityL;
         SFix stamina = Me.Stamina.Left;
-        long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000), far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
+        long near = (long)((SFix.kDotEight * stamina + SFix.kDotTwo) * 200000),
+            far = (long)((stamina + SFix.kOne) * SFix.kHalf * 650000);
         long distance = FixVector3.Distance(Me.GetPosition(), Opponents.GetControlledPlayer().GetPosition());
 
         // Defenders ease off while their side has the ball, forwards while it has not.
         SFix attack = AttackWeight, control = SFix.Clamp(GetControlFactor() - SFix.kHalf, SFix.kZero, SFix.kOne);
-        SFix ease = attack + control * (SFix.kOne - 2 * attack) + SFix.kOne - GameplayTuning.BiasedUnitFactor(Me.GetFatigueScaledAiLevel());
-        ease = SFixMath.InverseLerpLong(distance, near, far) * (SFix.kHalf + SFix.kHalf * SFix.Clamp(ease, SFix.kZero, SFix.kOne));
+        SFix ease = attack + control * (SFix.kOne - 2 * attack) + SFix.kOne
+            - GameplayTuning.BiasedUnitFactor(Me.GetFatigueScaledAiLevel());
+        ease = SFixMath.InverseLerpLong(distance, near, far)
+            * (SFix.kHalf + SFix.kHalf * SFix.Clamp(ease, SFix.kZero, SFix.kOne));
 
         long speed = wanted <= topSpeed ? wanted : (wanted - topSpeed) / 10 + topSpeed;
         speed = (long)(SFix.FromInt(speed) * (SFix.kOne - ease));

@@ -18,7 +18,8 @@ public sealed partial class AiPlayerController
             AddMovement(commands, direction, GameDefines.kIdleVelocity, position + direction * 10);
             return;
         }
-        DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity, out var run, out SFix speed, out var lookAt);
+        DribbleEvaluator.EstimateRunToPrediction(evaluator, Me, GameDefines.kWalkVelocity, out var run, out SFix speed,
+            out var lookAt);
         AddMovement(commands, run, speed, lookAt);
     }
 
@@ -31,7 +32,8 @@ public sealed partial class AiPlayerController
         {
             long aside = DrawMetres(5);
             lastActionType = PlayerActionType.Shot;
-            lastActionTarget = new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), aside + beyond * SFixMath.SignLong(aside), 0);
+            lastActionTarget =
+                new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), aside + beyond * SFixMath.SignLong(aside), 0);
         }
         return Shoot(commands, lastActionTarget, match.Random.Random(SFix.kDotTwo, SFix.kDotSix));
     }
@@ -42,7 +44,8 @@ public sealed partial class AiPlayerController
         command.actionType = PlayerActionType.Shot;
         var kick = command.kickMotion;
         kick.Reset();
-        kick.kickDirection = kick.aimDirection = (target - Me.GetPosition()).NormalizedOr(new(Team.GetAttackDirection() * 10000, 0, 0));
+        kick.kickDirection = kick.aimDirection = (target - Me.GetPosition())
+            .NormalizedOr(new(Team.GetAttackDirection() * 10000, 0, 0));
         kick.kickPower = power;
         command.isFree = false;
         return kick.kickDirection;
@@ -111,7 +114,8 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case var _ when match.GetHolder() == owner:
-                var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix), DrawBetween(-height / 2, height / 2), 0);
+                var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
+                    DrawBetween(-height / 2, height / 2), 0);
                 receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
                 if (WaitsWithBall(receiver)) return false;

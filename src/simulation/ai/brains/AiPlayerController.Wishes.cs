@@ -36,9 +36,11 @@ public sealed partial class AiPlayerController
     bool IsAttacking()
     {
         const long aboveHead = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHigh()) return true;
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHigh())
+            return true;
         SFix value = reachAdvantage - SFix.kOne;
-        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot)) value = SFix.kOne;
+        if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))
+            value = SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))
             value = -SFix.kOne;
         if (match.GetBall().CurrentPos().z > aboveHead) value += SFix.kDotTwo;
@@ -69,7 +71,8 @@ public sealed partial class AiPlayerController
     void ReadSkillButton()
     {
         userCommandButton = Me.Skills.GetReadyButton();
-        if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot)
+        if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass
+            or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot)
             userCommandMode = UserCommandMode.Ball;
         else if (userCommandButton is >= e_ButtonFunction_KeeperRush and <= e_ButtonFunction_TeamPressure)
             userCommandMode = UserCommandMode.Defence;
@@ -92,7 +95,8 @@ public sealed partial class AiPlayerController
             slidingCommanded = true;
             ShowWish(kRedEffect);
         }
-        if (!stopped && IsPressed(e_ButtonFunction_TeamPressure)) BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
+        if (!stopped && IsPressed(e_ButtonFunction_TeamPressure))
+            BeginCommand(UserCommandMode.Defence, e_ButtonFunction_TeamPressure);
     }
 
     /// The last of several buttons pressed at once counts.

@@ -94,7 +94,8 @@ public sealed partial class AiPlayerController : PlayerController
         Me.BrainMark = false;
         RefreshReachInfo();
         UpdateBallSituation();
-        if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input)) CancelUserCommand();
+        if (InputController is { } input && IsCommandOver(userCommandMode, userCommandButton, userCommandReleaseMs, input))
+            CancelUserCommand();
 
         var heading = Me.GetRunDirection();
         var decision = new Decision { direction = heading, keeperDirection = heading };

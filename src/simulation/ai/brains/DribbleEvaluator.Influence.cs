@@ -44,9 +44,10 @@ public static partial class DribbleEvaluator
         return sum / total * fullLength;
     }
 
-    /// Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away from opponents and lines.
-    public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator, out FixVector3 direction,
-        out long speed, TeamExtraData tactics)
+    /// Where a player runs with the ball, one long, and how fast (10000 = 1 m/s): towards the goal, away
+    /// from opponents and lines.
+    public static void EvaluateDribble(MatchSimulation match, int playerId, MatchThreadedEvaluator evaluator,
+        out FixVector3 direction, out long speed, TeamExtraData tactics)
     {
         const long behindLine = 50000;
         var player = match.FindPlayerById(playerId)!;

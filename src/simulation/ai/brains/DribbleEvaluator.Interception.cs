@@ -17,8 +17,8 @@ public static partial class DribbleEvaluator
     const uint kLastPrediction = 2990;
     const long kHighBall = 10000;
 
-    /// Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight` above 0: the
-    /// earliest meeting wins, from 1 on also one with the head. Gives the ms until then.
+    /// Plans a run to the ball that suits the direction asked for. `aimScale`: the speed asked for, in m/s; `aimWeight` above 0:
+    /// the earliest meeting wins, from 1 on also one with the head. Gives the ms until then.
     public static uint PlanBallInterception(MatchSimulation match, MatchThreadedEvaluator evaluator, MatchPlayer player,
         FixVector3 requestedDirection, SFix aimScale, out FixVector3 runDirection, out SFix runSpeed, out FixVector3 runTarget,
         SFix aimWeight)
@@ -51,7 +51,8 @@ public static partial class DribbleEvaluator
         var toBall = (evaluator.GetPredictedPosition(20, player).FlattenZ() - position).NormalizedOr(wanted);
         var bend = wanted;
         if (isHigh) bend = toBall;
-        else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle) bend = wanted.GetClamped2D(toBall, runDirection);
+        else if (time >= 100 && AnimationLibrary.GetSpeedClassA(runSpeed) != Gait.Idle)
+            bend = wanted.GetClamped2D(toBall, runDirection);
         SFix eighth = SFix.kPi / 4;
         runTarget = position + toBall.RotateXY(SFix.Clamp(bend.AngleTo(toBall), -eighth, eighth)) * 10;
         return (uint)time;
@@ -70,7 +71,9 @@ public static partial class DribbleEvaluator
         long topSpeed = player.GetTopSpeedL();
         var runner = new Runner(position, player.GetVelocity(), topSpeed);
         uint reachTime = player.Reach.Time;
-        var ballWay = ((evaluator.GetPredictedPosition(reachTime + 10, player) - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
+        var ballWay =
+            ((evaluator.GetPredictedPosition(reachTime + 10, player)
+                - evaluator.GetPredictedPosition(reachTime, player)).FlattenZ()
             * 100).NormalizedOr(wanted);
         var ownLine = ProjectOntoPredictedPath(evaluator, position, player);
 
@@ -89,7 +92,8 @@ public static partial class DribbleEvaluator
             {
                 var way = (meeting - position).NormalizedOr(default);
                 // The ball runs away from him, or he waits for it: no later time can be better.
-                if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix) isLast |= point.z < kHighBall;
+                if (FixVector3.Dot(way, ballWay) > 0 || SFix.FromInt(reachTime) / time < SFix.kDotSix)
+                    isLast |= point.z < kHighBall;
                 SFix score = earliest ? SFix.kOne - SFixMath.InverseLerpLong(time, 0, 5000) : ScoreRun(way, meeting);
                 if (score > best.score || isLast && best.ballTime == -10)
                     best = new() { score = score, ballTime = time, reachTime = arrival, ballHeight = point.z };
@@ -147,7 +151,8 @@ public static partial class DribbleEvaluator
         SFix turn = distance < 4000 ? SFix.Sqrt(SFixMath.InverseLerpLong(distance, 2000, 4000)) : SFix.kOne;
         runDirection = (way.NormalizedOr(facing) * turn + facing * (SFix.kOne - turn)).NormalizedOr(facing);
 
-        SFix haste = SFix.kDotSeven + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
+        SFix haste = SFix.kDotSeven
+            + SFix.kDotThree * SFixMath.InverseLerp(speedHint, GameDefines.kDribbleVelocity, GameDefines.kSprintVelocity);
         runSpeed = SFix.FromInt((long)(SFix.FromInt(distance) * GameDefines.kDistanceToVelocityMultiplier * haste)) / 10000;
         if (runSpeed >= GameDefines.kDribbleVelocity)
         {

@@ -51,7 +51,8 @@ public static partial class DribbleEvaluator
             if (along <= blockDistance || !IsInterceptWindow(action, t)) continue;
             SFix opponentTime = SFix.FromInt(aside + 10000) / runSpeed
                 + SFix.kDotTwo * (SFix.kOne - SFixMath.InverseLerpLong(along, 30000, 120000));
-            risk += SFix.Clamp(SFix.kDotTwo + SFix.FromInt(along) / ballSpeed * t - opponentTime + SFix.kDotOne, SFix.kZero, SFix.kHalf);
+            risk += SFix.Clamp(SFix.kDotTwo + SFix.FromInt(along) / ballSpeed * t - opponentTime + SFix.kDotOne,
+                SFix.kZero, SFix.kHalf);
         }
         return SFix.kOne - SFixMath.InverseLerp(risk, SFix.kZero, SFix.kHalf);
     }
@@ -74,7 +75,8 @@ public static partial class DribbleEvaluator
         long depth = from.x * ahead;
         long distance = FixVector3.Distance(from, new(depth < 0 ? -goalLine * ahead : goalLine * ahead, 0, 0));
         SFix share = SFixMath.InverseLerpLong(distance, 10 * metre, goalLine) / 3 + SFix.kDotThree;
-        long longest = (long)(SFix.FromInt(distance) * share * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
+        long longest =
+            (long)(SFix.FromInt(distance) * share * (GetRoleAttackWeight(receiver.GetFormationEntry().role) + SFix.kOneFourth)
             + SFixMath.InverseLerpLong(distance, 5 * metre, 10 * metre) * (2 * metre));
         bool chip = action == PlayerActionType.ChipPass;
         long step = chip || longest < 15 * metre ? metre : longest / 15;

@@ -3,9 +3,9 @@ namespace Simulation;
 // Whom a pass is meant for, and where it goes.
 public static partial class DribbleEvaluator
 {
-    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction, power
-    /// and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and gives the
-    /// point aimed at.
+    /// Turns what a passer aims at into a kick: reads aim, power and the two weights of help from `motion`, writes direction,
+    /// power and receiver there, and gives the point that the ball is played to. With `aimOnly` it stops at the receiver and
+    /// gives the point aimed at.
     public static FixVector3 EvaluatePassTarget(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
         PlayerPairMotion motion, MatchPlayer? forcedReceiver, bool aimOnly)
     {
@@ -18,6 +18,9 @@ public static partial class DribbleEvaluator
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
         var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 
+        // A person's lob comes down on the man he means.
+        bool isLob = passer.HeldBySlot && action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
+            && forcedReceiver != null && !match.IsTaking(SetPieceType.Corner);
         SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var players = match.Scratch.receivers;
         players.Clear();
@@ -42,7 +45,7 @@ public static partial class DribbleEvaluator
         else
         {
             motion.receiver = forcedReceiver;
-            if (forcedReceiver != null) target = LeadReceiver(passer, forcedReceiver, origin);
+            if (forcedReceiver != null) target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
             else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
             aim = aim.WithX(SFixMath.ClampLong(aim.x, -defines.pitchHalfWL, defines.pitchHalfWL));
         }
@@ -51,7 +54,8 @@ public static partial class DribbleEvaluator
 
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
-        AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
+        if (isLob) autoDirection = autoPower = SFix.kOne;
+        else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
             || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass))
         {
@@ -61,13 +65,15 @@ public static partial class DribbleEvaluator
             motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
         }
 
-        var direction = toReceiver.NormalizedOr(default) * autoDirection + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
+        var direction = toReceiver.NormalizedOr(default) * autoDirection
+            + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
         // Aim and receiver cancel out.
         if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
         direction = direction.Normalized();
         SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
-        ComputeKick(action, command, pass, out motion.kickDirection, out motion.kickPower);
+        // High balls carry a quarter further than they are meant to.
+        ComputeKick(action, command, isLob ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
 
@@ -90,9 +96,10 @@ public static partial class DribbleEvaluator
         _ => 30,
     };
 
-    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The first wins among equals.
-    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action, List<MatchPlayer> players,
-        FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
+    /// The team-mate whom the aim fits best, or for some skills whoever is nearest to a certain point. The
+    /// first wins among equals.
+    static MatchPlayer? ChooseReceiver(MatchPlayer passer, SpecialMoveCommand command, PlayerActionType action,
+        List<MatchPlayer> players, FixVector3 origin, FixVector3 aim, FixVector3 aimDirection, out FixVector3 target)
     {
         target = origin;
         MatchPlayer? best = null;
@@ -101,7 +108,8 @@ public static partial class DribbleEvaluator
         // A person sees who is marked: of two team-mates in about the same direction he means the free one.
         var opponents = passer.GetMatch().Scratch.laneImages;
         opponents.Clear();
-        bool seesLanes = passer.HeldBySlot && !hasSpot && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
+        bool seesLanes = passer.HeldBySlot && !hasSpot
+            && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
         if (seesLanes) passer.GetMatch().Memory.At(0).AddImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
         {
@@ -112,7 +120,8 @@ public static partial class DribbleEvaluator
             SFix score = hasSpot ? SFix.FromInt(FixVector3.Distance(point, spot)) / 1000
                 : ScoreReceiverCandidate(passer.HeldBySlot, command, action, point, origin, aim, aimDirection);
             if (score >= bestScore) continue;
-            if (seesLanes) score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
+            if (seesLanes)
+                score += blockedLane * (SFix.kOne - EvaluatePassLane(passer, point, point, action, opponents, SFix.kZero));
             if (score >= bestScore) continue;
             best = player;
             bestScore = score;
@@ -141,7 +150,8 @@ public static partial class DribbleEvaluator
         SFix distance = SFix.Pow(SFixMath.InverseLerpLong(FixVector3.Distance(point, aim), 0, farthest), SFix.kDotEight) / 2;
         SFix angle = SFix.Abs((point - origin).NormalizedOr(default).AngleTo(aimDirection)) / SFix.kPi;
 
-        if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass or SpecialMoveCommand.HighPass)
+        if (command is SpecialMoveCommand.None or SpecialMoveCommand.ThroughPass or SpecialMoveCommand.CrossPass
+            or SpecialMoveCommand.HighPass)
         {
             distance += bias;
             angle += bias;
@@ -195,6 +205,13 @@ public static partial class DribbleEvaluator
         if (speed > 50000) target = position + velocity * flight;
         SFix pull = SFix.Clamp(flight / (lead + SFix.kDotOne), SFix.kDotSeven, SFix.kOne);
         return passer.GetPosition() + (target - passer.GetPosition()) * pull;
+    }
+
+    /// Where he will be when a high ball comes down; he does not run on as he does now for as long as it flies.
+    static FixVector3 LeadUnderLob(MatchPlayer receiver, FixVector3 origin)
+    {
+        SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;
+        return receiver.GetPosition() + receiver.GetVelocity() * (flight * SFix.kDotSeven);
     }
 
     /// The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close by.

@@ -5,12 +5,13 @@ public static partial class DribbleEvaluator
 {
     /// Spreads the formation over the band from min to max, then lets the ball and a reference point draw the player out of it.
     /// `endPush`: 0 sends the middle of the formation to its back end, 1 to its front, as far as `endWeight` says.
-    public static FixVector3 ComputeZoneTargetPosition(MatchSimulation match, MatchPlayer player, long xMin, long xMax, long yMin, long yMax,
-        long ballX, SFix xPull, long ballY, SFix yPull, FixVector3 reference, SFix referenceWeight, SFix endPush, SFix endWeight,
-        bool useAssignedEntry)
+    public static FixVector3 ComputeZoneTargetPosition(MatchSimulation match, MatchPlayer player, long xMin, long xMax, long yMin,
+        long yMax, long ballX, SFix xPull, long ballY, SFix yPull, FixVector3 reference, SFix referenceWeight, SFix endPush,
+        SFix endWeight, bool useAssignedEntry)
     {
         long side = player.GetTeam().GetDefendedSide();
-        var place = FixVector3.FromSVector3((useAssignedEntry ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).position);
+        var place = FixVector3.FromSVector3(
+            (useAssignedEntry ? player.GetAssignedFormationEntry() : player.GetFormationEntry()).position);
         long depth = place.x;
         if (endWeight > SFix.kZero)
         {
@@ -68,7 +69,8 @@ public static partial class DribbleEvaluator
 
         // How far the aim lies off the middle of the goal, measured by its post on that side.
         SFix angle = toGoal.AngleTo(aim);
-        var post = new FixVector3(-side * match.Defines.pitchHalfWL, SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL, 0);
+        var post = new FixVector3(-side * match.Defines.pitchHalfWL,
+            SFixMath.Sign(angle) * side * match.Defines.goalHalfWidthL, 0);
         SFix postAngle = SFix.Abs(toGoal.AngleTo((post - position).NormalizedOr(default)));
         SFix offset = angle / (6 * postAngle);
         if (team.IsUserTeam())
@@ -76,10 +78,12 @@ public static partial class DribbleEvaluator
             // A good shooter never shoots straight at the keeper.
             SFix flaw = SFix.kOne - player.GetStat(PlayerProperty.TechShot);
             SFix least = SFix.kDotSix * SFix.Pow(SFix.kOne - SFixMath.InverseLerp(flaw, SFix.kZero, SFix.kHalf), SFix.kHalf);
-            offset = offset > SFix.kZero ? SFix.Clamp(offset, least, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -least);
+            offset = offset > SFix.kZero
+                ? SFix.Clamp(offset, least, SFix.kDotSeven) : SFix.Clamp(offset, -SFix.kDotSeven, -least);
         }
 
-        SFix share = SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
+        SFix share =
+            SFix.Pow(SFix.Abs(offset), SFix.kDotSeven) * SFixMath.Sign(offset) * player.GetStat(PlayerProperty.SpecialShotAngle);
         long y = (long)(share * match.Options.GoalWidth / 2 * 9 / 10 * side);
         var toTarget = (new FixVector3(goalLine, y, 0) - position).NormalizedOr(default);
         SFix help = command.kickMotion.autoDirection;

@@ -36,8 +36,8 @@ public static partial class DribbleEvaluator
     const int kTurnMs = 700;
     const long kFarthestRun = 100000000;
 
-    public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed, bool wide,
-        int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
+    public static ReachTimes EstimateInterceptTime(FixVector3 start, FixVector3 velocity, FixVector3 target, long topSpeed,
+        bool wide, int limit) => EstimateInterceptTime(new Runner(start, velocity, topSpeed), target, wide, limit);
 
     /// `wide`: worked out in full over longer distances; `limit`: the ms that he has, -1 for any number.
     public static ReachTimes EstimateInterceptTime(in Runner runner, FixVector3 target, bool wide, int limit)
@@ -205,10 +205,13 @@ public static partial class DribbleEvaluator
     }
 
     /// Slows a pass that would run past a receiver who cannot be there in time.
-    public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer, MatchPlayer receiver)
+    public static FixVector3 FitPassSpeedToReceiver(FixVector3 ballVelocity, FixVector3 target, MatchPlayer passer,
+        MatchPlayer receiver)
     {
         long distance = FixVector3.Distance(target, passer.GetPosition());
-        int arrival = EstimateInterceptTime(receiver.GetPosition(), receiver.GetVelocity(), target, receiver.GetTopSpeedL(), true, -1).arrival;
+        int arrival =
+            EstimateInterceptTime(receiver.GetPosition(), receiver.GetVelocity(), target, receiver.GetTopSpeedL(),
+                true, -1).arrival;
         SFix time = SFix.FromInt(arrival + 100) + (SFix.kOne - SFixMath.InverseLerpLong(distance, 30000, 150000)) * 100;
         SFix speed = SFix.FromInt(ballVelocity.Magnitude())
             * (SFix.kOne - SFix.kDotThree * SFixMath.InverseLerpLong(distance, 0, 100000));

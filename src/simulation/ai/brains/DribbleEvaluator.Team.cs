@@ -52,11 +52,13 @@ public static partial class DribbleEvaluator
     {
         if (range < 1000) range *= 10000;
         foreach (var player in team.GetPlayers())
-            if (player.IsOnPitch() && (range == 0 || (player.GetPosition() - point).SqrMagnitude() <= range * range)) list.Add(player);
+            if (player.IsOnPitch() && (range == 0 || (player.GetPosition() - point).SqrMagnitude() <= range * range))
+                list.Add(player);
     }
 
     /// Fills the list up to `count` with those who stand furthest towards a line across the pitch; `lineX` in whole metres.
-    public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled, List<MatchPlayer> list, int count)
+    public static void CollectPlayersClosestToLineX(MatchTeam team, long lineX, bool skipControlled,
+        List<MatchPlayer> list, int count)
     {
         var players = team.GetPlayers();
         var candidates = team.GetMatch().Scratch.candidates;
@@ -115,7 +117,8 @@ public static partial class DribbleEvaluator
         return side * SFixMath.ClampLong(line, -end, end);
     }
 
-    /// Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's configuration, 0 is neither.
+    /// Whether the controlled player stands where crosses come from: 1 and 2 are the zones of the AI's
+    /// configuration, 0 is neither.
     public static int UpdateCrossZone(MatchTeam team)
     {
         var position = team.GetControlledPlayer().GetPosition();
@@ -229,7 +232,8 @@ public static partial class DribbleEvaluator
         var goal = new FixVector3(side * match.Defines.pitchHalfWL, 0, 0);
         long ownerWay = FixVector3.Distance(goal, HalfASecondAhead(owner));
         foreach (var candidate in candidates)
-            if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < ownerWay + SFixMath.ClampLong(ownerWay / 10, 0, 30000) + 10000)
+            if (FixVector3.Distance(goal, HalfASecondAhead(candidate)) < ownerWay
+                + SFixMath.ClampLong(ownerWay / 10, 0, 30000) + 10000)
                 return candidate;
         return candidates[0];
 

@@ -28,8 +28,8 @@ public sealed partial class GoalkeeperBrain
 
         // Falling back along his line he need not hurry.
         FixVector3 position = player.GetPosition();
-        if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero &&
-            (target - goal).Magnitude() < (position - goal).Magnitude())
+        if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
+            && (target - goal).Magnitude() < (position - goal).Magnitude())
             cap = kWalk;
         return target;
     }
@@ -87,7 +87,8 @@ public sealed partial class GoalkeeperBrain
 
         long cover = GetUncovered(threatAhead, goal, 200000, out long uncovered);
         if (uncovered <= cover + kCoverTolerance) return share;
-        if (DribbleEvaluator.FindNearestTeamPlayer(controller.GetOpponentTeam(), goal, false, threat) is not { } second) return SFix.kOne;
+        if (DribbleEvaluator.FindNearestTeamPlayer(controller.GetOpponentTeam(), goal, false, threat) is not { } second)
+            return SFix.kOne;
 
         long secondCover = GetUncovered(Ahead(second, 32), goal, 240000, out uncovered);
         SFix open = uncovered > secondCover ? SFixMath.InverseLerpLong(uncovered - secondCover, 0, 20000) : SFix.kZero;
@@ -98,7 +99,8 @@ public sealed partial class GoalkeeperBrain
         return share;
     }
 
-    /// Where a team-mate would have to stand to cover this opponent: how far from him, and how far the nearest mate is from there.
+    /// Where a team-mate would have to stand to cover this opponent: how far from him, and how far the
+    /// nearest mate is from there.
     long GetUncovered(FixVector3 opponent, FixVector3 goal, long most, out long distance)
     {
         long toGoal = (goal - opponent).Magnitude();

@@ -29,10 +29,11 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         shotCrossingY = 0;
         GameDefines defines = match.Defines;
         int side = team.GetDefendedSide();
-        SFix reading = player.GetStat(PlayerProperty.MentalDefensive) * 6 / 10 + player.GetStat(PlayerProperty.MentalVision) * 4 / 10;
+        SFix reading = player.GetStat(PlayerProperty.MentalDefensive) * 6 / 10
+            + player.GetStat(PlayerProperty.MentalVision) * 4 / 10;
         SFix margin = kShotMargin + (SFix.kOne - reading) / 2;
-        if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL ||
-            FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
+        if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL
+            || FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
             return;
 
         workSegment.SetPoint(0, evaluator.GetPredictedPosition(0, player).FlattenZ());
@@ -86,8 +87,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     bool IsShotBeyondReach(long goalLine, int side)
     {
         Ball ball = match.GetBall();
-        return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot &&
-            ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
+        return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
+            && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
     /// The point nearest to him on the way of the shot, not further than just in front of the line.
@@ -98,7 +99,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         FixVector3 end = crossing + (start - crossing).NormalizedOr(default) * SFix.kDotFour;
         workSegment.SetPoint(0, start);
         workSegment.SetPoint(1, end);
-        SFix along = SFix.Clamp(workSegment.ProjectionParameter(player.GetPosition() + player.GetVelocity() / 20), SFix.kZero, SFix.kOne);
+        SFix along =
+            SFix.Clamp(workSegment.ProjectionParameter(player.GetPosition() + player.GetVelocity() / 20), SFix.kZero, SFix.kOne);
         return start + (end - start) * along;
     }
 }

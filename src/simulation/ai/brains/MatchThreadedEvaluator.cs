@@ -42,7 +42,8 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
 
     PlayerImage Carry(in PlayerImage image) => image with
     {
-        Position = (image.Position + image.Velocity * ageMs / 1000).EnforceMaximumDeviation(image.Player.GetPosition(), positionTolerance),
+        Position = (image.Position + image.Velocity * ageMs / 1000)
+            .EnforceMaximumDeviation(image.Player.GetPosition(), positionTolerance),
         Velocity = image.Velocity.EnforceMaximumDeviation(image.Player.GetVelocity(), velocityTolerance),
     };
 

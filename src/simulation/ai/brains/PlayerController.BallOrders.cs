@@ -39,8 +39,8 @@ public partial class PlayerController
             FixVector3 ball = match.GetBall().GetMovementL();
             if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
         }
-        if (match.GetPossessionPlayer() != me &&
-            (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
+        if (match.GetPossessionPlayer() != me
+            && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
             return;
 
         PlayerCommand command = commands.AcquireCommand();
@@ -52,7 +52,8 @@ public partial class PlayerController
         SpecialMoveCommand moves = me.Skills.GetGrantedMove();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
 
-        if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
+        if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch
+            && me.GetMoveStateVelocity() > GameDefines.kDribbleWalkSwitch && limitTurn)
         {
             FixVector3 facing = me.GetRunDirection();
             SFix turn = command.desiredDirection.AngleTo(facing);
@@ -79,12 +80,12 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
-        if (match.GetBall().GetMovement().Get2D().GetLength() < SFix.kTwo || IsBallOutOfReach() || match.GetHolder() != null ||
-            canPlayBall)
+        if (match.GetBall().GetMovement().Get2D().GetLength() < SFix.kTwo || IsBallOutOfReach()
+            || match.GetHolder() != null || canPlayBall)
             return;
-        if (match.GetPossessionPlayer() != me &&
-            (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401 ||
-            opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
+        if (match.GetPossessionPlayer() != me
+            && (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401
+                || opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 
         PlayerCommand command = commands.AcquireCommand();
@@ -108,7 +109,8 @@ public partial class PlayerController
     protected void Clear(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetRunDirection();
-        FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0)).NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
+        FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0))
+            .NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
         long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
         FixVector3 away = (ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
         FixVector3 direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);

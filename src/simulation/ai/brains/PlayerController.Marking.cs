@@ -12,7 +12,8 @@ public partial class PlayerController
     FixVector3 GetOwnGoal() => new(match.Defines.pitchHalfWL * GetOwnTeam().GetDefendedSide(), 0, 0);
 
     /// False when he stands no longer on the pitch.
-    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position, out FixVector3 velocity)
+    protected static bool TryGetImage(MatchThreadedEvaluator evaluator, MatchPlayer player, out FixVector3 position,
+        out FixVector3 velocity)
     {
         position = velocity = default;
         if (!player.IsOnPitch()) return false;
@@ -27,8 +28,8 @@ public partial class PlayerController
         if (opponentIndex == -1) opponentIndex = me.GetAssignedIndex();
         if (!match.IsBallInPlay() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
-        if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent ||
-            !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
+        if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent
+            || !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
             return;
 
         FixVector3 goal = GetOwnGoal();

@@ -33,8 +33,9 @@ public partial class PlayerController
 
     bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
 
-    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner &&
-        ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf || reachAdvantage > kNearlyFirst || winsBall);
+    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner
+        && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
+            || reachAdvantage > kNearlyFirst || winsBall);
 
     /// autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows the plan.
     public virtual void BuildMovementCommand(PlayerCommandList commands, bool autoChase, bool urgent, bool keepOwnMove)
@@ -88,8 +89,8 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
-        if (match.GetPossessionPlayer()?.GetTeamIndex() == team.GetIndex() || team.GetControlledPlayer() != me ||
-            opponentFirstToBall is not { } opponent)
+        if (match.GetPossessionPlayer()?.GetTeamIndex() == team.GetIndex() || team.GetControlledPlayer() != me
+            || opponentFirstToBall is not { } opponent)
             return;
 
         FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetRunDirection() * 6 / 10;
@@ -131,7 +132,8 @@ public partial class PlayerController
         assist.weight = SFix.kOne;
     }
 
-    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent, bool sent, bool onBall)
+    void PlanInterception(ref RunAssist assist, FixVector3 wanted, SFix retreat, bool autoChase, bool urgent,
+        bool sent, bool onBall)
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;

@@ -55,7 +55,8 @@ public partial class PlayerController
                 or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.Dash)
             return true;
         if (match.IsPlayStopped()) return false;
-        if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass)) return true;
+        if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass))
+            return true;
         return me.Skills.GetGrantedMove() != SpecialMoveCommand.PowerShot
             && (releasedMs > ballPatience || me.Reach.PreviousTime + outrun < me.Reach.Time
                 || isAnswer && action == PlayerActionType.Interfere || isLetGo);

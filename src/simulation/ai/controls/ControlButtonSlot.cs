@@ -3,6 +3,7 @@ namespace Simulation;
 /// The buttons of the match panel. Some share a place and change with possession.
 public enum ControlButtonSlot
 {
-    Sprint_Offense, Pass_Offense, Shot_Offense, Through_Offense, Pressure_Defense, Switch_Defense, Sliding_Defense, Sprint_Defense,
+    Sprint_Offense, Pass_Offense, Shot_Offense, Through_Offense, Pressure_Defense, Switch_Defense, Sliding_Defense,
+    Sprint_Defense,
     EControlBtnSize,
 }

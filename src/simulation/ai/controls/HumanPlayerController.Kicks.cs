@@ -29,7 +29,8 @@ public sealed partial class HumanPlayerController
         if (!isHeldSinceThePress && !match.IsPlayStopped()) return false;
         if (chargeMs <= kHoldLimitMs) return true;
         // A short pass at a corner charges on, unless it has become a cross.
-        return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner) && highPassAllowed && crossIntent != 1;
+        return userCommandButton == e_ButtonFunction_ShortPass && IsStoppedFor(SetPieceType.Corner)
+            && highPassAllowed && crossIntent != 1;
     }
 
     /// Of what the button can be held; at corners it grows more slowly and stays below two thirds.
@@ -55,7 +56,8 @@ public sealed partial class HumanPlayerController
             || special is SpecialMoveCommand.DiagonalHighPass or SpecialMoveCommand.HighPass
                 or SpecialMoveCommand.HighPassCounterAttack or SpecialMoveCommand.CrossPass)
             return BuildHighPass(commands, charge, special);
-        if (userCommandButton == e_ButtonFunction_Shot && special == SpecialMoveCommand.None) return BuildShot(commands, charge, special);
+        if (userCommandButton == e_ButtonFunction_Shot && special == SpecialMoveCommand.None)
+            return BuildShot(commands, charge, special);
         if (userCommandButton == e_ButtonFunction_ShortPass) return BuildShortPass(commands, charge);
         return special is SpecialMoveCommand.PowerShot or SpecialMoveCommand.Shot ? BuildShot(commands, charge, special) : null;
     }
@@ -129,7 +131,8 @@ public sealed partial class HumanPlayerController
         kick.autoDirection = autoDirection;
         kick.autoPower = autoPower;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
-        DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick, kick.requestedReceiver, false);
+        DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick,
+            kick.requestedReceiver, false);
         if (keepReceiver) passReceiver ??= kick.receiver;
         command.isFree = false;
     }

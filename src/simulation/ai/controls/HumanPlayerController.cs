@@ -66,7 +66,8 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         takeOverTime = match.GetMatchTimeMs();
         base.SetOwner(player);
-        if (IsUserSide) match.View.Show(new MatchSignal(MatchSignalKind.ControlledPlayer, Team.GetIndex(), player.GetPlayerIndex()));
+        if (IsUserSide)
+            match.View.Show(new MatchSignal(MatchSignalKind.ControlledPlayer, Team.GetIndex(), player.GetPlayerIndex()));
     }
 
     public override void Reset()
@@ -96,7 +97,9 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
-    public override bool IsKickDue => userCommandMode == UserCommandMode.Ball && !IsDown(userCommandButton);
+    public override bool IsKickDue => IsAboutToKick && !IsDown(userCommandButton);
+
+    public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;
 
     public override SFix GetMoveSpeed()
     {
@@ -154,7 +157,8 @@ public sealed partial class HumanPlayerController : PlayerController
 
     long GetWantedSpeed()
     {
-        if (IsDown(e_ButtonFunction_Sprint) && Player.Skills.IsInputReady(InputButton.DribbleSprint) || IsDown(e_ButtonFunction_Pressure))
+        if (IsDown(e_ButtonFunction_Sprint) && Player.Skills.IsInputReady(InputButton.DribbleSprint)
+            || IsDown(e_ButtonFunction_Pressure))
             return GameDefines.kSprintVelocityL;
         if (IsDown(e_ButtonFunction_Dribble)) return GameDefines.kDribbleVelocityL;
         // A tap sends somebody forward and must not stop him.
@@ -178,7 +182,8 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userCommandMode == UserCommandMode.Ball)
         {
             // Of two keys that mean a chip together, one comes down first.
-            if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued && IsNew(e_ButtonFunction_ChipPass))
+            if (userCommandButton is e_ButtonFunction_LongPass or e_ButtonFunction_HighPass && !commandIssued
+                && IsNew(e_ButtonFunction_ChipPass))
                 userCommandButton = e_ButtonFunction_ChipPass;
             TrackCharge();
             if (ReadAim(out var aim)) kickAim = aim;
@@ -197,7 +202,9 @@ public sealed partial class HumanPlayerController : PlayerController
         if (userCommandMode != UserCommandMode.Ball || userCommandReleaseMs == 0 || match.IsPlayStopped()) return false;
         bool pressed = IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_HighPass)
             || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
-        return pressed && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead() && IsKick(Player.GetCurrentActionType()));
+        return pressed
+            && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead()
+                && IsKick(Player.GetCurrentActionType()));
     }
 
     static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
@@ -231,7 +238,8 @@ public sealed partial class HumanPlayerController : PlayerController
         {
             e_ButtonFunction_LongPass or e_ButtonFunction_HighPass or e_ButtonFunction_ShortPass or e_ButtonFunction_Shot =>
                 UserCommandMode.Ball,
-            e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure or e_ButtonFunction_TeamPressure =>
+            e_ButtonFunction_KeeperRush or e_ButtonFunction_Sliding or e_ButtonFunction_Pressure
+                or e_ButtonFunction_TeamPressure =>
                 UserCommandMode.Defence,
             _ => UserCommandMode.None,
         };
@@ -264,10 +272,13 @@ public sealed partial class HumanPlayerController : PlayerController
         bool stands = match.IsPlayStopped();
         bool canPass = highPassAllowed = stands || Player.Skills.IsInputReady(InputButton.Pass);
         bool canPassLong = canPass && match.GetMatchTimeMs() >= Player.ControlSwitchUntil;
-        bool canShoot = (stands || Player.Skills.IsInputReady(InputButton.Shot)) && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
+        bool canShoot = (stands || Player.Skills.IsInputReady(InputButton.Shot))
+            && !(IsStoppedFor(SetPieceType.ThrowIn) && IsTaker);
 
-        if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0))) StartKick(e_ButtonFunction_ShortPass);
-        if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2))) StartKick(e_ButtonFunction_LongPass);
+        if (canPass && (IsNew(e_ButtonFunction_ShortPass) || IsNew(e_ButtonFunction_Tech0)))
+            StartKick(e_ButtonFunction_ShortPass);
+        if (canPassLong && (IsNew(e_ButtonFunction_LongPass) || IsNew(e_ButtonFunction_Tech2)))
+            StartKick(e_ButtonFunction_LongPass);
         if (canPass && IsNew(e_ButtonFunction_HighPass)) StartKick(e_ButtonFunction_HighPass);
         if (canPassLong && IsNew(e_ButtonFunction_ChipPass)) StartKick(e_ButtonFunction_ChipPass);
         if (canShoot && (IsNew(e_ButtonFunction_Shot) || IsNew(e_ButtonFunction_Tech1))) StartKick(e_ButtonFunction_Shot);

@@ -28,7 +28,8 @@ public sealed partial class GameDefines
         string[] parts = text.Split('|');
         if (parts.Length != 2 || !int.TryParse(parts[0], NumberStyles.Integer, CultureInfo.InvariantCulture, out int min)
             || !int.TryParse(parts[1], NumberStyles.Integer, CultureInfo.InvariantCulture, out int max))
-            throw new FormatException($"The constant \"{region}\" is \"{text}\"; the table C needs two whole numbers for it, as in 80|120.");
+            throw new FormatException(
+                $"The constant \"{region}\" is \"{text}\"; the table C needs two whole numbers for it, as in 80|120.");
         DamagePercentMin = new SFix(min, 100);
         DamagePercentMax = new SFix(max, 100);
     }

@@ -39,7 +39,8 @@ public sealed class SkillChain
             return true;
         }
         broken = true;
-        MatchDebugLog.LogError($"{skill.sourceKind} {skill.skillId}, event \"{define.Name}\": skill events set off one another without end.");
+        MatchDebugLog.LogError(
+            $"{skill.sourceKind} {skill.skillId}, event \"{define.Name}\": skill events set off one another without end.");
         return false;
     }
 

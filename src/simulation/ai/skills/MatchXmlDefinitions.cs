@@ -90,7 +90,8 @@ public static class MatchXmlDefinitions
         {
             define.EventDoCount = values is { Length: > 0 }
                 ? values[0]
-                : throw new FormatException($"Skill {skillId}, event \"{define.Name}\": EventDoCount needs a number in StrValue.");
+                : throw new FormatException(
+                    $"Skill {skillId}, event \"{define.Name}\": EventDoCount needs a number in StrValue.");
         }
         else if (condition.conditionType == SkillConditionType.ActiveStartTiming && player != null)
         {

@@ -30,7 +30,10 @@ public sealed class PitchAreaManager
         for (int i = 0; i < areas.Length; i++)
         {
             var row = tables.PlayfieldArea[i];
-            var area = new PitchArea { id = i + 1, startX = row.StartX, startY = row.StartY, width = row.Width, height = row.Height };
+            var area = new PitchArea
+            {
+                id = i + 1, startX = row.StartX, startY = row.StartY, width = row.Width, height = row.Height,
+            };
             var bounds = new long[4];
             GetBounds(area, pitch.FieldWidth * 10000L / 2, pitch.FieldHeight * 10000L / 2, bounds);
             if (scaled)

@@ -86,7 +86,8 @@ public abstract class PlayerEffectBase : Undoable
         }
     }
 
-    void Show(PlayerChain chain, bool appears) => match.View.Show(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
+    void Show(PlayerChain chain, bool appears) =>
+        match.View.Show(new MatchSignal(MatchSignalKind.PlayerChain, player.GetTeamIndex(),
         player.GetPlayerIndex(), chain.toPlayer!.GetPlayerIndex(), A: appears ? 1 : 0, Text: chain.effectName));
 
     public void ClearEffects()
@@ -110,7 +111,8 @@ public sealed class PlayerShowEffect(MatchPlayer player, MatchSimulation match) 
     {
         var holder = match.GetPossessionPlayer();
         if (holder == null || holder != match.GetPossessionTeamLeadPlayer() || holder.GetTeam() == player.GetTeam()) return null;
-        return SkillUtil.IsInRectArea(holder.GetPosition(), player.GetPosition(), chain.toPlayer!.GetPosition(), corridorHalfWidth)
+        return SkillUtil.IsInRectArea(holder.GetPosition(), player.GetPosition(), chain.toPlayer!.GetPosition(),
+            corridorHalfWidth)
             ? holder : null;
     }
 }

@@ -157,7 +157,7 @@ public sealed class PlayerEffectManager : Undoable
         effect.deleteDue = Math.Min(effect.deleteDue, match.GetMatchClock());
     }
 
-    public void Step()
+    public void StepEffects()
     {
         if (effects.Count == 0) return;
         ExpireRequests();
@@ -216,8 +216,10 @@ public sealed class PlayerEffectManager : Undoable
     void Show(WornEffect effect, EffectAction action)
     {
         var request = FindLatest(effect.effectName);
-        match.View.Show(new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
-            B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0, Text: effect.effectName));
+        match.View.Show(
+            new MatchSignal(MatchSignalKind.PlayerEffect, player.GetTeamIndex(), player.GetPlayerIndex(), A: (int)action,
+                B: request is { requestFlag: false } ? 1 : 0, C: request?.scaleMode ?? 0, D: request?.scaleValue ?? 0,
+                Text: effect.effectName));
     }
 
     /// Play has stopped: he wears nothing any more.

@@ -56,7 +56,8 @@ public sealed class PlayerSkillHub : Undoable
     }
 
     /// A chain to a team-mate.
-    public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) => showEffect.AddChain(effect, durationMs, target);
+    public void ShowPlayerEffect(string effect, int durationMs, MatchPlayer? target) =>
+        showEffect.AddChain(effect, durationMs, target);
 
     /// A chain to an opponent.
     public void ShowPitchEffect(string effect, int durationMs, MatchPlayer? target)
@@ -69,7 +70,7 @@ public sealed class PlayerSkillHub : Undoable
     {
         Buffs.Step();
         Dress();
-        Effects.Step();
+        Effects.StepEffects();
         showEffect.Step();
         pitchEffect.Step();
     }

@@ -6,8 +6,10 @@ public sealed class SkillActionSet : SkillSystem
     /// The other side may not exist yet.
     public SkillActionSet(int skillId, MatchTeam team) : base(skillId, team, null, EventFileKind.TeamStrategy)
     {
-        if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row) return;
-        if (Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
+        if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row)
+            return;
+        if (Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD,
+            row.ActiveTime))
             LoadEvents();
     }
 

@@ -4,8 +4,8 @@ namespace Simulation;
 public enum SkillBehaviourKind
 {
     None, EnableSkillButton, ShowTechName, ShowSkillName, ShowSpecialUI, ShowUseTips, ShowPerfectUI, ChangeColddown, ChanegeRage,
-    ChoosedAnimation, CancelChoosedAnimation, EventFrameCount, ChangeBodyCollider, ChangeBallCollider, SpecialProperty, ImmuneDebuff,
-    TriggerProbabilityChange, BallEffect, CancelChangeBodyCollider, CancelChangeBallCollider, SpecialPropertyFake,
+    ChoosedAnimation, CancelChoosedAnimation, EventFrameCount, ChangeBodyCollider, ChangeBallCollider, SpecialProperty,
+    ImmuneDebuff, TriggerProbabilityChange, BallEffect, CancelChangeBodyCollider, CancelChangeBallCollider, SpecialPropertyFake,
     CancelShowSpecialUI, LockSkill, UnlockSkill, DispelBuff, TacticChangeRage, FindTeammate, GiveTargetRole, LinkTarget,
     ForcePressBtn, PressureTime, CancelForcePressBtn, Buff, PlayerEffect, DeletePlayerEffect, LockInput, UnlockInput,
     ChanegeRageAtk, ChanegeRageDef, EndStrategy, UseStrategyLevel, ShowStrategyUI, CalculateRage, ShowStrategyName,

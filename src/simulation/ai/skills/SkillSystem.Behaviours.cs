@@ -53,7 +53,8 @@ public abstract partial class SkillSystem
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
     }
 
-    void Refuse(SkillEffectDefine action) => MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
+    void Refuse(SkillEffectDefine action) =>
+        MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
 
     /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
@@ -94,7 +95,9 @@ public abstract partial class SkillSystem
                 return true;
 
             case SkillBehaviourKind.BallEffect:
-                match.View.Show(new MatchSignal(MatchSignalKind.BallEffect, team.GetIndex(), owner.GetPlayerIndex(), A: activeTimeMs, Text: text));
+                match.View.Show(
+                    new MatchSignal(MatchSignalKind.BallEffect, team.GetIndex(), owner.GetPlayerIndex(),
+                        A: activeTimeMs, Text: text));
                 return true;
             case SkillBehaviourKind.PlayerEffect or SkillBehaviourKind.DeletePlayerEffect:
                 return ChangeEffect(owner, action, target);
@@ -159,7 +162,8 @@ public abstract partial class SkillSystem
                 if (values.Length < 2) return false;
                 targets.Clear();
                 if (target != null) targets.Add(target);
-                if (action.Values[1] is [var side, var kind, ..] chosen) SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
+                if (action.Values[1] is [var side, var kind, ..] chosen)
+                    SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
                 foreach (var other in targets) other.Touch.SetLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
@@ -265,7 +269,8 @@ public abstract partial class SkillSystem
         int end = text.IndexOf('|');
         string name = end < 0 ? text : text[..end];
         if (name.Length == 0) return;
-        match.View.Show(new MatchSignal(MatchSignalKind.SkillTip, team.GetIndex(), owner.GetPlayerIndex(), A: appears ? 1 : 0, B: duration,
+        match.View.Show(
+            new MatchSignal(MatchSignalKind.SkillTip, team.GetIndex(), owner.GetPlayerIndex(), A: appears ? 1 : 0, B: duration,
             C: size, Text: name));
     }
 
@@ -302,7 +307,8 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
-            else if (values[0] == marker && team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+            else if (values[0] == marker && team.GetOpponent().GetFirstToBall() is { } opponent)
+                other.SetAssignedPlayerId(opponent.GetPlayerIndex());
         }
         return targets.Count > 0;
     }

@@ -3,7 +3,8 @@ namespace Simulation;
 // When the events of a skill may fire. A condition whose parameters are wrong never holds.
 public abstract partial class SkillSystem
 {
-    bool CheckConditions(SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action, in TriggerArguments arguments)
+    bool CheckConditions(SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action,
+        in TriggerArguments arguments)
     {
         if (e.Conditions == null) return true;
         foreach (var condition in e.Conditions)
@@ -11,8 +12,8 @@ public abstract partial class SkillSystem
         return true;
     }
 
-    bool CheckCondition(XmlDefinitionEntry condition, SkillDefine e, MatchPlayer? other, SpecialMoveCommand move, PlayerActionType action,
-        in TriggerArguments arguments)
+    bool CheckCondition(XmlDefinitionEntry condition, SkillDefine e, MatchPlayer? other, SpecialMoveCommand move,
+        PlayerActionType action, in TriggerArguments arguments)
     {
         ulong now = match.GetMatchClock();
         int[] values = condition.values ?? [];
@@ -61,7 +62,8 @@ public abstract partial class SkillSystem
             case SkillConditionType.GoalTeam:
                 if (!Expect(values, 1, "{0} GoalTeam param error!")) return false;
                 int scoring = match.GetEventSide();
-                return scoring != -1 && values[0] switch { 1 => scoring == team.GetIndex(), 2 => scoring != team.GetIndex(), _ => true };
+                return scoring != -1
+                    && values[0] switch { 1 => scoring == team.GetIndex(), 2 => scoring != team.GetIndex(), _ => true };
             case SkillConditionType.BallSpeed:
                 return match.GetBall().GetMovement().GetLength() >= match.Defines.FatigueDamageMinSpeed;
             case SkillConditionType.MatchTime:
@@ -70,7 +72,8 @@ public abstract partial class SkillSystem
                 return values is [var period, ..] && period == (int)match.GetPeriod();
             case SkillConditionType.CheckRoutineType:
                 return values is [var whose, var group, var member, ..] && arguments.Routine is { } activated
-                    && (whose != 0 || activated.TeamIndex == team.GetIndex()) && (whose != 1 || activated.TeamIndex != team.GetIndex())
+                    && (whose != 0 || activated.TeamIndex == team.GetIndex())
+                    && (whose != 1 || activated.TeamIndex != team.GetIndex())
                     && IsRoutine(activated.GroupCode, group, member);
             case SkillConditionType.CheckRoutineBehavior:
                 return values is [var play, ..] && arguments.Routine is { } played && play == (int)played.PlayKind;
@@ -92,7 +95,8 @@ public abstract partial class SkillSystem
             case SkillConditionType.IsRageEnough:
                 return Expect(values, 2, "{0} IsRageEnough Param Error!") && IsRageEnough();
             case SkillConditionType.InDistance:
-                return Expect(values, 2, "skill {0} condition inDistance Param Error!") && match.GetPossessionPlayer() is { } near && near != owner
+                return Expect(values, 2, "skill {0} condition inDistance Param Error!")
+                    && match.GetPossessionPlayer() is { } near && near != owner
                     && values[0] switch
                     {
                         1 => SkillUtil.IsWithinRadius(owner, near, values[1]),
@@ -142,7 +146,8 @@ public abstract partial class SkillSystem
                 return owner.GetPlayerData().AdaptValue != match.Defines.UnadaptRoleDevalue;
             case SkillConditionType.BallDistance:
                 if (!Expect(values, 2, "{0} StrategyState param error!")) return false;
-                long distance = (owner.GetPosition() - match.GetBall().PredictL(0)).FlattenZ().Magnitude(), limit = values[1] * 10000L;
+                long distance = (owner.GetPosition() - match.GetBall().PredictL(0)).FlattenZ().Magnitude(),
+                    limit = values[1] * 10000L;
                 return values[0] switch { 1 => distance <= limit, 2 => distance >= limit, _ => true };
             case SkillConditionType.IsBuff:
                 return values is [var buff, ..] && owner.Skills.Hub?.Buffs.HasBuff(buff) == true;
@@ -155,7 +160,8 @@ public abstract partial class SkillSystem
             case SkillConditionType.CheckFatigue:
                 return CheckFatigue(owner, values);
             case SkillConditionType.CheckRageChange:
-                return values is [var side, var sign, var mode, var percent, ..] && CheckRageChange(owner, side, sign, mode, percent, arguments);
+                return values is [var side, var sign, var mode, var percent, ..]
+                    && CheckRageChange(owner, side, sign, mode, percent, arguments);
         }
         return false;
     }
@@ -183,7 +189,9 @@ public abstract partial class SkillSystem
             if (condition.conditionType is not (SkillConditionType.InArea or SkillConditionType.PassTargetIsArea)) continue;
             int[] zones = condition.values ?? [];
             int[] mirrored = Array.ConvertAll(zones, zone => match.Areas.areaCount - zone + 1);
-            condition.areaMasks = [(PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(zones), (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(mirrored)];
+            condition.areaMasks =
+                [(PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(zones),
+                    (PitchZoneFlags)MatchXmlDefinitions.BuildZoneMask(mirrored)];
         }
     }
 
@@ -191,7 +199,8 @@ public abstract partial class SkillSystem
     bool IsInArea(MatchPlayer? other, XmlDefinitionEntry condition)
     {
         if (other == null || condition.values is null or [0, ..]) return false;
-        return MatchXmlDefinitions.IsZoneInMask((long)condition.areaMasks![team.GetDefendedSide() == -1 ? 0 : 1], other.PitchAreaId);
+        return MatchXmlDefinitions.IsZoneInMask((long)condition.areaMasks![team.GetDefendedSide() == -1 ? 0 : 1],
+            other.PitchAreaId);
     }
 
     // Behaviour
@@ -250,7 +259,8 @@ public abstract partial class SkillSystem
             {
                 1 => other == player,
                 2 => own && (who == 3 || who is 1 or 11 && other != player),
-                3 => opponent && (who == 3 || who == 1 && other == match.GetPossessionPlayer() || who == 9 && other.IsGoalkeeper()),
+                3 => opponent
+                    && (who == 3 || who == 1 && other == match.GetPossessionPlayer() || who == 9 && other.IsGoalkeeper()),
                 _ => false,
             };
             if (holds) return true;
@@ -285,7 +295,8 @@ public abstract partial class SkillSystem
     // Routines
 
     /// Both halves of a routine's code; 0 stands for any.
-    static bool IsRoutine(int code, int group, int member) => (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
+    static bool IsRoutine(int code, int group, int member) =>
+        (group == 0 || group == code / 100) && (member == 0 || member == code % 100);
 
     bool CheckEquippedRoutine(int[] values)
     {

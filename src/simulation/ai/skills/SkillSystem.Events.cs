@@ -21,7 +21,8 @@ public abstract partial class SkillSystem
 
     /// Whether the match reaches it now. Some kinds listen all the time.
     bool Hears(SkillDefine e) =>
-        (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect or MatchEventKind.LineCollision
+        (MatchEventKind)e.ID is MatchEventKind.ClickButton or MatchEventKind.AtkDefState or MatchEventKind.RageInspect
+            or MatchEventKind.LineCollision
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
     /// One handler for each kind of match event, from the loading of the file until the skill is released.
@@ -99,7 +100,8 @@ public abstract partial class SkillSystem
     void OnPierced(MatchPlayer? other) => DoEvent(MatchEventKind.PiercedEvent, other);
     void OnStartStrategy(in TriggerArguments arguments) => DoEvent(MatchEventKind.StartStrategy, null);
     void OnCenterKickOff() => DoEvent(MatchEventKind.CenterKickOff, null);
-    void OnRoutineActivated(in TriggerArguments arguments) => DoEvent(MatchEventKind.RoutineActivated, null, arguments: arguments);
+    void OnRoutineActivated(in TriggerArguments arguments) =>
+        DoEvent(MatchEventKind.RoutineActivated, null, arguments: arguments);
     void OnRageChange(in TriggerArguments arguments) => DoEvent(MatchEventKind.RageChange, null, arguments: arguments);
 
     void DoOwnEvent(MatchEventKind kind, MatchPlayer? other)
@@ -138,8 +140,11 @@ public abstract partial class SkillSystem
         const int everybodysTechnique = 998;
         if (released || arguments.Other is not { } other || arguments.Player is not { } own || own != player) return;
         var e = FindEvent(MatchEventKind.BodyCollisionSP);
-        if (e == null || !Hears(e) || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments)) return;
-        if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique && (own.IsGoalkeeper() || other.IsGoalkeeper())) return;
+        if (e == null || !Hears(e) || !CheckConditions(e, null, SpecialMoveCommand.None, PlayerActionType.None, arguments))
+            return;
+        if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique
+            && (own.IsGoalkeeper() || other.IsGoalkeeper()))
+            return;
         Run(e, other, own, SpecialMoveCommand.None, default);
     }
 
@@ -160,15 +165,16 @@ public abstract partial class SkillSystem
         return null;
     }
 
-    /// Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the skill leads there,
-    /// whatever they hear.
+    /// Fires the events of one kind whose conditions hold, in the order of the file. `called`: another event of the skill leads
+    /// there, whatever they hear.
     void DoEvent(MatchEventKind kind, MatchPlayer? other, SpecialMoveCommand move = SpecialMoveCommand.None,
         PlayerActionType action = PlayerActionType.None, in TriggerArguments arguments = default, bool called = false)
     {
         if (released) return;
         foreach (var e in events)
         {
-            if (e.ID != (int)kind || !e.Enabled || !called && !Hears(e) || !CheckConditions(e, other, move, action, arguments)) continue;
+            if (e.ID != (int)kind || !e.Enabled || !called && !Hears(e) || !CheckConditions(e, other, move, action, arguments))
+                continue;
             e.DoCount++;
             Stamp(e);
             if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;

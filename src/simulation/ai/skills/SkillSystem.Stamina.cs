@@ -16,7 +16,8 @@ public abstract partial class SkillSystem
         if (amount > default(SFix))
         {
             var data = source.GetPlayerData();
-            amount = amount * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti)) + data.GetGreenStat(PlayerGreenStat.HealEXValue) * 100;
+            amount = amount * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.HealMulti))
+                + data.GetGreenStat(PlayerGreenStat.HealEXValue) * 100;
         }
         if (amount == default) return default;
 
@@ -65,7 +66,8 @@ public abstract partial class SkillSystem
             }
             if (!any) return true;
         }
-        match.Events.Raise(MatchEventKind.RageChange, new TriggerArguments { Player = source, Targets = changed, Amounts = amounts, Skill = this });
+        match.Events.Raise(MatchEventKind.RageChange,
+            new TriggerArguments { Player = source, Targets = changed, Amounts = amounts, Skill = this });
         return true;
     }
 

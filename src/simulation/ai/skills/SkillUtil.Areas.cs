@@ -9,11 +9,13 @@ public static partial class SkillUtil
         GetRectPointsByAreaParam(player, parameters, ref start, ref end);
         SFix halfWidth = SFix.FromInt(At(parameters, 2) * 10000L / 200);
         foreach (var other in team.GetPlayers())
-            if (other.IsOnPitch() && other != player && IsInRectArea(other.GetPosition(), start, end, halfWidth)) targets.Add(other);
+            if (other.IsOnPitch() && other != player && IsInRectArea(other.GetPosition(), start, end, halfWidth))
+                targets.Add(other);
     }
 
     /// The middle of the two ends of a skill's area. An end that does not exist lies in the centre of the pitch.
-    public static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start, ref FixVector3 end)
+    public static void GetRectPointsByAreaParam(MatchPlayer player, ReadOnlySpan<int> parameters, ref FixVector3 start,
+        ref FixVector3 end)
     {
         var team = player.GetTeam();
         var match = player.GetMatch();
@@ -68,7 +70,8 @@ public static partial class SkillUtil
         return SameSide(Turn(point - c1, c2 - c1), Turn(point - c3, c4 - c3))
             && SameSide(Turn(point - c2, c3 - c2), Turn(point - c4, c1 - c4));
 
-        static FixVector3 Corner(FixVector3 at, SFix x, SFix y) => new((long)(SFix.FromInt(at.x) + x), (long)(SFix.FromInt(at.y) + y), 0);
+        static FixVector3 Corner(FixVector3 at, SFix x, SFix y) =>
+            new((long)(SFix.FromInt(at.x) + x), (long)(SFix.FromInt(at.y) + y), 0);
         static long Turn(FixVector3 u, FixVector3 v) => FixVector3.Cross(u, v).z;
         static bool SameSide(long a, long b) => a > 0 && b > 0 || a < 0 && b < 0;
     }
@@ -93,7 +96,8 @@ public static partial class SkillUtil
         CollectInCone(player, targets, kind, radius, cone, false);
 
     /// `where` 1: behind him.
-    public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where, int radius, int cone) =>
+    public static void GetPlayersInFrontOrBehind(MatchPlayer player, List<MatchPlayer> targets, int kind, int where,
+        int radius, int cone) =>
         CollectInCone(player, targets, kind, radius, cone, where == 1);
 
     static void CollectInCone(MatchPlayer player, List<MatchPlayer> targets, int kind, int radius, int cone, bool behind)
@@ -102,7 +106,8 @@ public static partial class SkillUtil
         var position = player.GetPosition();
         if (kind == kOpponents) DribbleEvaluator.CollectTeamPlayersInRange(targets, team.GetOpponent(), position, radius);
         else if (kind == kTeammates) DribbleEvaluator.CollectTeamPlayersInRange(targets, team, position, radius);
-        else if (kind == 4 && player.GetMatch().GetPossessionPlayer() is { } holder && holder.GetTeam() != team) targets.Add(holder);
+        else if (kind == 4 && player.GetMatch().GetPossessionPlayer() is { } holder && holder.GetTeam() != team)
+            targets.Add(holder);
         if (cone == 360) return;
 
         SFix degreesPerRadian = SFix.FromInt(180) / SFix.kPi;

@@ -13,7 +13,8 @@ public static partial class SkillUtil
     {
         SFix one = SFix.kOne;
         if (value > default(SFix))
-            return value * (one + Green(source, PlayerGreenStat.HealMulti)) * (one + Green(source, PlayerGreenStat.HealMulti_combat))
+            return value * (one + Green(source, PlayerGreenStat.HealMulti))
+                * (one + Green(source, PlayerGreenStat.HealMulti_combat))
                 + Green(source, PlayerGreenStat.HealEXValue);
 
         var defines = source.GetMatch().Defines;
@@ -62,20 +63,24 @@ public static partial class SkillUtil
         SFix ratio = kind == 2
             ? new SFix(source.GetTeamData().TeamPower, 100) / new SFix(target.GetTeamData().TeamPower, 100)
             : new SFix(source.GetPlayerData().Power, 100) / new SFix(target.GetPlayerData().Power, 100);
-        SFix share = SFix.Clamp((ratio - SFix.kDotNine) * new SFix(number, 100), default, SFix.FromInt(3) * new SFix(number, 1000));
+        SFix share =
+            SFix.Clamp((ratio - SFix.kDotNine) * new SFix(number, 100), default, SFix.FromInt(3) * new SFix(number, 1000));
         return target.Stamina.MaxPoints * share;
     }
 
     /// Whom an action means ([.., side, kind, parameters ..]), and how much it changes for each of them.
-    public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action, List<SFix> values)
+    public static void GetChangeFatigueInfo(int skillId, MatchPlayer owner, List<MatchPlayer> targets, SkillEffectDefine action,
+        List<SFix> values)
     {
-        if (action.ActionValues is [_, var side, var kind, ..] numbers) SelectTargets(owner, targets, side, kind, numbers.AsSpan(3));
+        if (action.ActionValues is [_, var side, var kind, ..] numbers)
+            SelectTargets(owner, targets, side, kind, numbers.AsSpan(3));
         if (targets.Count == 0) MatchDebugLog.Log("SkillUtil GetChangeFatigueInfo 没有找到目标球员"); // no target player
         foreach (var target in targets) values.Add(GetValueByFunctype(skillId, action, owner, target));
     }
 
     /// What a tactic routine of this strength changes.
-    public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action, MatchPlayer? target)
+    public static SFix ModelChangeRageValue(int skillId, SFix routinePower, MatchPlayer owner, SkillEffectDefine action,
+        MatchPlayer? target)
     {
         SFix total = default;
         foreach (int[]? row in action.Values)
@@ -133,7 +138,8 @@ public static partial class SkillUtil
     }
 
     /// Where an action that changes a special statistic wants it. `kind` counts from 1.
-    public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind, out SFix value)
+    public static bool GetSpecialPropertyInfo(int skillId, MatchPlayer owner, SkillEffectDefine action, out int kind,
+        out SFix value)
     {
         const int beforeFirst = (int)PlayerProperty.SpecialShotAngle - 1;
         kind = action.ActionValues?[0] ?? 0;

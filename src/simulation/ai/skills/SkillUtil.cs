@@ -9,7 +9,8 @@ public static partial class SkillUtil
     static int At(ReadOnlySpan<int> parameters, int index) => index < parameters.Length ? parameters[index] : 0;
 
     /// `side`: 1 the player himself, 2 his team, 3 the opponents.
-    public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind, ReadOnlySpan<int> parameters)
+    public static void SelectTargets(MatchPlayer player, List<MatchPlayer> targets, int side, int kind,
+        ReadOnlySpan<int> parameters)
     {
         if (side == kSelf) targets.Add(player);
         else if (side == kTeammates) SelectTeammates(player, targets, kind, parameters);
@@ -29,7 +30,8 @@ public static partial class SkillUtil
                 if (team.FindGoalkeeper() is { } keeper) targets.Add(keeper);
                 break;
             case 10:
-                if (DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), false, player) is { } nearest) targets.Add(nearest);
+                if (DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), false, player) is { } nearest)
+                    targets.Add(nearest);
                 else MatchDebugLog.Log("没有找到最近的队友"); // no team-mate near
                 break;
             case 11:
@@ -68,7 +70,8 @@ public static partial class SkillUtil
     }
 
     /// The kinds that mean the same for both sides.
-    static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind, ReadOnlySpan<int> parameters)
+    static void SelectOfTeam(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, int kind,
+        ReadOnlySpan<int> parameters)
     {
         int first = At(parameters, 0);
         switch (kind)

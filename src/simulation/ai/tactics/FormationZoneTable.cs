@@ -1,7 +1,7 @@
 namespace Simulation;
 
-/// Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of several equally
-/// good solutions comes out depends on the order of every loop, and is part of the match.
+/// Gives each row of a grid a column of its own so that the costs add up to the least: the Hungarian method. Which of several
+/// equally good solutions comes out depends on the order of every loop, and is part of the match.
 public sealed class FormationZoneTable
 {
     const int kNone = -1;

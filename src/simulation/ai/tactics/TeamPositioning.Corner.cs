@@ -49,7 +49,8 @@ public sealed partial class TeamPositioning
         const long metre = 10000;
         runCandidates.Clear();
         foreach (var player in scratchPlayers)
-            if (player != setPieceTaker && player.GetFormationEntry().role is not (PlayerRole.LB or PlayerRole.RB)) runCandidates.Add(player);
+            if (player != setPieceTaker && player.GetFormationEntry().role is not (PlayerRole.LB or PlayerRole.RB))
+                runCandidates.Add(player);
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
             if (TakeForCorner(task) is not { } player) return;

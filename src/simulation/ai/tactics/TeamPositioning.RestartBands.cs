@@ -24,7 +24,8 @@ public sealed partial class TeamPositioning
         public SFix slotPull;
     }
 
-    FixVector3 Place(MatchPlayer player, in RestartBand band) => DribbleEvaluator.ComputeZoneTargetPosition(match, player, band.back, band.front,
+    FixVector3 Place(MatchPlayer player, in RestartBand band) =>
+        DribbleEvaluator.ComputeZoneTargetPosition(match, player, band.back, band.front,
         band.low, band.high, band.depthPoint, band.depthPull, band.lateralPoint, band.lateralPull, band.focus, band.focusPull,
         band.slotTarget, band.slotPull, false);
 
@@ -133,7 +134,8 @@ public sealed partial class TeamPositioning
 
     RestartBand GetThrowInBand(bool awarded, FixVector3 ball)
     {
-        long side = DefendedSide, own = side * HalfLength, end = Part(HalfLength, SFix.kDotNine), near = Part(HalfLength, SFix.kDotEight);
+        long side = DefendedSide, own = side * HalfLength, end = Part(HalfLength, SFix.kDotNine),
+            near = Part(HalfLength, SFix.kDotEight);
         long x = SFixMath.ClampLong(ball.x, -near, near);
         long Inside(long value) => SFixMath.ClampLong(value, -end, end);
         var band = new RestartBand
@@ -151,7 +153,8 @@ public sealed partial class TeamPositioning
         };
 
         // Near an end of the pitch there is no room for the whole band: it moves away from there or gets shorter.
-        long beyondFront = Math.Abs(Shift(x, -own, SFix.kDotFour)) - end, beyondBack = Math.Abs(Shift(x, own, SFix.kDotSix)) - end;
+        long beyondFront = Math.Abs(Shift(x, -own, SFix.kDotFour)) - end,
+            beyondBack = Math.Abs(Shift(x, own, SFix.kDotSix)) - end;
         if (awarded)
         {
             if (beyondFront > 0) band.back += beyondFront * side * 5 / 10;

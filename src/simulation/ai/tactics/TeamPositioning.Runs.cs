@@ -32,7 +32,9 @@ public sealed partial class TeamPositioning
             runRefillTimer = kRunRefill;
             runBudget = Math.Min(runBudget + 1, kMaxRuns);
         }
-        if (match.GetMatchTimeMs() % period != 0 || runBudget < 1 || runCooldown > 0 || team.GetControlSlotCount() > 1 || !inControl) return;
+        if (match.GetMatchTimeMs() % period != 0 || runBudget < 1 || runCooldown > 0
+            || team.GetControlSlotCount() > 1 || !inControl)
+            return;
 
         var candidate = PickRunCandidate();
         if (candidate == null) return;
@@ -72,7 +74,8 @@ public sealed partial class TeamPositioning
         var controlled = team.GetControlledPlayer();
         var position = controlled.GetPosition();
         runCandidates.Clear();
-        DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * ahead, 0, 0), true, runCandidates, 4);
+        DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * ahead, 0, 0), true,
+            runCandidates, 4);
         MatchPlayer? candidate = null;
         foreach (var player in runCandidates)
         {
@@ -80,7 +83,9 @@ public sealed partial class TeamPositioning
             candidate = player;
             if (IsWinger(player.GetFormationEntry().role)) return player;
         }
-        return candidate ?? DribbleEvaluator.FindNearestTeamPlayer(team, position - new FixVector3(DefendedSide * farAhead, 0, 0), true, controlled);
+        return candidate
+            ?? DribbleEvaluator.FindNearestTeamPlayer(team, position - new FixVector3(DefendedSide * farAhead, 0, 0),
+                true, controlled);
     }
 
     /// Sends him forward for 5 s; without a player, whoever is best placed.
@@ -99,14 +104,16 @@ public sealed partial class TeamPositioning
     {
         const ulong period = 500;
         ulong now = match.GetMatchTimeMs();
-        if (now % period != 0 || team.GetControlSlotCount() > 1 || !inControl || DribbleEvaluator.UpdateCrossZone(team) == 0) return;
+        if (now % period != 0 || team.GetControlSlotCount() > 1 || !inControl || DribbleEvaluator.UpdateCrossZone(team) == 0)
+            return;
         if (crossRunners.Count > 0 && now >= crossRunners[0].GetStampTime()) crossRunners.Clear();
         if (crossRunners.Count > 0) return;
         SelectCrossRunners();
 
         // Nobody's way crosses another's.
         var points = match.Tables.GetAIConfigByID(1)!;
-        FixVector3 first = GetCrossPoint(points.CrossPointM1), middle = GetCrossPoint(points.CrossPointM2), last = GetCrossPoint(points.CrossPointM3);
+        FixVector3 first = GetCrossPoint(points.CrossPointM1), middle = GetCrossPoint(points.CrossPointM2),
+            last = GetCrossPoint(points.CrossPointM3);
         if (middle.y < first.y) (first, middle) = (middle, first);
         if (last.y < middle.y) (middle, last) = (last, middle);
         if (middle.y < first.y) (first, middle) = (middle, first);

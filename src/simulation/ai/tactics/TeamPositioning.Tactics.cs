@@ -33,12 +33,14 @@ public sealed partial class TeamPositioning
             if (role == PlayerRole.None) continue;
             var values = match.Tables.GetPlayerRoleByID((int)role)?.TacticValue;
             if (values == null || values.Count < offsets.Length)
-                throw new InvalidDataException($"The table PlayerRole needs a row {(int)role} with {offsets.Length} numbers in TacticValue.");
+                throw new InvalidDataException(
+                    $"The table PlayerRole needs a row {(int)role} with {offsets.Length} numbers in TacticValue.");
             for (int i = 0; i < offsets.Length; i++) offsets[i] = new SFix(values[i], 10000);
         }
     }
 
-    SFix GetTacticValue(PlayerRole role, TeamTacticParam param) => activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
+    SFix GetTacticValue(PlayerRole role, TeamTacticParam param) =>
+        activeTactics[(int)param] + roleTacticOffsets[(int)role][(int)param];
 
     /// Every second, and at once for a side that has scored.
     public void RefreshTactics()
@@ -49,7 +51,8 @@ public sealed partial class TeamPositioning
         {
             activeTactics[i] = baseTactics[i];
             if (settings.TryGetValue(tacticParamNames[i], out string? setting))
-                activeTactics[i] = SFix.Clamp(baseTactics[i] + (SFix.Parse(setting) - SFix.kHalf) * 2 * tacticWeights[i], SFix.kZero, SFix.kOne);
+                activeTactics[i] =
+                    SFix.Clamp(baseTactics[i] + (SFix.Parse(setting) - SFix.kHalf) * 2 * tacticWeights[i], SFix.kZero, SFix.kOne);
         }
     }
 
@@ -62,7 +65,8 @@ public sealed partial class TeamPositioning
         int behind = statistics.GetGoalCount(1 - side) - statistics.GetGoalCount(side);
         SFix score = match.RecorderState != RecorderState.None ? SFix.kHalf
             : SFix.Clamp(SFix.kHalf + behind / manyGoals, SFix.kZero, SFix.kOne);
-        SFix late = SFix.Clamp(SFix.FromInt((long)match.GetRunningClock()) / SFix.FromInt((long)match.Defines.kSecondExtraTime), SFix.kZero, SFix.kOne);
+        SFix late = SFix.Clamp(SFix.FromInt((long)match.GetRunningClock()) / SFix.FromInt((long)match.Defines.kSecondExtraTime),
+            SFix.kZero, SFix.kOne);
         SFix need = SFix.Clamp(SFix.kHalf + (score - SFix.kHalf) * (SFix.kHalf + SFix.kHalf * late), SFix.kZero, SFix.kOne);
         SFix possession = SFix.kOne - SFix.Abs(statistics.GetPossessionFactor_60seconds() - side);
         urgency = need / 2 + possession / 2;

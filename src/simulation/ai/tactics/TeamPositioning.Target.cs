@@ -40,7 +40,8 @@ public sealed partial class TeamPositioning
         SFix most = new(95, 100), sideways = SFix.kDotThree;
         middleX = (long)(SFix.FromInt(middleX) * ((SFix.kOne - depth) * most + (SFix.kOne - most)));
         middleY = (long)(SFix.FromInt(middleY) * ((SFix.kOne - width) * SFix.kDotNine / 10 + (SFix.kOne - SFix.kDotNine)));
-        middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways, SFix.FromInt(halfWidth) * sideways);
+        middleY = (long)SFix.Clamp(SFix.FromInt(middleY), SFix.FromInt(-halfWidth) * sideways,
+            SFix.FromInt(halfWidth) * sideways);
 
         long back = (long)(SFix.FromInt(middleX) - depth * halfLength * ahead);
         long front = (long)(SFix.FromInt(middleX) + depth * halfLength * ahead);
@@ -50,12 +51,15 @@ public sealed partial class TeamPositioning
         SFix pull = match.Options.IsSmallPitch ? SFix.kDotThree * attack + SFix.kDotThree * defence
             : Blend(OffenseMicroFocusStrength, DefenseMicroFocusStrength);
         SFix referenceWeight = BlendMicroFocus(ref reference, pull, attack, focus.x, back);
-        SFix endPush = BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus), attack, focus.x);
+        SFix endPush =
+            BlendMidfieldFocus(GetTacticValue(role, OffenseMidfieldFocus), GetTacticValue(role, DefenseMidfieldFocus),
+                attack, focus.x);
         SFix endWeight = Blend(OffenseMidfieldFocusStrength, DefenseMidfieldFocusStrength);
 
         var target = DribbleEvaluator.ComputeZoneTargetPosition(match, player, back, front, low, high, 0, SFix.kZero,
             focus.y, SFix.kHalf * attack + SFix.kDotTwo * defence, reference, referenceWeight, endPush, endWeight, useAssigned);
-        return new(SFixMath.ClampLong(target.x, -halfLength, halfLength), SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
+        return new(SFixMath.ClampLong(target.x, -halfLength, halfLength),
+            SFixMath.ClampLong(target.y, -halfWidth, halfWidth), target.z);
     }
 
     /// Where the ball has been lately; the closer its carrier, the shorter ago. High balls count where they come down.
@@ -113,7 +117,8 @@ public sealed partial class TeamPositioning
         reference = new FixVector3(ahead, y, 0) * attack + new FixVector3(behind, y, 0) * (SFix.kOne - attack);
 
         SFix advance = GetAdvance(focusX, SFix.kDotSeven) * SFix.kDotSeven + SFix.kDotThree;
-        SFix share = SFix.Pow(advance, SFix.kDotEight) * attack + SFix.Pow(SFix.kOne - advance, SFix.kDotSix) * (SFix.kOne - attack);
+        SFix share = SFix.Pow(advance, SFix.kDotEight) * attack
+            + SFix.Pow(SFix.kOne - advance, SFix.kDotSix) * (SFix.kOne - attack);
         return strength * (SFix.kDotTwo + SFix.kDotEight * share);
     }
 

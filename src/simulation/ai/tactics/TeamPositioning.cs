@@ -111,7 +111,8 @@ public sealed partial class TeamPositioning : Undoable
     void RankThreats()
     {
         long length = 2 * HalfLength;
-        var focus = new FixVector3(DefendedSide * (HalfLength - 20000), 0, 0) * 8 / 10 + match.GetBall().PredictL(100).FlattenZ() * 2 / 10;
+        var focus = new FixVector3(DefendedSide * (HalfLength - 20000), 0, 0) * 8 / 10
+            + match.GetBall().PredictL(100).FlattenZ() * 2 / 10;
         var opponent = team.GetOpponent();
         threats.Clear();
         foreach (var player in opponent.GetPlayers())

@@ -10,7 +10,8 @@ public sealed partial class TeamTacticRoutineManager
         if (routine.define.Type == kDribbleRoutine)
         {
             nearbyOpponents.Clear();
-            DribbleEvaluator.CollectTeamPlayersInRange(nearbyOpponents, team.GetOpponent(), player.GetPosition(), dribbleTriggerRange);
+            DribbleEvaluator.CollectTeamPlayersInRange(nearbyOpponents, team.GetOpponent(), player.GetPosition(),
+                dribbleTriggerRange);
             if (nearbyOpponents.Count == 0) return false;
         }
         var conditions = routine.define.Step;

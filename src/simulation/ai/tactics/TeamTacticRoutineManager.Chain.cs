@@ -8,7 +8,8 @@ public sealed partial class TeamTacticRoutineManager
     {
         var action = (PlayerActionType)kind;
         SFix energy = default;
-        if (action is >= PlayerActionType.ShortPass and <= PlayerActionType.CrossPass && match.Tables.GetPlayerBehaviourByID(kind) is { } behaviour)
+        if (action is >= PlayerActionType.ShortPass and <= PlayerActionType.CrossPass
+            && match.Tables.GetPlayerBehaviourByID(kind) is { } behaviour)
             energy = SkillUtil.GetStrategyEnergy(player, behaviour.TacticEnergyFactor);
         if (RecordBehaviour(player, action, energy, target)) evaluateRequested = true;
     }
@@ -26,7 +27,8 @@ public sealed partial class TeamTacticRoutineManager
         bool result = false;
         if (player == watchedPlayer)
         {
-            result = dribbleCounted ? chain.Count > 0 && chain[^1].stepKind == SkillPlayKind.Dribble : CheckDribble(player, energy);
+            result = dribbleCounted
+                ? chain.Count > 0 && chain[^1].stepKind == SkillPlayKind.Dribble : CheckDribble(player, energy);
         }
         else
         {
@@ -45,7 +47,8 @@ public sealed partial class TeamTacticRoutineManager
         }
         return action switch
         {
-            >= PlayerActionType.ShortPass and <= PlayerActionType.Header => SetKeyStep(player, action, SkillPlayKind.Pass, energy, 0, target),
+            >= PlayerActionType.ShortPass and <= PlayerActionType.Header =>
+                SetKeyStep(player, action, SkillPlayKind.Pass, energy, 0, target),
             PlayerActionType.Shot or PlayerActionType.ChipShot => SetKeyStep(player, action, SkillPlayKind.Shot, energy, 0, null),
             _ => result,
         };
@@ -62,7 +65,8 @@ public sealed partial class TeamTacticRoutineManager
     }
 
     /// True when he had none yet. What kind of step it is stays as it was first.
-    bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId, MatchPlayer? target)
+    bool SetKeyStep(MatchPlayer player, PlayerActionType action, SkillPlayKind kind, SFix energy, int skillId,
+        MatchPlayer? target)
     {
         var data = player.GetPlayerData();
         if (pendingStep?.playerId == data.DatabaseID)
@@ -101,7 +105,8 @@ public sealed partial class TeamTacticRoutineManager
     {
         if (pendingStep == null) return;
         TrimChain(GetChainCapacity() - 1);
-        bool counts = pendingStep.position.x * team.GetDefendedSide() < 0 && (chain.Count == 0 || chain[^1].playerId != pendingStep.playerId);
+        bool counts = pendingStep.position.x * team.GetDefendedSide() < 0
+            && (chain.Count == 0 || chain[^1].playerId != pendingStep.playerId);
         if (counts) chain.Add(pendingStep);
         pendingStep = null;
         viewChanged = true;

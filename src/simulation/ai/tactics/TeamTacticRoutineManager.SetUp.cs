@@ -133,7 +133,8 @@ public sealed partial class TeamTacticRoutineManager
         // By id: both machines of an online match must come to the same list.
         foreach (var (group, trained) in line.CoachTacticRoutine.OrderBy(static entry => entry.Key))
         {
-            if (trained.IsPerfectActived && match.Tables.GetCoachTacticRoutineByID(coach * 10000 + group) is { PerfectBuff: > 0 } row)
+            if (trained.IsPerfectActived
+                && match.Tables.GetCoachTacticRoutineByID(coach * 10000 + group) is { PerfectBuff: > 0 } row)
                 buffs.Add(row.PerfectBuff);
             if (!trained.isActived) continue;
             SFix percent = SFix.kZero, after = SFix.kZero;

@@ -100,7 +100,8 @@ public sealed partial class TeamTacticRoutineManager : Undoable
         viewChanged = false;
         bool shows = chain.Count > 0 || availableLevel > 0;
         if (shows || isShown)
-            match.View.Show(new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
+            match.View.Show(
+                new MatchSignal(MatchSignalKind.RoutineChain, team.GetIndex(), A: availableLevel, Record: chain.ToArray()));
         isShown = shows;
     }
 

@@ -8,7 +8,7 @@ public enum AnimActionType
     outgoingRetainState, incomingRetainState, dash, charge, fakeshot, size,
 }
 
-/// The foot that a window of a clip pins to the ground.
+/// The foot that a window of a clip pins to the ground, or that is led to the ball.
 public enum AnimIkFoot { None, Left, Right }
 
 /// The parts of a clip file, in their order.

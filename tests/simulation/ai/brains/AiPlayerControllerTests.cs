@@ -8,7 +8,8 @@ public class AiPlayerControllerTests
     readonly InputController input = new();
 
     static void SetOwner(Situation situation, MatchPlayer player) =>
-        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match, player);
+        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match,
+            player);
 
     /// He has the ball at his feet, and a person's buttons reach him.
     AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
@@ -137,7 +138,8 @@ public class AiPlayerControllerTests
         situation.Place(1, 0, 52, 0);
         situation.Settle();
         var controller = OnBall(situation, carrier, false);
-        var pass = Decide(controller).FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
+        var pass = Decide(controller)
+            .FirstOrDefault(command => command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass);
         Assert.NotNull(pass);
         Assert.Same(free, pass.kickMotion.receiver);
         Assert.True(pass.kickMotion.kickDirection.x > 5000);
@@ -149,7 +151,8 @@ public class AiPlayerControllerTests
         var situation = new Situation();
         var striker = situation.Place(0, 9, 42, 2);
         situation.Settle();
-        var shot = Decide(OnBall(situation, striker, false)).FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
+        var shot = Decide(OnBall(situation, striker, false))
+            .FirstOrDefault(command => command.actionType == PlayerActionType.Shot);
         Assert.NotNull(shot);
         Assert.InRange(shot.kickMotion.kickDirection.x, 6000, 10000);
         Assert.InRange((float)shot.kickMotion.kickPower, 0.05f, 0.8f);

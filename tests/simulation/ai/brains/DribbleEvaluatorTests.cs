@@ -17,7 +17,8 @@ public class DribbleEvaluatorTests
     [InlineData(0, 0, 170000, 0, 0, 80000, true, -1, 3052, 2794)]
     [InlineData(0, 0, 170000, 0, 0, 80000, false, -1, 2632, 2832)]      // far away, only estimated
     [InlineData(35000, -12000, 20000, -3000, 8000, 91234, true, -1, 224, 400)]
-    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool wide, int limit, int contact, int arrival) =>
+    public void ReachTimesAreExact(long vx, long vy, long x, long y, long z, long topSpeed, bool wide, int limit, int contact,
+        int arrival) =>
         Assert.Equal(new ReachTimes(contact, arrival),
             DribbleEvaluator.EstimateInterceptTime(default, new(vx, vy, 0), new(x, y, z), topSpeed, wide, limit));
 
@@ -29,12 +30,15 @@ public class DribbleEvaluatorTests
         for (int i = 0; i < 300000; i++)
         {
             double way = random.NextDouble() * 7, pace = random.Next(100000);
-            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0), random.Next(50000, 110000));
+            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0),
+                random.Next(50000, 110000));
             int time = random.Next(300) * 10;
-            double to = random.NextDouble() * 7, distance = runner.FarthestIn(time) + 2 + random.Next(random.Next(2) == 0 ? 100 : 100000);
+            double to = random.NextDouble() * 7,
+                distance = runner.FarthestIn(time) + 2 + random.Next(random.Next(2) == 0 ? 100 : 100000);
             FixVector3 target = new((long)(Math.Cos(to) * distance), (long)(Math.Sin(to) * distance), 0);
             var times = DribbleEvaluator.EstimateInterceptTime(runner, target, random.Next(2) == 0, time);
-            Assert.True(times.contact > time && times.arrival > time, $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
+            Assert.True(times.contact > time && times.arrival > time,
+                $"{runner.velocity} at {runner.topSpeed}: {target} in {time}: {times}");
         }
     }
 
@@ -46,7 +50,8 @@ public class DribbleEvaluatorTests
         for (int i = 0; i < 300000; i++)
         {
             double way = random.NextDouble() * 7, pace = random.Next(random.Next(3) == 0 ? 20000 : 100000);
-            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0), random.Next(50000, 110000));
+            Runner runner = new(default, new((long)(Math.Cos(way) * pace), (long)(Math.Sin(way) * pace), 0),
+                random.Next(50000, 110000));
             int time = random.Next(300) * 10;
             bool wide = random.Next(2) == 0, touchCounts = random.Next(2) == 0;
             double to = random.NextDouble() * 7, distance = random.Next(random.Next(2) == 0 ? 30000 : 300000);
@@ -68,7 +73,8 @@ public class DribbleEvaluatorTests
     [InlineData(1, 0, 1, -1)]
     [InlineData(1, -5, 6, 2)]
     [InlineData(1, 1, -2, 1)]
-    public void TheSmallestRootFromOneOn(long a, long b, long c, int root) => Assert.Equal(root, DribbleEvaluator.SolveSmallestRoot(a, b, c));
+    public void TheSmallestRootFromOneOn(long a, long b, long c, int root) =>
+        Assert.Equal(root, DribbleEvaluator.SolveSmallestRoot(a, b, c));
 
     [Fact]
     public void AmongEquallyNearPlayersTheLineUpDecides()
@@ -79,7 +85,9 @@ public class DribbleEvaluatorTests
         DribbleEvaluator.CollectNearestTeamPlayers(situation.Team(0), Point(20, 0), false, list, 2);
         Assert.Equal([3, 6], list.Select(player => player.GetPlayerIndex()));
         Assert.Equal(3, DribbleEvaluator.FindNearestTeamPlayer(situation.Team(0), Point(20, 0), false, null)!.GetPlayerIndex());
-        Assert.Equal(6, DribbleEvaluator.FindNearestTeamPlayer(situation.Team(0), Point(20, 0), false, situation.Player(0, 3))!.GetPlayerIndex());
+        Assert.Equal(6,
+            DribbleEvaluator.FindNearestTeamPlayer(situation.Team(0), Point(20, 0), false,
+                situation.Player(0, 3))!.GetPlayerIndex());
     }
 
     [Fact]
@@ -103,7 +111,8 @@ public class DribbleEvaluatorTests
     public void TheOffsideLineIsTheSecondLastDefenderOrTheBall(double keeper, double last, double other, double ball, double line)
     {
         var situation = new Situation();
-        for (int place = 0; place < 11; place++) situation.Place(0, place, place == 0 ? keeper : place == 4 ? last : Math.Max(other, 0), place);
+        for (int place = 0; place < 11; place++)
+            situation.Place(0, place, place == 0 ? keeper : place == 4 ? last : Math.Max(other, 0), place);
         situation.Place(0, 5, other, 5);
         situation.Ball(ball, 0);
         Assert.Equal((long)(line * 10000), DribbleEvaluator.ComputeOffsideLineX(situation.Match, situation.Look(), 0, 0));
@@ -139,7 +148,8 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         situation.Ball(10, 20);
         var near = situation.Place(0, 7, 10, 18);
-        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match, null);
+        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match,
+            null);
         Assert.Same(near, DribbleEvaluator.ChooseSupportPlayer(situation.Match, situation.Team(0), false));
     }
 
@@ -150,7 +160,8 @@ public class DribbleEvaluatorTests
     [InlineData(PlayerActionType.HighPass, SpecialMoveCommand.DiagonalHighPass, 70, 0.6f, 0.35f)]
     [InlineData(PlayerActionType.CrossPass, SpecialMoveCommand.CrossGroudPass, 30, 0.9f, 0.1f)]
     [InlineData(PlayerActionType.ShortPass, SpecialMoveCommand.None, 0, 0, 9999)]
-    public void EachKindOfKickHasItsPowerAndLoft(PlayerActionType kind, SpecialMoveCommand command, double metres, float power, float rise)
+    public void EachKindOfKickHasItsPowerAndLoft(PlayerActionType kind, SpecialMoveCommand command, double metres, float power,
+        float rise)
     {
         DribbleEvaluator.ComputeKick(kind, command, Point(metres, 0), out var direction, out SFix kickPower);
         Assert.Equal(power, (float)kickPower, 0.002f);
@@ -199,7 +210,8 @@ public class DribbleEvaluatorTests
         passer.HeldBySlot = true;
         situation.Settle();
         situation.Ball(0.3, 0);
-        Assert.Same(takesHim ? free : marked, Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
+        Assert.Same(takesHim ? free : marked,
+            Pass(situation, passer, PlayerActionType.ShortPass, FixVector3.UnitX, 0.1).receiver);
     }
 
     [Fact]
@@ -224,7 +236,8 @@ public class DribbleEvaluatorTests
         var runner = situation.Place(0, 9, 15, 0);
         situation.Ball(0.3, 0);
         long Length() => DribbleEvaluator.EvaluatePassTarget(passer, SpecialMoveCommand.None, PlayerActionType.ThroughPass,
-            new PlayerPairMotion { aimDirection = FixVector3.UnitX, power = SFix.kHalf, autoDirection = 1, autoPower = 1 }, runner, false).x;
+            new PlayerPairMotion { aimDirection = FixVector3.UnitX, power = SFix.kHalf, autoDirection = 1, autoPower = 1 },
+            runner, false).x;
         long free = Length();
         Assert.True(free > 200000, $"{free}");
         situation.Place(1, 4, 22, 0);
@@ -243,7 +256,8 @@ public class DribbleEvaluatorTests
             situation.Place(1, 4, x, y);
             var opponents = new List<PlayerImage>();
             situation.Look().AddImages(1, opponents);
-            return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass, opponents, -3);
+            return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass,
+                opponents, -3);
         }
         Assert.Equal(SFix.kOne, Lane(10, 20));
         Assert.Equal(SFix.kZero, Lane(8, 1.3));     // stands in it
@@ -259,7 +273,8 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         var player = situation.Place(0, 9, 10, 5);
         situation.Ball(10.5, 5);
-        void Dribble(out FixVector3 direction, out long speed) => DribbleEvaluator.EvaluateDribble(situation.Match, player.GetPlayerIndex(),
+        void Dribble(out FixVector3 direction, out long speed) =>
+            DribbleEvaluator.EvaluateDribble(situation.Match, player.GetPlayerIndex(),
             situation.Look(), out direction, out speed, player.GetTeamData().GetTactics());
         Dribble(out var direction, out long speed);
         Assert.Equal(80000, speed);
@@ -280,10 +295,11 @@ public class DribbleEvaluatorTests
         situation.Match.GetBall().Touch(new(80000, 0, 0), PlayerActionType.ShortPass, null);
         situation.Step();
         var evaluator = situation.Look();
-        uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8, out var direction,
-            out SFix speed, out var target, SFix.kOne);
+        uint time = DribbleEvaluator.PlanBallInterception(situation.Match, evaluator, player, FixVector3.UnitX, 8,
+            out var direction, out SFix speed, out var target, SFix.kOne);
         var meeting = evaluator.GetPredictedPosition(time, player);
-        int arrival = DribbleEvaluator.EstimateInterceptTime(player.GetPosition(), player.GetVelocity(), meeting, player.GetTopSpeedL(), true, -1).arrival;
+        int arrival = DribbleEvaluator.EstimateInterceptTime(player.GetPosition(), player.GetVelocity(), meeting,
+            player.GetTopSpeedL(), true, -1).arrival;
         Assert.InRange(arrival, 0, (int)time + 10);
         Assert.True(direction.x > 0 && direction.y < 0 && speed > 5, $"{time} ms, {direction}, {speed}");
         Assert.Equal(100000, FixVector3.Distance(target, player.GetPosition()), 1000f);

@@ -17,7 +17,8 @@ public class PlayerControllerTests
 
     static MatchSimulation Playing(int userSide = -1)
     {
-        var match = new MatchSimulation(TestContent.Options() with { TickRate = 30, UserSide = userSide }, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(TestContent.Options() with { TickRate = 30, UserSide = userSide },
+            TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
         match.Step(302);
         match.GetReferee().ResumePlay();
         match.Step(45);
@@ -111,7 +112,8 @@ public class PlayerControllerTests
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
         opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
         TeamPositioning positioning = match.GetTeam(0)!.GetPositioning();
-        typeof(TeamPositioning).GetField("defensiveLineX", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(positioning, -500000L);
+        typeof(TeamPositioning).GetField("defensiveLineX", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(positioning,
+            -500000L);
 
         var target = new FixVector3(-250000, 0, 0);
         new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());

@@ -67,7 +67,8 @@ public class HumanPlayerControllerTests
     [InlineData(e_ButtonFunction_LongPass, SwipeDirection.Up, 10, 0, PlayerActionType.ChipPass)]
     [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, 10, 0, PlayerActionType.Shot)]
     [InlineData(e_ButtonFunction_Shot, SwipeDirection.None, -20, 0, PlayerActionType.HighPass, PlayerActionType.ThroughPass)]
-    public void AButtonThatIsLetGoBecomesAKick(ButtonFunction button, SwipeDirection swipe, int x, int y, params PlayerActionType[] kicks)
+    public void AButtonThatIsLetGoBecomesAKick(ButtonFunction button, SwipeDirection swipe, int x, int y,
+        params PlayerActionType[] kicks)
     {
         PutAt(x * 10000, y * 10000);
         Hold(null, 400);
@@ -171,7 +172,8 @@ public class HumanPlayerControllerTests
         {
             aimDirection = FixVector3.NegUnitY, power = SFix.kDotThree, autoDirection = SFix.kDotSeven, autoPower = SFix.kDotNine,
         };
-        var target = DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.HighPass, kick, null, false);
+        var target = DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.HighPass, kick,
+            null, false);
         Assert.Null(kick.receiver);
         Assert.InRange(target.y, 130000, 150000);
     }

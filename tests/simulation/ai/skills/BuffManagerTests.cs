@@ -6,12 +6,12 @@ public class BuffManagerTests
 {
     const int kVelocity = 22, kVelocityShare = 122, kGroup = 5;
 
-    static PlayerBuffDefine Buff(int id, int value = 150, int property = kVelocity, int stack = 0, int group = 0, int room = 1, int priority = 1,
-        int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
+    static PlayerBuffDefine Buff(int id, int value = 150, int property = kVelocity, int stack = 0, int group = 0, int room = 1,
+        int priority = 1, int type = 1, int ms = 1000, int matchTime = 0, int[]? turns = null) => new()
         {
-            ID = id, BuffStack = stack, BuffTpye = type, BuffGroupID = group == 0 ? id : group, BuffGroupStack = room, BuffGroupPriority = priority,
-            BuffPropID = [property], BuffPropVal = [value], PropTransform = [0], EffectPrefab = "0", BuffPropTime = [ms, 0, 0], MatchTime = matchTime,
-            BuffPropTurn = [.. turns ?? [0]],
+            ID = id, BuffStack = stack, BuffTpye = type, BuffGroupID = group == 0 ? id : group, BuffGroupStack = room,
+            BuffGroupPriority = priority, BuffPropID = [property], BuffPropVal = [value], PropTransform = [0], EffectPrefab = "0",
+            BuffPropTime = [ms, 0, 0], MatchTime = matchTime, BuffPropTurn = [.. turns ?? [0]],
         };
 
     /// With these buffs, from 500 on.
@@ -80,10 +80,12 @@ public class BuffManagerTests
     public void ABuffCanEndWithItsPeriodOrAfterSomeTurns()
     {
         // The second has no list of turns at all.
-        var s = Moment(Buff(500, matchTime: 45), Buff(501, ms: 0, turns: []), Buff(502, ms: 0, turns: [2, 1]), Buff(503, ms: 0, turns: [3, 1]));
+        var s = Moment(Buff(500, matchTime: 45), Buff(501, ms: 0, turns: []), Buff(502, ms: 0, turns: [2, 1]),
+            Buff(503, ms: 0, turns: [3, 1]));
         for (int id = 500; id <= 503; id++) Give(s, id);
         s.Match.SetPeriod(MatchPeriod.SecondHalf);
-        ((int[])typeof(MatchStatistics).GetField("attackRounds", System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
+        ((int[])typeof(MatchStatistics).GetField("attackRounds",
+            System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
             .GetValue(s.Match.GetStatistics())!)[0]++;
         s.Hub.Step();
         Assert.Equal([false, true, false, true], Enumerable.Range(500, 4).Select(s.Hub.Buffs.HasBuff));

@@ -38,7 +38,8 @@ public class GameDefinesTests
     {
         MatchOptions usual = TestContent.Options().WithMatchDefine(1), small = usual.WithMatchDefine(3);
         Assert.Equal((1060000, 74139, 22399), (usual.PitchWidth, usual.GoalWidth, usual.GoalDepth));
-        Assert.True(usual.HasRule(MatchRuleFlags.FoulCard) && usual.HasRule(MatchRuleFlags.ThrowIn) && !usual.HasRule(MatchRuleFlags.Hurt));
+        Assert.True(usual.HasRule(MatchRuleFlags.FoulCard) && usual.HasRule(MatchRuleFlags.ThrowIn)
+            && !usual.HasRule(MatchRuleFlags.Hurt));
         Assert.Equal((600000, 50000, 80000), (small.PitchWidth, small.GoalWidth, small.PenaltyPoint));
         Assert.Equal([1, 6, 9], small.MatchPlayer1);
         // A row that nobody has written leaves everything as it was.
@@ -49,7 +50,9 @@ public class GameDefinesTests
     public void UnknownNamesHaveTheirDefaults()
     {
         Assert.Equal("CF", GameDefines.GetRoleNameFromRole(0));
-        Assert.Equal((PlayerProperty.TechKick, PlayerProperty.MentalVision), (GameDefines.GetStatFromString("Technical_Freekick"), GameDefines.GetStatFromString(null)));
-        Assert.Equal((PlayerGreenStat.AllMulti, PlayerGreenStat.Pass), (GameDefines.GetGreenStatFromString("AllMulti"), GameDefines.GetGreenStatFromString("7")));
+        Assert.Equal((PlayerProperty.TechKick, PlayerProperty.MentalVision),
+            (GameDefines.GetStatFromString("Technical_Freekick"), GameDefines.GetStatFromString(null)));
+        Assert.Equal((PlayerGreenStat.AllMulti, PlayerGreenStat.Pass),
+            (GameDefines.GetGreenStatFromString("AllMulti"), GameDefines.GetGreenStatFromString("7")));
     }
 }

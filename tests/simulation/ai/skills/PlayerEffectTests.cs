@@ -8,9 +8,11 @@ public class PlayerEffectTests
 
     /// What the view has heard since the last time.
     List<(string, EffectAction)> Shown() =>
-        [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect).Select(signal => (signal.Text, (EffectAction)signal.A))];
+        [.. s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerEffect)
+        .Select(signal => (signal.Text, (EffectAction)signal.A))];
 
-    int Chains() => s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerChain).Sum(signal => signal.A == 1 ? 1 : -1);
+    int Chains() =>
+        s.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.PlayerChain).Sum(signal => signal.A == 1 ? 1 : -1);
 
     void Play(int ms)
     {
@@ -132,7 +134,8 @@ public class PlayerEffectTests
         s.Hub.ShowPitchEffect("chain", 5000, OnBall(5, 0));
         s.Hub.Step();
         Assert.Equal(1, Chains());
-        typeof(MatchSimulation).GetField("ballOwner", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, s.Owner);
+        typeof(MatchSimulation).GetField("ballOwner",
+            System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, s.Owner);
         s.Hub.Step();
         s.Hub.Step();
         Assert.Equal(-1, Chains());
@@ -157,7 +160,8 @@ public class PlayerEffectTests
     {
         s.Moment.Place(0, 9, 0, 0);
         var opponent = s.Moment.Place(1, 9, x, y);
-        typeof(MatchSimulation).GetField("ballOwner", System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, opponent);
+        typeof(MatchSimulation).GetField("ballOwner",
+            System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, opponent);
         return opponent;
     }
 }

@@ -15,7 +15,8 @@ public class SkillSystemTests
     {
         var files = new Dictionary<string, string>
         {
-            ["SkillEvent_1003"] = $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
+            ["SkillEvent_1003"] =
+                $"<Events>{Event(ClickButton, If(SkillConditionType.IsReady), Active)}{Event(Active, Tire)}</Events>",
         };
         var moment = new Situation(0, options => options with
         {
@@ -69,7 +70,8 @@ public class SkillSystemTests
     [InlineData(1, SwipeDirection.None, true, false)]
     public void ATechniqueWaitsForItsButtonItsSwipeAndForPlay(int trigger, SwipeDirection swipe, bool restart, bool fires)
     {
-        var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger, userSide: 0);
+        var s = new SkillSituation(Event(ClickButton, Say("pressed")), tables => tables.PlayerTechList[^2].TriggerType = trigger,
+            userSide: 0);
         s.Moment.Team(0).SetControlledPlayer(s.Owner);
         var input = s.Match.GetInputController(0);
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
@@ -101,7 +103,10 @@ public class SkillSystemTests
         {
             AILevel = level,
             Tables = Tables(null),
-            SkillFiles = new Dictionary<string, string> { ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>" },
+            SkillFiles = new Dictionary<string, string>
+            {
+                ["TechEvent_7000"] = $"<Events>{Event(GoalEvent, leadsTo: Active)}{Event(Active)}</Events>",
+            },
         });
         var skill = new SkillKeyTrigger(kTechnique, s.Player(0, 9));
         s.Match.Events.Raise(GoalEvent);
@@ -199,7 +204,8 @@ public class SkillSystemTests
     public void SkillsThatSetOffOneAnotherWithoutEndAreStopped()
     {
         string answer = Event(RageChange, Tire) + Event(GoalEvent, Tire + Say("goal"));
-        var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive), other: answer);
+        var s = new SkillSituation(answer + Event(PreActive, leadsTo: PreActive) + Event(CenterKickOff, leadsTo: PreActive),
+            other: answer);
         _ = new SkillKeyTrigger(kTechnique + 1, s.Moment.Player(1, 9));
         s.Match.Events.Raise(CenterKickOff);
         s.Match.Events.Raise(GoalEvent);
@@ -265,7 +271,8 @@ public class SkillSystemTests
     [Fact]
     public void SkillsCanStrengthenOnePartOfARoutine()
     {
-        var s = new SkillSituation(Event(RoutineActivated, Do(ModifyRoutinePower, "2", "30") + Do(ModifyRoutinePower, "1", "50")));
+        var s = new SkillSituation(Event(RoutineActivated,
+            Do(ModifyRoutinePower, "2", "30") + Do(ModifyRoutinePower, "1", "50")));
         int own = s.Owner.GetPlayerData().DatabaseID;
         var routine = new RoutineActivation { TeamIndex = 0, DatabaseIDs = [1, own, own], Modifiers = new SFix[3] };
         s.Match.Events.Raise(RoutineActivated, new TriggerArguments { Routine = routine });
@@ -300,7 +307,8 @@ public class SkillSystemTests
     [InlineData(SkillConditionType.EventFrameCount, "0", "1")]
     public void AConditionHoldsOrNot(SkillConditionType kind, string holds, string fails)
     {
-        var s = new SkillSituation(Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
+        var s = new SkillSituation(Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall,
+            If(kind, fails) + Say("fails")));
         s.Moment.Place(0, 9, 10, 0);
         s.Moment.Place(1, 9, 16, 1);
         s.Moment.Ball(10.5, 0);
@@ -313,7 +321,8 @@ public class SkillSystemTests
         Assert.Equal(["holds"], s.Said());
 
         void Set(string field, object value) => typeof(MatchSimulation)
-            .GetField(field, System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, value);
+            .GetField(field,
+                System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, value);
     }
 
     /// In every event that names nobody.
@@ -343,7 +352,8 @@ public class SkillSystemTests
     [Fact]
     public void ConditionsOfASideWithoutAFinisherDoNotHold()
     {
-        string conditions = string.Concat(Enum.GetValues<SkillConditionType>().Select(kind => Event(CenterKickOff, If(kind, "1|1|1|1") + Tire + Say(kind.ToString()))));
+        string conditions = string.Concat(Enum.GetValues<SkillConditionType>()
+            .Select(kind => Event(CenterKickOff, If(kind, "1|1|1|1") + Tire + Say(kind.ToString()))));
         var s = new SkillSituation("", strategy: conditions);
         _ = new SkillActionSet(kTechnique, s.Owner.GetTeam());
         s.Match.Events.Raise(CenterKickOff);
@@ -365,12 +375,15 @@ public class SkillSystemTests
     [Fact]
     public void AMatchFullOfSkillsCanBeTakenBack()
     {
-        string events = Event(MatchEventKind.AtkDefState, If(SkillConditionType.IsReady) + If(SkillConditionType.TriggerProbability, "5|0|0"), Active)
-            + Event(Active, Tire + Do(SkillBehaviourKind.Buff, "101|105") + Do(SkillBehaviourKind.FindTeammate, "2") + Do(LinkTarget)
+        string events = Event(MatchEventKind.AtkDefState,
+            If(SkillConditionType.IsReady) + If(SkillConditionType.TriggerProbability, "5|0|0"), Active)
+            + Event(Active,
+                Tire + Do(SkillBehaviourKind.Buff, "101|105") + Do(SkillBehaviourKind.FindTeammate, "2") + Do(LinkTarget)
                 + Do(SkillBehaviourKind.FindTeammate, "0") + Do(LinkTarget)
                 + Do(LockInput, "2") + Do(PlayerEffect, "Fx", "700|0|0", "3|2|10") + Do(VoluationRoutine, "2"))
             + Event(LineCollision, Do(ChanegeRage, "2") + Do(ImmuneDebuff, "500|2|3"))
-            + Event(TouchBall, If(SkillConditionType.IsActive) + If(EventDoCount, "2") + Do(AddRageParamByBall, "2|10", "1|22|-500"))
+            + Event(TouchBall,
+                If(SkillConditionType.IsActive) + If(EventDoCount, "2") + Do(AddRageParamByBall, "2|10", "1|22|-500"))
             + Event(RageChange, If(SkillConditionType.CheckRageChange, "1|1|1|1") + Do(ChangeColddown, "1|-500"))
             + Event(ActiveTimeEnd, Do(DispelBuff, "101") + Do(DeletePlayerEffect, "Fx", "0|0|0", "3|3"));
         var tables = Tables(tables => tables.PlayerTechList[tables.PlayerTechList.FindIndex(row => row.ID == 999)] =
@@ -399,7 +412,8 @@ public class SkillSystemTests
             var match = TestMatch.New(options => options with { Seed = seed });
             match.Step(6000);
             foreach (var signal in match.TakeSignals())
-                if (signal.Kind == MatchSignalKind.HeadBarText && signal.A == (long)HeadBarTextType.SkillText) used.Add(signal.Text);
+                if (signal.Kind == MatchSignalKind.HeadBarText && signal.A == (long)HeadBarTextType.SkillText)
+                    used.Add(signal.Text);
         }
         Assert.True(used.Count > 1, string.Join(' ', used));
     }

@@ -56,7 +56,8 @@ public class FormationZoneTableTests
         if (row == size) return 0;
         int best = int.MaxValue;
         for (int j = 0; j < size; j++)
-            if ((taken >> j & 1) == 0) best = Math.Min(best, costs[row * size + j] + Cheapest(costs, size, row + 1, taken | 1 << j));
+            if ((taken >> j & 1) == 0)
+                best = Math.Min(best, costs[row * size + j] + Cheapest(costs, size, row + 1, taken | 1 << j));
         return best;
     }
 }

@@ -40,8 +40,10 @@ public class TeamPositioningTests
         {
             var place = player.GetPosition();
             long margin = player == taker ? 30000 : 0;
-            Assert.True(Math.Abs(place.x) <= defines.pitchHalfWL + margin && Math.Abs(place.y) <= defines.pitchHalfHL + margin, $"{player.GetPlayerIndex()} at {place}");
-            if (player.GetTeamIndex() == 1) Assert.True(FixVector3.Distance(place, ball) >= 49990, $"{player.GetPlayerIndex()} too close at {place}");
+            Assert.True(Math.Abs(place.x) <= defines.pitchHalfWL + margin && Math.Abs(place.y) <= defines.pitchHalfHL + margin,
+                $"{player.GetPlayerIndex()} at {place}");
+            if (player.GetTeamIndex() == 1)
+                Assert.True(FixVector3.Distance(place, ball) >= 49990, $"{player.GetPlayerIndex()} too close at {place}");
             if (player.IsGoalkeeper() && player != taker)
                 Assert.Equal(new FixVector3(519400 * player.GetTeam().GetDefendedSide(), 0, 0), place);
             if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);
@@ -83,7 +85,8 @@ public class TeamPositioningTests
     public void RunsGiveWayBeforeTheDefensiveLine(int side, long line, long x, long expected)
     {
         var positioning = Match().GetTeam(side)!.GetPositioning();
-        typeof(TeamPositioning).GetField("defensiveLineX", System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
+        typeof(TeamPositioning).GetField("defensiveLineX",
+            System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
             .SetValue(positioning, line);
         var target = new FixVector3(x, 7, 9);
         positioning.SoftClampToLine(ref target);
@@ -95,7 +98,8 @@ public class TeamPositioningTests
     {
         var home = TestContent.LineUp("redmoor");
         line?.Invoke(home);
-        var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home, TestContent.LineUp("bluehaven"));
+        var match = new MatchSimulation(TestContent.Options() with { UserSide = userSide }, home,
+            TestContent.LineUp("bluehaven"));
         Arrange(match, SetPieceType.KickOff, 0, default);
         match.SetBallInPlay();
         match.Step(1);
@@ -135,7 +139,8 @@ public class TeamPositioningTests
         var team = match.GetTeam(0)!;
         foreach (var player in team.GetPlayers()) player.SetBodyPosition(team.GetPositioning().GetTargetPosition(player, false));
         team.GetPositioning().ReassignFormationSlots();
-        Assert.All(team.GetPlayers(), player => Assert.Equal(player.GetFormationEntry().role, player.GetAssignedFormationEntry().role));
+        Assert.All(team.GetPlayers(),
+            player => Assert.Equal(player.GetFormationEntry().role, player.GetAssignedFormationEntry().role));
 
         var left = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
         var right = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.RM);
@@ -143,7 +148,8 @@ public class TeamPositioningTests
         left.SetBodyPosition(right.GetPosition());
         right.SetBodyPosition(place);
         team.GetPositioning().ReassignFormationSlots();
-        Assert.Equal((PlayerRole.RM, PlayerRole.LM), (left.GetAssignedFormationEntry().role, right.GetAssignedFormationEntry().role));
+        Assert.Equal((PlayerRole.RM, PlayerRole.LM),
+            (left.GetAssignedFormationEntry().role, right.GetAssignedFormationEntry().role));
         Assert.Equal(10, Outfield(match, 0).Select(player => player.GetAssignedFormationEntry().position).Distinct().Count());
     }
 
@@ -215,6 +221,7 @@ public class TeamPositioningTests
         match.SetBallInPlay();
         match.Step(1000);
         match.RestoreSnapshot(false);
-        Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));
+        Assert.Equal("",
+            string.Join("\n", before.DifferencesTo(StateImage.Of(match.GetTeam(0)!.GetPositioning()), "positioning")));
     }
 }

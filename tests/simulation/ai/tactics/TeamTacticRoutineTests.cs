@@ -19,8 +19,14 @@ public class TeamTacticRoutineTests : IMatchView
             foreach (object row in schema.RowsOf(TestContent.Tables)) schema.RowsOf(table).Add(row);
         AddRoutine(table, 1101, 1, (int)SkillPlayKind.Shot);
         AddRoutine(table, 1201, 2, 0);
-        table.TeamTacticRoutineGroup.Add(new() { ID = 1, RoutinePool = 3, Group = 5, RoutineID = [1101], TeamTacticRoutineStep = [0, 0, 0] });
-        table.TeamTacticRoutineGroup.Add(new() { ID = 2, RoutinePool = 3, Group = 6, RoutineID = [1201, 1101], TeamTacticRoutineStep = [1, 0, 0] });
+        table.TeamTacticRoutineGroup.Add(new()
+        {
+            ID = 1, RoutinePool = 3, Group = 5, RoutineID = [1101], TeamTacticRoutineStep = [0, 0, 0],
+        });
+        table.TeamTacticRoutineGroup.Add(new()
+        {
+            ID = 2, RoutinePool = 3, Group = 6, RoutineID = [1201, 1101], TeamTacticRoutineStep = [1, 0, 0],
+        });
         table.TeamTacticRoutineBuff.Add(new() { ID = 7, TeamTacticRoutineStep = 1, AddMax = 2 });
         change?.Invoke(table);
         table.Index();
@@ -29,10 +35,12 @@ public class TeamTacticRoutineTests : IMatchView
 
     static void AddRoutine(Table table, int id, int type, int playKind) => table.TeamTacticRoutine.Add(new()
     {
-        ID = id, Type = type, name = $"Routine{id}", Color = "red", EffectPrefab = "Fx", EnergyFactor = 150, Step = [playKind, 0, 0, 0, kAttackingThird],
+        ID = id, Type = type, name = $"Routine{id}", Color = "red", EffectPrefab = "Fx", EnergyFactor = 150,
+        Step = [playKind, 0, 0, 0, kAttackingThird],
     });
 
-    static MatchSimulation Match(Table? tables = null, int perk = 1, Func<MatchOptions, MatchOptions>? options = null, Action<TeamData>? line = null)
+    static MatchSimulation Match(Table? tables = null, int perk = 1, Func<MatchOptions, MatchOptions>? options = null,
+        Action<TeamData>? line = null)
     {
         var home = TestContent.LineUp("redmoor");
         home.perks[0] = (short)perk;
@@ -40,7 +48,8 @@ public class TeamTacticRoutineTests : IMatchView
         var given = TestContent.Options() with { Tables = tables ?? Tables(), UserSide = 0 };
         var match = new MatchSimulation(options?.Invoke(given) ?? given, home, TestContent.LineUp("bluehaven"));
         match.SetBallInPlay();
-        foreach (int place in new[] { 5, 6, 7, 8, 9, 10 }) match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
+        foreach (int place in new[] { 5, 6, 7, 8, 9, 10 })
+            match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
         match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
         match.Pace.Advance();
         match.Step();
@@ -95,7 +104,8 @@ public class TeamTacticRoutineTests : IMatchView
             match.Step();
         }
         Activated(match);
-        Assert.Equal(4, signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
+        Assert.Equal(4,
+            signals.Count(signal => signal is { Kind: MatchSignalKind.PlayerEffect, Text: "Fx", A: (int)EffectAction.Add }));
 
         // It begins with nothing again.
         Play(match, 6, 10, SkillPlayKind.Shot);
@@ -192,9 +202,12 @@ public class TeamTacticRoutineTests : IMatchView
     [Fact]
     public void TeamBuffsReplaceGroupsAndUnknownOnesAreLeftOut()
     {
-        var tables = Tables(table => table.TeamBuff.Add(new() { ID = 1, TeamTacticRoutineGroupID = [1], ChangeTeamTacticRoutineGroupID = [2] }));
+        var tables =
+            Tables(table =>
+                table.TeamBuff.Add(new() { ID = 1, TeamTacticRoutineGroupID = [1], ChangeTeamTacticRoutineGroupID = [2] }));
         Assert.Equal([(1101, 305)], Routines(Match(tables)));
-        Assert.Equal([(1201, 306), (1101, 306)], Routines(Match(tables, options: options => options with { TeamBuffID = [[1, 44], []] })));
+        Assert.Equal([(1201, 306), (1101, 306)],
+            Routines(Match(tables, options: options => options with { TeamBuffID = [[1, 44], []] })));
         Assert.Empty(Routines(Match(tables, perk: 77)));
 
         static IEnumerable<(int, int)> Routines(MatchSimulation match) =>

@@ -71,7 +71,8 @@ public class AnimClipTests
     public void StandingClipsStartFacingAheadAndRunningOnesAsDrawn()
     {
         const string ball = "12,0,-1,0.16";
-        AnimClip standing = TestClips.Parse("a", TestClips.Text("trap", facing: 30, extension: ball, properties: "<balldirection>0,-1,0</balldirection>"));
+        AnimClip standing = TestClips.Parse("a",
+            TestClips.Text("trap", facing: 30, extension: ball, properties: "<balldirection>0,-1,0</balldirection>"));
         AnimClip running = TestClips.Parse("b", TestClips.Text("trap", start: 5, end: 5, facing: 30, extension: ball));
 
         // The arc tangent of the match is good to a quarter of a degree.
@@ -104,7 +105,8 @@ public class AnimClipTests
         Assert.NotEqual(clip.FindTrack("left_knee")!.RotationAt(1), mirror.FindTrack("left_knee")!.RotationAt(1));
         mirror.BallPoints.TryGetFirstEntry(out FixVector3 ball, out _);
         Assert.Equal(new FixVector3(-3000, -10000, 1599), ball, CloseTo2(2));
-        Assert.Equal(("right", "left_elbow", "left"), (mirror.Info.touchFoot, mirror.Info.outgoingRetainState, mirror.Info.forcedFoot));
+        Assert.Equal(("right", "left_elbow", "left"),
+            (mirror.Info.touchFoot, mirror.Info.outgoingRetainState, mirror.Info.forcedFoot));
         Assert.Equal((FootSide.Left, FootSide.Right), (mirror.Foot, clip.Foot));
     }
 

@@ -37,7 +37,8 @@ public class AnimationLibraryTests
     {
         AnimationLibrary again = TestClips.Load([.. TestClips.Templates()]);
         static IEnumerable<object> State(AnimClip clip) =>
-            [clip.GetName(), clip.Info.contactFrame, clip.Info.endVelocityClass, .. clip.GetRootPoints(), clip.GetTracks()[1].RotationAt(1)];
+            [clip.GetName(), clip.Info.contactFrame, clip.Info.endVelocityClass, .. clip.GetRootPoints(),
+            clip.GetTracks()[1].RotationAt(1)];
         Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
     }
 
@@ -45,9 +46,11 @@ public class AnimationLibraryTests
     [Fact]
     public void FaultyFilesAreLeftOutAndNamed()
     {
-        AnimationLibrary library = TestClips.Load(Clip("good"), Clip("bad", "<steps>x</steps>"), Clip("odd", "<colour>red</colour>"),
+        AnimationLibrary library = TestClips.Load(Clip("good"), Clip("bad", "<steps>x</steps>"),
+            Clip("odd", "<colour>red</colour>"),
             Clip("good"), ("", "text"));
-        Assert.Equal(["000_idlelevel1", "good", "good_mirror", "odd", "odd_mirror"], library.GetClips().Select(clip => clip.GetName()));
+        Assert.Equal(["000_idlelevel1", "good", "good_mirror", "odd", "odd_mirror"],
+            library.GetClips().Select(clip => clip.GetName()));
         Assert.Equal([("bad", true), ("odd", false), ("good", true), ("", true)],
             library.Problems.Select(problem => (problem.Clip, problem.Rejected)));
         Assert.Equal("unknown variable:colour", library.Problems[1].Text);
@@ -57,7 +60,8 @@ public class AnimationLibraryTests
     public void ASetInWhichNobodyCanStandStillIsRefused()
     {
         var error = Assert.Throws<InvalidOperationException>(() =>
-            new AnimationLibrary().LoadClips([Clip("run", type: "movement", start: 5, end: 5), Clip("bad", "<steps>x</steps>")], TestClips.Rig));
+            new AnimationLibrary().LoadClips([Clip("run", type: "movement", start: 5, end: 5), Clip("bad", "<steps>x</steps>")],
+                TestClips.Rig));
         Assert.Contains("stand still", error.Message);
         Assert.Contains("bad", error.Message);
     }
@@ -80,7 +84,8 @@ public class AnimationLibraryTests
             Assert.Equal(name[name.IndexOf("=> [v") + 5] - '0', (int)AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()));
             Assert.Equal(-1, clip.Info.contactFrame);
         }
-        AnimClip turn = withTemplates.Value.GetClips().First(clip => clip.GetName() == "autogen [v2 b0.0000] => [v2 b0.0000 a89.9972]");
+        AnimClip turn = withTemplates.Value.GetClips()
+            .First(clip => clip.GetName() == "autogen [v2 b0.0000] => [v2 b0.0000 a89.9972]");
         Assert.Equal(Math.PI / 2, (float)turn.GetEndMoveDirection(), 0.02);
         Assert.Equal(0, (float)turn.GetEndFacingOffset(), 0.03);
     }
@@ -90,13 +95,15 @@ public class AnimationLibraryTests
     public void EveryGaitFacingAndDirectionFindsAMovement()
     {
         int[] standing = [0], dribbling = [0, 45, 90, 135, -45, -90, -135], walking = [0, 45, 90, -45, -90];
-        foreach (var (gait, facings) in new[] { (Gait.Idle, standing), (Gait.Dribble, dribbling), (Gait.Walk, walking), (Gait.Sprint, standing) })
+        foreach (var (gait, facings) in new[] { (Gait.Idle, standing), (Gait.Dribble, dribbling), (Gait.Walk,
+            walking), (Gait.Sprint, standing) })
             foreach (int facing in facings)
                 for (int look = 0; look < 16; look++)
                 {
                     var query = new PlayerDecisionFlags
                     {
-                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, gait = gait, exactGait = true,
+                        useActionType = true, actionType = PlayerActionType.Movement, useGait = true, gait = gait,
+                        exactGait = true,
                         useDirection = true, strictDirection = true, direction = Direction(facing), checkTurnDirection = true,
                         useTargetOffset = true, targetOffset = Direction(look * 22.5) * 10,
                     };
@@ -158,7 +165,8 @@ public class AnimationLibraryTests
     {
         AnimationLibrary library = TestClips.Load(
             Clip("000_idlelevel1_plain"),
-            Clip("000_idlelevel1_holds", "<incoming_retain_state>right_elbow</incoming_retain_state><outgoing_retain_state>right_elbow</outgoing_retain_state>"),
+            Clip("000_idlelevel1_holds",
+                "<incoming_retain_state>right_elbow</incoming_retain_state><outgoing_retain_state>right_elbow</outgoing_retain_state>"),
             Clip("000_idlelevel1_lies", "<incoming_special_state>lay_front</incoming_special_state>"),
             Clip("000_idlelevel1_late", "<lastditch>true</lastditch>"),
             Clip("000_idlelevel1_first", "<specialvar1>2</specialvar1>"),
@@ -171,7 +179,8 @@ public class AnimationLibraryTests
         Assert.Equal(["lies"], Left(query => query.incomingSpecialState = "lay_front"));
         // Which part of the body holds the ball matters to saves alone.
         Assert.Equal(["holds"], Left(query => query.incomingRetainState = "left_elbow"));
-        Assert.Equal(["holds"], Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
+        Assert.Equal(["holds"],
+            Left(query => (query.incomingRetainState, query.touchOutcome) = ("right_elbow", BallTouchOutcome.HoldBall)));
         Assert.Empty(Left(query => query.touchOutcome = BallTouchOutcome.HoldBall));
         Assert.Equal(["plain", "second", "trip"], Left(query => query.specialVar1 = 3));
         // Each number counts by itself.
@@ -193,13 +202,19 @@ public class AnimationLibraryTests
             + $"<incomingballdirection>0,-1,0</incomingballdirection><incomingballdirection_maxdeviation>{tolerance}</incomingballdirection_maxdeviation>");
         AnimationLibrary library = TestClips.Load(Clip("000_idlelevel1_a", own), Clip("000_idlelevel1_any"));
         int count = fits ? 2 : 1;
-        Assert.Equal(count, Find(library, Query(query => (query.useBallDirection, query.ballDirection) = (true, Direction(degrees)))).Count);
         Assert.Equal(count,
-            Find(library, Query(query => (query.useIncomingBallDirection, query.incomingBallDirection) = (true, Direction(degrees)))).Count);
+            Find(library, Query(query => (query.useBallDirection, query.ballDirection) = (true, Direction(degrees)))).Count);
+        Assert.Equal(count,
+            Find(library,
+                Query(query =>
+                    (query.useIncomingBallDirection, query.incomingBallDirection) = (true, Direction(degrees)))).Count);
     }
 
     static readonly Lazy<AnimationLibrary> speeds = new(() => TestClips.Load(
-        [.. from start in new[] { 0, 3.5, 5, 7 } from end in new[] { 0, 3.5, 5, 7 } select Clip($"000_idlelevel1_{start:0}{end:0}", start: start, end: end)]));
+        [.. from start in new[] { 0, 3.5, 5, 7 } from end in new[]
+        {
+            0, 3.5, 5, 7,
+        } select Clip($"000_idlelevel1_{start:0}{end:0}", start: start, end: end)]));
 
     [Theory]
     [InlineData(Gait.Idle, false, false, false, false, "00 04 05 07")]
@@ -209,7 +224,8 @@ public class AnimationLibraryTests
     // The clip must start between the wanted speed and its own end; the two slower gaits count as one.
     [InlineData(Gait.Sprint, false, false, false, true, "40 44 45 50 54 55 70 74 75 77")]
     [InlineData(Gait.Walk, false, false, false, true, "40 44 45 47 50 54 55 57 77")]
-    public void StartAndEndSpeedsFollowTheGait(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket, string expected)
+    public void StartAndEndSpeedsFollowTheGait(Gait gait, bool exact, bool strictIdle, bool noSprint, bool bracket,
+        string expected)
     {
         string[] names = Names(speeds.Value, Query(query =>
         {

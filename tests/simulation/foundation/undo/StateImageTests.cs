@@ -50,7 +50,8 @@ public class StateImageTests
     public void ADifferenceIsNamedByWhereItsOwnerLives()
     {
         Assert.Equal("match.men[1].legs.speed: 0.0000 -> 1.5000", Changes(g => g.men[1].legs.speed = SFix.kOneAndHalf));
-        Assert.Equal("match.men[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)", Changes(g => g.men[1].legs.speed = SFix.kEpsilon));
+        Assert.Equal("match.men[1].legs.speed: 0.0000 (raw 0) -> 0.0000 (raw 1)",
+            Changes(g => g.men[1].legs.speed = SFix.kEpsilon));
         Assert.Equal("match.men[0].legs.position.y: 0 -> 3", Changes(g => g.men[0].legs.position = new(0, 3, 0)));
         Assert.Equal("match.period: FirstHalf -> SecondHalf", Changes(g => g.period = MatchPeriod.SecondHalf));
         Assert.Equal("match.men[0].name: \"a\" -> \"c\"", Changes(g => g.men[0].name = "c"));

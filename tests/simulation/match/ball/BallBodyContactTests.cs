@@ -36,7 +36,8 @@ public class BallBodyContactTests
         for (int i = 0; i < all.Length; i++)
         {
             FixVector3 root = place;
-            Assert.Equal(all[i], BallBodyContact.GetNodeMatrix(rig, rig.Nodes[i].name, run, 20, quarter, ref root, scale, true, false));
+            Assert.Equal(all[i], BallBodyContact.GetNodeMatrix(rig, rig.Nodes[i].name, run, 20, quarter, ref root, scale, true,
+                false));
             Assert.InRange(FixVector3.Distance(place, BallBodyContact.PositionOf(all[i])), 0, 20000);
             Assert.Equal((place.x, place.y), (root.x, root.y));
         }

@@ -20,7 +20,8 @@ public class BallTests
     }
 
     static void Set(object target, string field, object value) =>
-        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(target, value);
+        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(target,
+            value);
 
     /// Coordinates in ten-thousandths; z is the height of the ball's middle.
     static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)

@@ -11,7 +11,8 @@ public class MatchRefereeTests
         public Game(Func<MatchOptions, MatchOptions>? change = null)
         {
             MatchOptions options = TestContent.Options() with { TickRate = 30 };
-            match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"), TestContent.LineUp("bluehaven"));
+            match = new MatchSimulation(change?.Invoke(options) ?? options, TestContent.LineUp("redmoor"),
+                TestContent.LineUp("bluehaven"));
         }
 
         public MatchReferee Referee => match.GetReferee();
@@ -74,7 +75,8 @@ public class MatchRefereeTests
     [InlineData(SetPieceType.Corner, 1, 532000, -200000, 0, 530000, -330000)]
     [InlineData(SetPieceType.GoalKick, 0, 532000, 200000, 1, 487600, 0)]
     [InlineData(SetPieceType.GoalKick, 1, -532000, 200000, 0, -487600, 0)]
-    public void ABallThatLeavesThePitchComesBack(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX, long spotY)
+    public void ABallThatLeavesThePitchComesBack(SetPieceType kind, int touchedBy, long x, long y, int takerSide, long spotX,
+        long spotY)
     {
         Game game = new Game().Play(touchedBy);
         game.PutBall(x, y);
@@ -193,7 +195,8 @@ public class MatchRefereeTests
         game.match.GetBall().SetMomentum(new FixVector3(250000 * goal, 0, 20000));
         game.StepUntil(() => game.Restart.active, 30);
         Assert.Equal(1, game.match.GetStatistics().GetGoalCount(scorer));
-        Assert.Equal((SetPieceType.KickOff, 1 - scorer, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.afterGoal));
+        Assert.Equal((SetPieceType.KickOff, 1 - scorer, true),
+            (game.Restart.kind, game.Restart.takerSide, game.Restart.afterGoal));
         Assert.Equal(game.Restart.awardTime + 3000, game.Restart.startTime);
         Assert.Equal(game.Restart.startTime + 3200, game.Restart.beginTime);
 
@@ -231,7 +234,8 @@ public class MatchRefereeTests
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }
 
-    /// Time is up when the foul happens in midfield: the half ends once the free kick has found somebody, not on the taker's foot.
+    /// Time is up when the foul happens in midfield: the half ends once the free kick has found somebody,
+    /// not on the taker's foot.
     [Fact]
     public void TheLastFreeKickOfAHalfIsTaken()
     {
@@ -308,7 +312,9 @@ public class MatchRefereeTests
     [InlineData(0, 60, -420000)]
     public void AStorysPenaltyIsTakenAtTheOtherEnd(int side, int minute, long x)
     {
-        var game = new Game(options => options with { UserSide = 0, MatchBG = new() { StartMinute = minute, StartSide = side, StartRestartType = 4 } });
+        var game =
+            new Game(options =>
+                options with { UserSide = 0, MatchBG = new() { StartMinute = minute, StartSide = side, StartRestartType = 4 } });
         Assert.Equal((SetPieceType.Penalty, side, x), (game.Restart.kind, game.Restart.takerSide, game.Restart.position.x));
     }
 
