@@ -213,6 +213,9 @@ function Matches.Conceded(goals, others)
     return goals, others
 end
 
+-- Where somebody began who may want the next one.
+local backs = { cup = "Cup", moment = "Cup", practice = "Squad" }
+
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
@@ -221,7 +224,12 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     if kind == "friend" then Friendly.Given(own, other)
-    elseif given then own.goals, other.goals = Matches.Conceded(own.goals, other.goals) end
+    elseif given then
+        local lost, won = Matches.Conceded(own.goals, other.goals)
+        -- Nobody has scored what the tables say.
+        if lost ~= own.goals or won ~= other.goals then own.scorers, other.scorers = "", "" end
+        own.goals, other.goals = lost, won
+    end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
@@ -238,7 +246,7 @@ function Matches.Ended(given, reason)
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
         figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news), scouted = news.scouted ~= nil, given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news), scouted = news.scouted ~= nil, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 
