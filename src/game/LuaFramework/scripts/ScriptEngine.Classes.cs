@@ -102,7 +102,8 @@ public sealed partial class ScriptEngine
         }
         MemberInfo? near = type.GetMembers(Anything)
             .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
-        return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
+        return Fault(
+            $"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
 
         int Fault(string text)
         {
