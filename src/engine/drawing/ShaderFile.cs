@@ -148,7 +148,8 @@ sealed partial class ShaderFile
         if (many)
         {
             text.Append(
-                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
+                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
+                + "    vec4 tiles = texelFetch(table, row + 4);\n");
             int at = 5;
             foreach (Value one in Values)
                 if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
@@ -190,7 +191,8 @@ sealed partial class ShaderFile
     string Fragment(Use use)
     {
         if (use.HasFlag(Use.Shadow))
-            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\nvoid main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
+            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\n"
+                + "void main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""
