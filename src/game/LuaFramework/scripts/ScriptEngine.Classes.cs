@@ -109,7 +109,8 @@ public sealed partial class ScriptEngine
                         ? Setter(MethodInvoker.Create(set)) : null),
                 _ => null,
             };
-            if (found is not { } it || it.Static != ofClass) continue;
+            // What belongs to the class its objects have, too.
+            if (found is not { } it || ofClass && !it.Static) continue;
             Lua.Push(state, (double)IsProperty);
             if (it.Get == null) PushNil(state);
             else PushCall(state, (from, _) =>
@@ -124,7 +125,7 @@ public sealed partial class ScriptEngine
             {
                 string why = "";
                 object? self = it.Static ? null : Self(from, type, called);
-                if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why))
+                if (!TryRead(from, ofClass ? 1 : 2, it.Kind, false, out object? value, ref why))
                     throw new ScriptException($"{called}: {why}.");
                 write(self, value);
                 return 0;
