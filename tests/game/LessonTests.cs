@@ -155,6 +155,12 @@ public sealed class LessonTests
         protected override void Act() { }
     }
 
+    /// Knows it all already.
+    sealed class Skipper() : Pupil(1)
+    {
+        protected override void Act() => Lesson.SkipScene();
+    }
+
     /// Seconds until the lesson is over.
     static double Play(string name, Pupil pupil, double longest, Func<string, byte[]?>? files = null)
     {
@@ -251,6 +257,14 @@ public sealed class LessonTests
         Assert.True(match.GetMatchTimeMs() > before + 10000);
         Assert.True(match.GetMatchClock() > 2000);
         Assert.Equal(RecorderState.None, match.RecorderState);
+    }
+
+    [Fact]
+    public void Drills_that_were_left_out_end_without_praise()
+    {
+        Skipper pupil = new();
+        Assert.True(Play("Drill13", pupil, 20) < 20);
+        Assert.Equal((3, 0), (pupil.Choices, pupil.Finished));
     }
 
     [Fact]

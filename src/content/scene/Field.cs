@@ -448,17 +448,19 @@ static class Field
             canvas.Save();
             canvas.Translate(i * 64, kneels ? 44 : 0);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
-            SKPaint Line(byte r, byte g, float width) => new() { Color = new(r, g, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
+            SKPaint Line(byte r, byte g, float width, byte b = 0) =>
+                new() { Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
             using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0),
-                leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(120, 0, 0);
+                leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(60, 0, 255),
+                // Under the bib he wears something dark.
+                trousers = Line(130, 0, 8, 255), sleeve = Line(170, 0, 6, 255), camera = Fill(25, 0, 255);
             if (kneels)
             {
                 // On one knee, the other one up.
-                canvas.DrawLine(28, 56, 19, 59, leg);
-                canvas.DrawLine(19, 59, 19, 77, leg);
-                canvas.DrawLine(37, 58, 42, 76, leg);
-                canvas.DrawLine(42, 77, 50, 77, leg);
-                canvas.DrawOval(17, 80, 6, 3, shoe);
+                canvas.DrawLine(28, 56, 20, 59, trousers);
+                canvas.DrawLine(20, 59, 20, 76, trousers);
+                canvas.DrawLine(37, 58, 42, 76, trousers);
+                canvas.DrawOval(18.5f, 80, 5, 2.5f, shoe);
             }
             else
             {
@@ -476,15 +478,15 @@ static class Field
             if (kneels)
             {
                 // Elbows out, both hands at the camera before one eye.
-                canvas.DrawRoundRect(25, 9, 15, 9, 2, 2, shoe);
-                canvas.DrawCircle(32.5f, 14, 5.2f, shoe);
-                canvas.DrawCircle(32.5f, 14, 3.4f, glass);
-                canvas.DrawLine(23, 29, 14, 35, arm);
-                canvas.DrawLine(41, 29, 50, 35, arm);
-                canvas.DrawLine(14, 35, 23, 21, arm);
-                canvas.DrawLine(50, 35, 42, 21, arm);
-                canvas.DrawCircle(24.5f, 17, 3.4f, skin);
-                canvas.DrawCircle(40.5f, 17, 3.4f, skin);
+                canvas.DrawLine(24, 29, 16, 37, sleeve);
+                canvas.DrawLine(40, 29, 48, 37, sleeve);
+                canvas.DrawLine(16, 37, 25, 20, sleeve);
+                canvas.DrawLine(48, 37, 39, 20, sleeve);
+                canvas.DrawRoundRect(26.5f, 12, 11, 6, 1, 1, camera);
+                canvas.DrawCircle(32, 15.5f, 3.6f, camera);
+                canvas.DrawCircle(32, 15.5f, 2.2f, glass);
+                canvas.DrawCircle(26, 17, 2.6f, skin);
+                canvas.DrawCircle(38, 17, 2.6f, skin);
             }
             else if (i == 2)
             {

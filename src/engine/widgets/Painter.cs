@@ -18,13 +18,14 @@ static unsafe class Painter
 
     static readonly Point[] points = new Point[Most * 4];
     static int count;
-    /// One reads a picture, the other knows nothing but colours: most of a panel is plain,
-    /// and without a graphics card that is faster.
-    static readonly uint[] programs = new uint[2];
-    static readonly int[] sightAt = new int[2];
+    /// The first only mixes colours, the second reads a picture, too, the third can take its colour away.
+    /// Without a graphics card the simpler ones are faster, and most of a panel is plain.
+    static readonly uint[] programs = new uint[3];
+    static readonly int[] sightAt = new int[3];
     static uint array, buffer, picture;
     static int chosen;
     static Blend blend, wanted;
+    static bool grays;
     static Matrix4x4 sight;
 
     /// Whose picture is drawn: lines in the air turn to it.
@@ -49,7 +50,29 @@ static unsafe class Painter
         }
         """;
 
-    const string Fragment = """
+    const string Plain = """
+        #version 330 core
+        in vec4 color;
+        out vec4 result;
+        void main()
+        {
+            result = color;
+        }
+        """;
+
+    const string Pictured = """
+        #version 330 core
+        in vec2 uv;
+        in vec4 color;
+        uniform sampler2D picture;
+        out vec4 result;
+        void main()
+        {
+            result = texture(picture, uv) * color;
+        }
+        """;
+
+    const string Grayed = """
         #version 330 core
         in vec2 uv;
         in vec4 color;
@@ -63,20 +86,11 @@ static unsafe class Painter
         }
         """;
 
-    const string Plain = """
-        #version 330 core
-        in vec4 color;
-        out vec4 result;
-        void main()
-        {
-            result = color;
-        }
-        """;
-
     internal static void Begin()
     {
-        programs[0] = Gl.Compile("widgets", Vertex, Fragment);
-        programs[1] = Gl.Compile("plain widgets", Vertex, Plain);
+        programs[0] = Gl.Compile("plain widgets", Vertex, Plain);
+        programs[1] = Gl.Compile("widgets", Vertex, Pictured);
+        programs[2] = Gl.Compile("gray widgets", Vertex, Grayed);
         for (int i = 0; i < programs.Length; i++) sightAt[i] = Gl.Uniform(programs[i], "sight");
         array = Gl.New(Gl.GenVertexArrays);
         buffer = Gl.New(Gl.GenBuffers);
@@ -112,7 +126,7 @@ static unsafe class Painter
     internal static void Flush()
     {
         if (count == 0) return;
-        int program = picture == Texture.White.Ready().Id ? 1 : 0;
+        int program = picture == Texture.White.Ready().Id ? 0 : grays ? 2 : 1;
         if (program != chosen)
         {
             chosen = program;
@@ -135,6 +149,7 @@ static unsafe class Painter
         Gl.DrawElements(Gl.Triangles, count * 6, Gl.UnsignedInt, 0);
         Gl.BindVertexArray(0);
         count = 0;
+        grays = false;
     }
 
     static void Use(uint texture, Blend how)
@@ -149,6 +164,7 @@ static unsafe class Painter
         uint bottom, float gray = 0, Blend how = Blend.Alpha)
     {
         Use((texture ?? Texture.White).Ready().Id, how);
+        grays |= gray > 0;
         ref Point first = ref points[count++ * 4];
         Span<Point> four = MemoryMarshal.CreateSpan(ref first, 4);
         four[0] = new() { At = a, Uv = from, Color = top, Gray = gray };
@@ -161,6 +177,7 @@ static unsafe class Painter
         uint cb, uint cc, float gray = 0)
     {
         Use((texture ?? Texture.White).Ready().Id, Blend.Alpha);
+        grays |= gray > 0;
         ref Point first = ref points[count++ * 4];
         Span<Point> four = MemoryMarshal.CreateSpan(ref first, 4);
         four[0] = new() { At = a, Uv = ua, Color = ca, Gray = gray };

@@ -98,7 +98,7 @@ public sealed class GoalReplay
             PlayerTagItem? tag = null;
             if (track.Player != null)
             {
-                track.shouldBeActive = track.Target.Active;
+                track.activeAtRecord = track.Target.Active;
                 if (waitingTags.Count > 0) waitingTags.Remove(track.Key, out tag);
             }
             track.Record(time, tag);
@@ -125,7 +125,7 @@ public sealed class GoalReplay
         foreach (ReplayTrack track in tracks)
         {
             track.wasActive = track.Target.Active;
-            if (track.Player != null) track.Target.Active = track.shouldBeActive;
+            if (track.Player != null) track.Target.Active = track.activeAtRecord;
         }
         // The camera begins where the ball is, not where it was left.
         ApplyReplayFrame(Position);

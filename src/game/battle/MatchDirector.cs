@@ -8,7 +8,7 @@ public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
     const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
-        afterWhistle = 0.35f, beforeCard = 1.05f, shotShown = 1.7f;
+        afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
@@ -24,7 +24,7 @@ public sealed class MatchDirector : Component
     Texture[] behind = [];
     ulong placedFor = ulong.MaxValue, goalTime;
     ulong whistle, cardFor;
-    int scorer = -1;
+    int scorer = -1, unlucky = -1;
     readonly int[] lastScorers = [-1, -1];
 
     BodyView? shown;
@@ -32,7 +32,7 @@ public sealed class MatchDirector : Component
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
-    bool fresh, panorama, ended;
+    bool fresh, panorama, ended, cheers;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -55,7 +55,7 @@ public sealed class MatchDirector : Component
         {
             goalTime = signal.Time;
             // Nobody cheers for an own goal.
-            scorer = signal.C == 1 ? -1 : signal.Player;
+            (scorer, unlucky) = signal.C == 1 ? (-1, signal.Player) : (signal.Player, -1);
             if (signal.Side is 0 or 1) lastScorers[signal.Side] = scorer;
         });
         signals.On(MatchSignalKind.Whistle, this, signal => whistle = signal.A == 3 ? signal.Time : 0);
@@ -145,7 +145,8 @@ public sealed class MatchDirector : Component
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
         {
             if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + cheering * 1000, running);
-            goalTime = 0;
+            else if (match.FindPlayerById(unlucky) is { } sorry) Show(sorry, now + cheering * 1000, standing);
+            (cheers, goalTime) = (scorer >= 0, 0);
         }
         else if (whistle != 0 && now > whistle + afterWhistle * 1000)
         {
@@ -156,7 +157,7 @@ public sealed class MatchDirector : Component
         {
             cardFor = restart.awardTime;
             // A card takes a second more.
-            if (match.InRestartPositioningWindow() && match.GetReferee().GetFoulOffender() is { } sinner)
+            if (match.GetReferee().GetFoulSeverity() > 1 && match.GetReferee().GetFoulOffender() is { } sinner)
                 Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
@@ -173,7 +174,7 @@ public sealed class MatchDirector : Component
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama) = (body, false);
-        (this.until, this.height, fresh) = (until, height, true);
+        (this.until, this.height, fresh, cheers) = (until, height, true, false);
     }
 
     /// When a period is over: of the side that leads, if it may be.
@@ -266,7 +267,7 @@ public sealed class MatchDirector : Component
     void Film()
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
-        bool takes = match.GetReferee().GetRestartState().taker == shown.Figure;
+        bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
         if (takes && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
@@ -274,14 +275,26 @@ public sealed class MatchDirector : Component
         if (fresh)
         {
             aim = body;
-            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
-            float best = float.MinValue;
+            float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
+            // Who cheers runs to the corner flag on his side.
+            Vector3 flag = new(-inward * 50, body.Y, body.Z < 0 ? -33 : 33);
+            Vector3 face = cheers ? Vector3.Normalize(flag - body) : shown.Figure.GetLookDirection().ToSceneVector();
+            FilmFrom(cameraZ);
+            // Who takes a restart is always seen from where the match is seen.
+            if (!takes)
+            {
+                FilmFrom(-cameraZ);
+                // Somebody waits behind that flag.
+                Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+            }
+
             // From the middle of the pitch outward: stands and the corner flag are behind him.
-            float far = Math.Clamp((body.Z - cameraZ) / 70, 0, 1), inward = body.X < 0 ? 1 : -1;
-            foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
-                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, cameraZ));
-            // Who cheers runs to a corner flag: somebody waits for him there.
-            if (!takes) Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+            void FilmFrom(float z)
+            {
+                float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
+                foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+                    Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
+            }
 
             void Try(Vector3 from)
             {

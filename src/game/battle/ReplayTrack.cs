@@ -56,7 +56,7 @@ public sealed class ReplayTrack(Node target, int capacity)
     public Node Target { get; set; } = target;
     public readonly CircularBufferList<TransformSample, PlayerTagItem> samples = new(capacity);
     /// Effects that the replay shows on him now.
-    public readonly List<PlayerTagItem> tags = [];
+    public readonly List<PlayerTagItem> activeTags = [];
 
     /// A player's model; his bones follow in tracks of their own.
     public SHumanoidInfo? Player { get; set; }
@@ -64,7 +64,7 @@ public sealed class ReplayTrack(Node target, int capacity)
     public string Key => Player == null ? "" : $"{Player.DataBaseID}{Player.TeamID}";
 
     /// Whether he was on the pitch, and what he was when the replay began.
-    public bool shouldBeActive, wasActive;
+    public bool activeAtRecord, wasActive;
 
     public int Count => samples.IsFull() ? samples.Count() : samples.WriteIndex();
 
@@ -81,20 +81,20 @@ public sealed class ReplayTrack(Node target, int capacity)
     {
         if (tag.action == EffectAction.Add)
         {
-            if (tags.Exists(one => one.effectName == tag.effectName)) return;
+            if (activeTags.Exists(one => one.effectName == tag.effectName)) return;
             PlayerTagItem fresh = lend();
             fresh.CopyFrom(tag);
             fresh.sceneObject = PlayerEffects.Spawn(tag.effectName, player.ReplayEffectRoot, player, colour);
             if (fresh.sceneObject != null) MatchEffectSpawner.ApplyScale(fresh.sceneObject, tag.scaleMode, tag.scaleValue);
-            tags.Add(fresh);
+            activeTags.Add(fresh);
         }
-        else if (tags.Find(one => one.effectName == tag.effectName) is { } shown)
+        else if (activeTags.Find(one => one.effectName == tag.effectName) is { } shown)
         {
             if (tag.action == EffectAction.Stop) MatchEffectSpawner.FinishEffect(shown.sceneObject);
             else if (tag.action == EffectAction.ReActive) MatchEffectSpawner.RestartEffect(shown.sceneObject);
             else
             {
-                tags.Remove(shown);
+                activeTags.Remove(shown);
                 shown.Reset();
             }
         }
@@ -102,8 +102,8 @@ public sealed class ReplayTrack(Node target, int capacity)
 
     public void EndEffects()
     {
-        foreach (PlayerTagItem tag in tags) tag.Reset();
-        tags.Clear();
+        foreach (PlayerTagItem tag in activeTags) tag.Reset();
+        activeTags.Clear();
     }
 
     public void Show(int frame, float part)

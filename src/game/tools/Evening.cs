@@ -61,13 +61,12 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         foreach (string step in (string[])["Town", "Name", "Shirts", "Captain"])
         {
-            if (step == "Name") guest.Choose("Found", "go", step);
-            else
-            {
-                guest.Until(() => guest.Find("Found", "list") is ListView { Count: > 2 }, step);
-                guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
-            }
+            guest.Until(() => step == "Name" ? guest.Find("Found", "go") != null
+                : guest.Find("Found", "list") is ListView { Count: > 2 }, step);
+            // Nobody answers before he has read.
             Guest.Wait(30);
+            if (step == "Name") guest.Choose("Found", "go", step);
+            else guest.Choose(() => (guest.Find("Found", "list") as ListView)?.RowAt(1), step);
         }
     }
 
@@ -104,6 +103,9 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         if (guest.Find("Card", "take") == null) return false;
         guest.Choose("Card", "take", "The scout's man");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null, "Home");
+        // With a full squad somebody would have to go for him.
+        if (guest.Find("Squad", "men") != null) guest.OpenTab("Home");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         return true;
     }
@@ -146,6 +148,9 @@ sealed partial class Evening(Guest guest, string? meet)
         else guest.Choose("CmWait", "n7/btn_2", "Yes");
         PlayMatch("The match against the friend");
         guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Menus");
+        // Both are on the server of whoever came first: he stays until the other is through.
+        File.Delete(other);
+        guest.Until(() => !File.Exists(own), "The friend's result");
         // It was due, and the scout's man came first.
         if (IsEvening) PlayEvening();
     }

@@ -62,6 +62,8 @@ public sealed class GlowComposite : Component
         if (!glow.Visible) return;
         (glow.Texture, glow.Size, glow.At, glow.Alpha) = (Source!.blurredTexture, Picture!.Size, Picture.At,
             Intensity * Picture.Alpha);
+        // It reaches a little further than he.
+        glow.Spare = Picture.Spare / 2;
     }
 }
 

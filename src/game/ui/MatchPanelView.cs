@@ -158,8 +158,9 @@ public sealed partial class MatchPanelView : LuaFramework.View
 
         static Image Dot(string name, Node parent, float size, Color colour)
         {
-            // Black shirts would be lost.
+            // Black shirts would be lost, and dark green ones on grass: the others are as bright as their colour can be.
             bool dark = Chalk.IsDark(colour);
+            if (!dark) colour = (colour / Math.Max(colour.X, Math.Max(colour.Y, colour.Z))) with { W = 1 };
             Image dot = new Node(name, parent).Add<Image>(one => one.Source = dark ? "ui://Match/darkdot" : "ui://Match/dot");
             (dot.Size, dot.Pivot, dot.Color, dot.Visible) = (new(size), new(0.5f), dark ? Color.One : colour, false);
             return dot;

@@ -248,7 +248,13 @@ sealed partial class MatchRecorder : IMatchInput
     }
 
     /// From the pause, for whoever knows it already.
-    public void SkipScene() => commands.Add(() => { if (isUp) EndScene(); });
+    public void SkipScene() => commands.Add(() =>
+    {
+        if (!isUp) return;
+        // Nobody is praised for a drill that he left out.
+        showTrainingReward = false;
+        EndScene();
+    });
     public void SkipLesson() => commands.Add(SkipScenes);
 
     void SkipScenes()

@@ -157,7 +157,7 @@ public sealed class PlayerEffectManager : Undoable
         effect.deleteDue = Math.Min(effect.deleteDue, match.GetMatchClock());
     }
 
-    public void Step()
+    public void StepEffects()
     {
         if (effects.Count == 0) return;
         ExpireRequests();

@@ -70,7 +70,7 @@ public sealed class PlayerSkillHub : Undoable
     {
         Buffs.Step();
         Dress();
-        Effects.Step();
+        Effects.StepEffects();
         showEffect.Step();
         pitchEffect.Step();
     }
