@@ -174,10 +174,21 @@ public sealed partial class CameraFollow
     {
         sideSign = match.GetLocalTeam().GetAttackDirection();
         Vector3 at = Flat(LookAhead(match, delta)), goal = new(75 * sideSign, 0, 0);
-        goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-        const float boards = 38;
-        goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
-        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (restart.active && restart.kind == SetPieceType.Corner)
+        {
+            // The flag at one edge of the picture, the far post at the other.
+            Vector3 flag = restart.position.ToSceneVector();
+            goalPosition = new(flag.X - 38 * Math.Sign(flag.X), 7, 0.35f * flag.Z);
+            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
+        }
+        else
+        {
+            const float boards = 38;
+            goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
+            goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
+            goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        }
         Ease(4 * delta);
     }
 
