@@ -18,6 +18,9 @@ public static partial class DribbleEvaluator
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
         var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 
+        // A person's lob comes down on the man he means.
+        bool isLob = passer.HeldBySlot && action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
+            && forcedReceiver != null && !match.IsTaking(SetPieceType.Corner);
         SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var players = match.Scratch.receivers;
         players.Clear();
@@ -42,7 +45,7 @@ public static partial class DribbleEvaluator
         else
         {
             motion.receiver = forcedReceiver;
-            if (forcedReceiver != null) target = LeadReceiver(passer, forcedReceiver, origin);
+            if (forcedReceiver != null) target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
             else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
             aim = aim.WithX(SFixMath.ClampLong(aim.x, -defines.pitchHalfWL, defines.pitchHalfWL));
         }
@@ -51,7 +54,8 @@ public static partial class DribbleEvaluator
 
         var toReceiver = target - match.GetBall().PredictL(0);
         var aimed = aim - origin;
-        AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
+        if (isLob) autoDirection = autoPower = SFix.kOne;
+        else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
         if (motion.receiver != null && (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
             || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass))
         {
@@ -68,7 +72,8 @@ public static partial class DribbleEvaluator
         direction = direction.Normalized();
         SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
-        ComputeKick(action, command, pass, out motion.kickDirection, out motion.kickPower);
+        // High balls carry a quarter further than they are meant to.
+        ComputeKick(action, command, isLob ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
 
@@ -200,6 +205,13 @@ public static partial class DribbleEvaluator
         if (speed > 50000) target = position + velocity * flight;
         SFix pull = SFix.Clamp(flight / (lead + SFix.kDotOne), SFix.kDotSeven, SFix.kOne);
         return passer.GetPosition() + (target - passer.GetPosition()) * pull;
+    }
+
+    /// Where he will be when a high ball comes down; he does not run on as he does now for as long as it flies.
+    static FixVector3 LeadUnderLob(MatchPlayer receiver, FixVector3 origin)
+    {
+        SFix flight = SFix.kDotEight + SFix.FromInt(FixVector3.Distance(receiver.GetPosition(), origin)) / 250000;
+        return receiver.GetPosition() + receiver.GetVelocity() * (flight * SFix.kDotSeven);
     }
 
     /// The further the receiver is from what was aimed at, the less the aim is bent towards him; least so for one close by.

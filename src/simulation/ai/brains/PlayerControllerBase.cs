@@ -37,6 +37,9 @@ public abstract class PlayerControllerBase : Undoable
     /// A person has let go of a kick's button and waits for the ball to leave.
     public virtual bool IsKickDue => false;
 
+    /// A person has pressed a kick's button, and the ball has not left yet.
+    public virtual bool IsAboutToKick => false;
+
     /// Once per step, before the body moves.
     public virtual void ProcessInput() { }
 

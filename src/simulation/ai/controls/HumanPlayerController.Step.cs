@@ -89,7 +89,9 @@ public sealed partial class HumanPlayerController
         PlayBallControl(commands, slow, true);
         TryTrap(commands, slow, knockOn);
         (moveDirection, moveSpeed) = (direction, speed);
-        if (Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+        // Nobody pokes at a ball that he dribbles or is about to kick.
+        bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
+        if (!isHis && Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
     }
 
     /// While a kick is charged he runs on, and the slower the further he would have to turn.
@@ -110,7 +112,7 @@ public sealed partial class HumanPlayerController
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
         bool leftToHim = heldByHands || !kicks && (Player.Skills.GetGrantedMove() & SpecialMoveCommand.Pressure) == 0
-            && !IsInCloseDuel() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
+            && !IsInCloseDuel() && !IsPlayedTo() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
         bool presses = leftToHim && press && !kicks && !heldByHands;
 
         bool chase = !leftToHim || presses;
@@ -124,6 +126,10 @@ public sealed partial class HumanPlayerController
         if (presses && Team.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(Team.GetOpponent().GetControlledPlayer());
         else if (pressRouteShown) HideRoute();
     }
+
+    /// A pass of his side is his: he goes to meet it, even where an opponent may be there first.
+    bool IsPlayedTo() => match.GetPossessionTeamIndex() == Team.GetIndex() && match.GetPossessionTeamLeadPlayer() != owner
+        && Team.GetControlledPlayer() == owner;
 
     bool SteersAwayFrom(FixVector3 toBall)
     {

@@ -97,7 +97,9 @@ public sealed partial class HumanPlayerController : PlayerController
         HideRoute();
     }
 
-    public override bool IsKickDue => userCommandMode == UserCommandMode.Ball && !IsDown(userCommandButton);
+    public override bool IsKickDue => IsAboutToKick && !IsDown(userCommandButton);
+
+    public override bool IsAboutToKick => userCommandMode == UserCommandMode.Ball;
 
     public override SFix GetMoveSpeed()
     {

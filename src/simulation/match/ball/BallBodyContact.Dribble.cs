@@ -100,12 +100,13 @@ public static partial class BallBodyContact
             time *= new SFix(11, 10);
             push = SFix.Pow(distance / time, SFix.kDotSeven);
         }
-        push *= GaitFactor(clip);
+        push *= GaitFactor(clip) * GetClosenessFactor(player);
 
         SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
         SFix sprintFactor = new SFix(15, 10) - player.GetStat(PlayerProperty.TechBallControl) * SFix.kDotOne;
         SVector3 direction = way.GetNormalized(forwardDirection.GetRotated2D(pushHeading));
         SVector3 result = direction * push * (SFix.kOne - sprint + sprintFactor * sprint) + new SVector3(0, 0, new SFix(8, 100));
+        if (player.GetActiveController().IsAboutToKick) result = LayBeforeFeet(result, bodyEndVelocity.GetLength());
 
         SFix length = result.GetLength();
         SFix spin = SFix.kPiTimes2 * length - SFix.Pow(SFixMath.InverseLerp(length, 0, 10), SFix.kDotSeven) * 30;
@@ -114,6 +115,22 @@ public static partial class BallBodyContact
         spinX = axis.y * spin;
         spinY = axis.x * spin;
         return result;
+    }
+
+    /// Keys play only a ball that is at his feet: unless he has room, whom a person steers keeps it close.
+    static SFix GetClosenessFactor(MatchPlayer player)
+    {
+        const long crowded = 100000, free = 200000;
+        if (!player.HeldBySlot) return SFix.kOne;
+        SFix room = SFixMath.InverseLerpLong(player.GetDistanceToNearestOpponent(), crowded, free);
+        return SFix.kDotSeven + SFix.kDotThree * room;
+    }
+
+    /// Where the next step can kick it: hardly faster than the body.
+    static SVector3 LayBeforeFeet(SVector3 velocity, SFix bodySpeed)
+    {
+        SFix fastest = bodySpeed + SFix.kOne;
+        return velocity.GetLength() > fastest ? velocity.GetNormalized(default) * fastest : velocity;
     }
 
     static bool StopsAtEnd(AnimClip clip) => AnimationLibrary.GetSpeedClassA(clip.GetEndSpeed()) == Gait.Idle;
