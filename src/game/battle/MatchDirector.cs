@@ -216,8 +216,8 @@ public sealed class MatchDirector : Component
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
         StepAside(Node.Forward, 0, 0);
         // It was a pass.
-        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker &&
-            taker != shooter && !taker.IsGoalkeeper();
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
+            && taker != shooter && !taker.IsGoalkeeper();
         if (received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
