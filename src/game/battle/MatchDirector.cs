@@ -134,7 +134,8 @@ public sealed class MatchDirector : Component
             if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
             {
                 Show(taker, now + takerShown * 1000, standing);
-                if (shown != null && match.GetUserSide() < 0) spot = ShotAtGoal(restart);
+                // While somebody plays he needs his view back, unless all wait for a penalty.
+                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) spot = ShotAtGoal(restart);
             }
             // Once more the man of the moment, before the ball lies in the middle again.
             else if (restart.beginTime > now + 2500)
