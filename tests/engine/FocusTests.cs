@@ -129,8 +129,11 @@ public class FocusTests
         table.Render = (row, widget) => widget.Title = "man " + row;
         table.Count = 200;
         Assert.Equal("man 199", table.RowAt(199)!.Title);
+        table.RowAt(0)!.Focused = true;
         table.ScrollTo(199);
         Assert.Equal(200 * 40 - 120, table.Scroll.Y);
+        stage.Tick();
+        Assert.Equal("man 199", Focus.Now?.Title);
         table.Count = 2;
         Assert.Equal((2, 0, 0), (table.Node.Children.Count, table.Scroll.Y, table.RowAt(0)!.At.Y));
         Assert.Equal(1, table.Selected);

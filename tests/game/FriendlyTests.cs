@@ -7,44 +7,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// From the menus to a match against somebody at another machine and back: the real scripts, the real server, no window.
-public sealed class FriendlyTests : IDisposable
+public sealed class FriendlyTests : FreshPlayer
 {
-    readonly string folder = Directory.CreateTempSubdirectory("friendly").FullName, shippedData = GameFolders.Data;
-    readonly List<string> errors = [];
-    readonly GameServer server;
-
-    public FriendlyTests()
-    {
-        Log.Written += Note;
-        Settings.File = Path.Combine(folder, "settings.txt");
-        GameFolders.Data = Path.Combine(folder, "data");
-        Assets.AddFolder(GameFolders.Packaged);
-        server = GameServer.Start(new()
-        {
-            Port = 0, DataFile = Path.Combine(folder, "server.db"), MatchDefine = 90,
-            Www = Path.Combine(GameFolders.Packaged, "web"), Log = errors.Add,
-        }).GetAwaiter().GetResult()!;
-        AppConst.WebPort = server.Port;
-    }
-
-    void Note(LogEntry entry)
-    {
-        if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        server.DisposeAsync().AsTask().GetAwaiter().GetResult();
-        Log.Written -= Note;
-        Settings.File = null;
-        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);
-        Assets.RemoveFolder(Path.Combine(folder, "data"));
-        GameContent.Use(GameFolders.Packaged);
-        ConfigMgr.Instance.Clear();
-        Directory.Delete(folder, true);
-    }
-
     OnlinePlayer? friend;
     long ticks;
 
@@ -66,8 +30,9 @@ public sealed class FriendlyTests : IDisposable
         AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
 
     [Fact, Trait("Speed", "slow")]
-    public void A_friend_is_invited_played_and_met_again_after_a_lost_line()
+    public async Task A_friend_is_invited_played_and_met_again_after_a_lost_line()
     {
+        await Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
         App.Start(false);
         GameSettings.Instance.SetAgreenmentState(true);
         StartCommand.Begin();
@@ -81,7 +46,7 @@ public sealed class FriendlyTests : IDisposable
         Script("Club.Save");
 
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
-        using OnlinePlayer other = friend = new("127.0.0.1", server.Port, lineUp)
+        using OnlinePlayer other = friend = new("127.0.0.1", server!.Port, lineUp)
         {
             Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
         };
@@ -97,7 +62,7 @@ public sealed class FriendlyTests : IDisposable
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
-        Assert.False(CmWaitView.Instance!.IsAsking);
+        Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
         foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);

@@ -7,39 +7,11 @@ using Simulation;
 namespace Game.Tests;
 
 /// From the first start into a league match and back, with Enter alone, without a window but with a real server.
-public sealed class JourneyTests : IDisposable
+public sealed class JourneyTests : FreshPlayer
 {
-    readonly string folder = Directory.CreateTempSubdirectory("journey").FullName, shippedData = GameFolders.Data;
-    readonly List<string> faults = [];
-    GameServer? server;
-
-    public JourneyTests()
-    {
-        Log.Written += Note;
-        Settings.File = Path.Combine(folder, "settings.txt");
-        GameFolders.Data = Path.Combine(folder, "data");
-        Assets.AddFolder(GameFolders.Packaged);
-    }
-
     /// The line to the server has its own tests, and the news are not served here.
-    void Note(LogEntry entry)
-    {
-        if (entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal))
-            faults.Add(entry.Text);
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        server?.DisposeAsync().AsTask().Wait();
-        Log.Written -= Note;
-        Settings.File = null;
-        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, AppConst.LoginServerPort, true);
-        Assets.RemoveFolder(Path.Combine(folder, "data"));
-        GameContent.Use(GameFolders.Packaged);
-        ConfigMgr.Instance.Clear();
-        Directory.Delete(folder, true);
-    }
+    protected override bool IsError(LogEntry entry) =>
+        entry.Text.Contains(".lua:") || entry.Text.StartsWith("There is no", StringComparison.Ordinal);
 
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
         ? name : "";
@@ -54,7 +26,7 @@ public sealed class JourneyTests : IDisposable
         for (long start = Stopwatch.GetTimestamp(); Screen != wanted && !Passed(); Thread.Sleep(rest))
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds,
-                $"{wanted} does not come after {Screen}. {string.Join('\n', faults)}");
+                $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
             // An impatient Enter once opened the opponents' eleven, and the match did not come.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
@@ -62,7 +34,7 @@ public sealed class JourneyTests : IDisposable
         }
         Input.Set("key:Enter", 0);
         for (int i = 0; i < 60; i++) App.Tick();
-        Assert.True(faults.Count == 0, $"{wanted}: {string.Join('\n', faults)}");
+        Assert.True(errors.Count == 0, $"{wanted}: {string.Join('\n', errors)}");
 
         // An Enter that comes in time takes him past the two captains before anybody has seen them.
         bool Passed() => wanted == "MacthReady" && Launch.Instance is { IsPlaying: true };
@@ -81,11 +53,7 @@ public sealed class JourneyTests : IDisposable
     /// From an empty folder to the first time at home.
     async Task FoundClub()
     {
-        server = await GameServer.Start(new()
-        {
-            Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = Path.Combine(folder, "www"),
-        });
-        AppConst.WebPort = server!.Port;
+        await Serve();
         App.Start(false);
         StartCommand.Begin();
         Enter("Found");
@@ -176,7 +144,7 @@ public sealed class JourneyTests : IDisposable
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
     static void Until(Func<bool> test, string otherwise)

@@ -10,55 +10,20 @@ using Server;
 namespace Game.Tests;
 
 /// From an empty folder to the login panel, without a window, with all that can go wrong on the way.
-public sealed class StartTests : IDisposable
+public sealed class StartTests : FreshPlayer
 {
     const string update = "VORNUpdate/AndroidQD/Update1/", changed = "texts/english.csv";
 
-    readonly string folder = Directory.CreateTempSubdirectory("start").FullName;
-    readonly string shippedKey = GameManager.ReleaseKey, shippedData = GameFolders.Data;
+    readonly string shippedKey = GameManager.ReleaseKey;
     readonly ECDsa key = ECDsa.Create(ECCurve.NamedCurves.nistP256);
-    readonly List<string> errors = [];
-    GameServer? server;
 
-    string Data => Path.Combine(folder, "data");
+    public StartTests() => GameManager.ReleaseKey = key.ExportSubjectPublicKeyInfoPem();
 
-    public StartTests()
+    public override void Dispose()
     {
-        Log.Written += Note;
-        Settings.File = Path.Combine(folder, "settings.txt");
-        GameFolders.Data = Data;
-        GameManager.ReleaseKey = key.ExportSubjectPublicKeyInfoPem();
-        Assets.AddFolder(GameFolders.Packaged);
-    }
-
-    void Note(LogEntry entry)
-    {
-        if (entry.Kind == LogKind.Error) errors.Add(entry.Text);
-    }
-
-    public void Dispose()
-    {
-        App.Stop();
-        server?.DisposeAsync().AsTask().Wait();
-        Log.Written -= Note;
-        Settings.File = null;
-        (GameFolders.Data, GameManager.ReleaseKey, AppConst.WebPort, AppConst.DebugMode) =
-            (shippedData, shippedKey, ServerOptions.DefaultPort, true);
-        Assets.RemoveFolder(Data);
-        GameContent.Use(GameFolders.Packaged);
-        ConfigMgr.Instance.Clear();
+        base.Dispose();
+        GameManager.ReleaseKey = shippedKey;
         key.Dispose();
-        Directory.Delete(folder, true);
-    }
-
-    async Task Serve()
-    {
-        server = await GameServer.Start(new()
-        {
-            Port = 0, DataFile = Path.Combine(folder, "server.db"),
-            Www = Path.Combine(folder, "www")
-        });
-        AppConst.WebPort = server!.Port;
     }
 
     static void Begin()
@@ -87,7 +52,7 @@ public sealed class StartTests : IDisposable
     /// A version whose words differ in one file, signed by whoever holds the key.
     void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n")
     {
-        string to = Path.Combine(folder, "www", update, version);
+        string to = Path.Combine(Www, update, version);
         Directory.CreateDirectory(Path.Combine(to, "texts"));
         byte[] text = Encoding.UTF8.GetBytes(words);
         File.WriteAllBytes(Path.Combine(to, changed), text);
@@ -99,7 +64,7 @@ public sealed class StartTests : IDisposable
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
         File.WriteAllBytes(Path.Combine(to, "files.txt.sig"),
             signer.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
-        File.WriteAllText(Path.Combine(folder, "www", update, "Version.txt"), version);
+        File.WriteAllText(Path.Combine(Www, update, "Version.txt"), version);
 
         static string Line(string name, byte[] bytes) => $"{name}|{bytes.Length}|{Convert.ToHexStringLower(MD5.HashData(bytes))}";
     }
@@ -155,7 +120,7 @@ public sealed class StartTests : IDisposable
     {
         await Serve();
         Publish("1.1", key);
-        string served = Path.Combine(folder, "www", update, "1.1", changed), good = File.ReadAllText(served);
+        string served = Path.Combine(Www, update, "1.1", changed), good = File.ReadAllText(served);
         File.WriteAllText(served, good.Replace("Fine", "Evil"));
         Begin();
         Answer();
@@ -178,8 +143,8 @@ public sealed class StartTests : IDisposable
         Publish("1.1", offered == "another key" ? stranger : key);
         if (offered == "an old list")
         {
-            Directory.Move(Path.Combine(folder, "www", update, "1.1"), Path.Combine(folder, "www", update, "1.2"));
-            File.WriteAllText(Path.Combine(folder, "www", update, "Version.txt"), "1.2");
+            Directory.Move(Path.Combine(Www, update, "1.1"), Path.Combine(folder, "www", update, "1.2"));
+            File.WriteAllText(Path.Combine(Www, update, "Version.txt"), "1.2");
         }
         Begin();
         Answer();

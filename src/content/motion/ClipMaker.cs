@@ -28,7 +28,7 @@ sealed class ClipMaker
             for (int f = 0; f < poses.Length; f++) gesture.Apply(poses[f], f);
         }
         else if (plan.Touch >= 0 || plan.Type is not "movement") throw new FormatException($"{plan.Name} has no key poses");
-        Exact(plan, path, poses);
+        Exact(plan, poses);
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
@@ -48,7 +48,7 @@ sealed class ClipMaker
             _ => Place(plan) + (plan.Type == "deflect" ? default : root),
         });
         Pose[] poses = [.. Enumerable.Range(0, plan.Frames).Select(f => player.At(f))];
-        Exact(plan, path, poses);
+        Exact(plan, poses);
         return ClipFile.From(plan, poses, Ball(plan, poses));
     }
 
@@ -138,7 +138,7 @@ sealed class ClipMaker
     }
 
     /// The match reads speed and facing off the first and last keys, so these are exact.
-    static void Exact(ClipPlan plan, RootPath path, Pose[] poses)
+    static void Exact(ClipPlan plan, Pose[] poses)
     {
         // Half a turn is a hair less, begun a hair to that side, or nobody could tell to which side it goes.
         double turn = plan.Kick != null ? 0 : Math.Clamp(plan.Turn, -179.7, 179.7);

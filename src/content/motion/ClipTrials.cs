@@ -155,7 +155,6 @@ sealed partial class ClipTrials
         MatchHumanoid body = player.GetMatchHumanoid();
         string clip = "";
         double wait = -1;
-        bool beaten = false;
         for (int i = 0; i < steps; i++)
         {
             ulong now = match.GetMatchTimeMs();
@@ -166,9 +165,9 @@ sealed partial class ClipTrials
             if (play.clockMark == 0 || play.actionType != action) continue;
             if (clip == "") wait = i / 100.0;
             clip = play.anim.GetName();
-            // A dive that is planned to miss is not brought to the ball.
-            beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             if (play.clockMark != now) continue;
+            // A dive that is planned to miss is not brought to the ball.
+            bool beaten = action == PlayerActionType.Deflect && play.anim.Info.failedSave == 1 && play.fitOffset == default;
             body.UpdateHitBoxes();
             // A header's jump is shown, not simulated.
             FixVector3 ball = match.GetBall().CurrentPos() - new FixVector3(0, 0, play.touchValue);

@@ -15,7 +15,7 @@ static class ScriptData
         Save("Roles", table.PlayerRole.OrderBy(row => row.ID).Select(Role));
         Save("Stages", table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage));
         Save("Formations", formations.Select(file => Formation(table, file.Key, file.Value)));
-        Save("Squads", squads.Values.Select(text => SquadOf(table, Squad.Parse(text))));
+        Save("Squads", squads.Values.Select(text => SquadOf(Squad.Parse(text))));
         Save("Styles", table.TeamTactic.OrderBy(row => row.ID).Select(row => Style(table, row)));
         Save("Honours", table.ClubHonour.OrderBy(row => row.SortType).Select(Honour));
         Save("Grounds", table.PlayerTrainingPhase.OrderBy(row => row.AverageLevel)
@@ -81,7 +81,7 @@ static class ScriptData
         return slots.Append(" }").ToString();
     }
 
-    static string SquadOf(Config.Table table, Squad squad)
+    static string SquadOf(Squad squad)
     {
         StringBuilder text =
             new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");

@@ -15,7 +15,7 @@ public sealed class Tween
     double delay, at;
     int times = 1;
     bool back, begun;
-    long from = App.Ticked;
+    readonly long from = App.Ticked;
 
     Tween(object owner, float seconds, Action<float> step, Ease ease) =>
         (Owner, Seconds, this.step, Ease) = (owner, seconds, step, ease);

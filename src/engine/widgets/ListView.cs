@@ -55,7 +55,7 @@ public class ListView : Widget
     {
         if (RowAt(row) is not { } one) return;
         Scroll = Scroll with { Y = one.At.Y + Scroll.Y - MathF.Max(0, (Size.Y - one.Size.Y) / 2) };
-        if (Focus.Now is { } now && rows.Contains(now)) now = one;
+        if (Focus.Now is { } now && rows.Contains(now)) one.Focused = true;
         Selected = row;
     }
 

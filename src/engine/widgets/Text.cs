@@ -91,9 +91,8 @@ public partial class Text : Widget
         float line = above + below;
         bool wraps = width > 0 && height >= line * 1.9f;
         List<(int First, float Width)> lines = [(0, 0)];
-        float x = 0, widest = 0;
         int space = -1;
-        float spaceAt = 0;
+        float x = 0, spaceAt = 0;
         Color upper = default, lower = default;
         bool colored = false;
         for (int i = 0; i < text.Length; i++)
@@ -124,28 +123,14 @@ public partial class Text : Widget
             }
             letters.Add(new()
             {
-                Glyph = glyph, Rim = rim > 0 ? Glyphs.Find(letter, size, bold, rim) : null, At = new(x,
-                lines.Count - 1), Upper = upper, Lower = lower, Colored = colored
+                Glyph = glyph, Rim = rim > 0 ? Glyphs.Find(letter, size, bold, rim) : null, At = new(x, lines.Count - 1),
+                Upper = upper, Lower = lower, Colored = colored,
             });
             if (letter == ' ') (space, spaceAt) = (letters.Count, x);
             x += glyph.Advance;
         }
         lines[^1] = (lines[^1].First, x);
-        foreach (var (_, one) in lines) widest = MathF.Max(widest, one);
-        extent = new(widest, lines.Count * line);
-        shrink = width > 0 && widest > width ? width / widest : 1;
-        float top = height <= 0 || (align & Align.Top) != 0 ? 0
-            : (align & Align.Bottom) != 0 ? height - extent.Y * shrink : (height - extent.Y * shrink) / 2;
-        for (int i = 0; i < letters.Count; i++)
-        {
-            int row = (int)letters[i].At.Y;
-            float free = (width > 0 ? width : 0) - lines[row].Width * shrink;
-            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
-            letters[i] = letters[i] with
-            {
-                At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)),
-            };
-        }
+        Place(lines, new(width, height), above, line);
         // Its own letters may have filled the atlas: then they are laid out once more in the new one.
         if (laidAge == Glyphs.Age) return;
         laidAge = Glyphs.Age;
@@ -158,6 +143,26 @@ public partial class Text : Widget
             lines.Add((first, 0));
             x = 0;
             space = -1;
+        }
+    }
+
+    /// From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
+    void Place(List<(int First, float Width)> lines, Vector2 room, float above, float line)
+    {
+        float widest = lines.Max(static one => one.Width);
+        extent = new(widest, lines.Count * line);
+        shrink = room.X > 0 && widest > room.X ? room.X / widest : 1;
+        float top = room.Y <= 0 || (align & Align.Top) != 0 ? 0
+            : (align & Align.Bottom) != 0 ? room.Y - extent.Y * shrink : (room.Y - extent.Y * shrink) / 2;
+        for (int i = 0; i < letters.Count; i++)
+        {
+            int row = (int)letters[i].At.Y;
+            float free = MathF.Max(0, room.X) - lines[row].Width * shrink;
+            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
+            letters[i] = letters[i] with
+            {
+                At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)),
+            };
         }
     }
 

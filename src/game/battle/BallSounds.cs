@@ -93,7 +93,7 @@ public sealed class CrowdSongs : Component
     Speaker[] songs = [];
     int last;
     float pause = shortest;
-    Random chance = new(7);
+    readonly Random chance = new(7);
 
     protected override void OnStart()
     {

@@ -14,7 +14,7 @@ public sealed partial class Launch : IView
 
     readonly FrameInput orders = new();
     int pingShown;
-    bool rivalWasAway, lineWasPoor, wasSetting, wasAlone, wasBooked;
+    bool rivalWasAway, rivalIsWaitedFor, lineWasPoor, wasSetting, wasAlone, wasBooked;
 
     /// Null: the match is played on this machine alone.
     public OnlineMatch? Online { get; private set; }
@@ -68,8 +68,10 @@ public sealed partial class Launch : IView
     {
         if (online.RivalIsAway == rivalWasAway) return;
         rivalWasAway = online.RivalIsAway;
-        if (!online.HasBegun)
+        // He may be back and kick off in the same moment.
+        if (!online.HasBegun || rivalIsWaitedFor)
         {
+            rivalIsWaitedFor = rivalWasAway;
             Tell(rivalWasAway ? NotiConst.OPP_POOR_CONNECTION : NotiConst.NORMAL_CONNECTION,
                 rivalWasAway ? online.RivalWait : null);
             return;

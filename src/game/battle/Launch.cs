@@ -149,14 +149,7 @@ public sealed partial class Launch : Component
         // Two machines that play one match know nothing of each other's menus.
         if (setup.Teams != null && setup.Line == null) options = GameSettings.Instance.Complete(options);
         TeamData[] teams = setup.Teams ?? [content.LineUp(setup.Home), content.LineUp(setup.Away)];
-        // The menus have chosen shirts for theirs.
-        if (setup.Teams == null)
-        {
-            var (home, away) = LuaFramework.MatchDataManager.CalculateTeamShirtType(teams[0].ShirtIDPool, teams[1].ShirtIDPool);
-            teams[0].SetTeamShirtData(home);
-            teams[1].SetTeamShirtData(away);
-        }
-        PlayerKit.ChooseKeepers(teams[0], teams[1], content.Tables);
+        PlayerKit.Dress(teams[0], teams[1], content.Tables, setup.Teams != null);
         MatchSimulation match = new(options, teams[0], teams[1]);
         if (setup.StartAt > 0)
         {

@@ -239,8 +239,8 @@ public sealed class MatchDirector : Component
     /// It was a pass, or the ball has left the picture.
     bool IsShotOver()
     {
-        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker &&
-            taker != shooter && !taker.IsGoalkeeper();
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
+            && taker != shooter && !taker.IsGoalkeeper();
         return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
     }
 

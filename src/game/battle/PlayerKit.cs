@@ -35,8 +35,20 @@ static class PlayerKit
         if (model.Find<Node>("Position/leader") is { } band) band.Active = data.DatabaseID == team.LeaderDatabaseID;
     }
 
+    /// Both machines of an online match have to see the same. `chosen`: the menus have seen to the shirts of the two sides.
+    internal static void Dress(TeamData home, TeamData away, Config.Table tables, bool chosen)
+    {
+        if (!chosen)
+        {
+            var (first, second) = LuaFramework.MatchDataManager.CalculateTeamShirtType(home.ShirtIDPool, away.ShirtIDPool);
+            home.SetTeamShirtData(first);
+            away.SetTeamShirtData(second);
+        }
+        ChooseKeepers(home, away, tables);
+    }
+
     /// Two keepers who can be told from both sides, and from the referee. A kit has its colour in its name.
-    internal static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
+    static void ChooseKeepers(TeamData home, TeamData away, Config.Table tables)
     {
         string taken = "";
         foreach (TeamData team in (ReadOnlySpan<TeamData>)[home, away])

@@ -132,6 +132,7 @@ sealed class OnlinePlayer : IDisposable
             HelpsIdle = OnlineMatch.HelpsIdle(Side, json.Yes("own"), json.Yes("auto")),
         };
         TeamData[] sides = Teams?.Invoke(teams[0], teams[1]) ?? [content.LineUp(teams[0]), content.LineUp(teams[1])];
+        PlayerKit.Dress(sides[0], sides[1], content.Tables, Teams != null);
         MatchSimulation simulation = new(options, sides[0], sides[1]);
         Spoil?.Invoke(simulation);
         match = new OnlineMatch(Line, simulation, json.Yes("back"));

@@ -77,9 +77,10 @@ public sealed partial class MatchSimulation
     /// Nobody of the scoring side meant to touch the ball last. A keeper who could not hold a shot scores no own goal.
     bool IsOwnGoal(MatchTeam conceding)
     {
-        if (GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide ||
-            GetLastTouchSide(BallTouchKind.IntentionalNonkicked) == scoringSide) return false;
-        return conceding.GetBallHolder() is not { } last || !last.IsGoalkeeper() || lastPasser == null ||
-            lastPasser.GetTeamIndex() != scoringSide;
+        if (GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide
+            || GetLastTouchSide(BallTouchKind.IntentionalNonkicked) == scoringSide)
+            return false;
+        return conceding.GetBallHolder() is not { } last || !last.IsGoalkeeper() || lastPasser == null
+            || lastPasser.GetTeamIndex() != scoringSide;
     }
 }

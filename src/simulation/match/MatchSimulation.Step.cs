@@ -150,8 +150,8 @@ public sealed partial class MatchSimulation
     bool TakesOver(MatchPlayer owner, MatchPlayer candidate)
     {
         if (candidate.GetTeam().GetSameGroupPartner() != null && ball.GetMovement().GetLength() > overrideBallSpeed) return true;
-        bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl ||
-            candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip();
+        bool open = owner != GetPossessionTeamLeadPlayer() || ball.GetBallTouchType() != PlayerActionType.BallControl
+            || candidate.GetTeamIndex() != owner.GetTeamIndex() || owner.IsInDragClip();
         if (!open || candidate == owner) return false;
 
         SFix threshold = new SFix(85, 100);

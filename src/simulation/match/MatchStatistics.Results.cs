@@ -31,8 +31,8 @@ public sealed partial class MatchStatistics
         for (int side = 0; side < 2; side++)
             teams[side].GameOver(WinTeamID == 2 ? kDraw : WinTeamID == side ? kWin : kLoss, endTimeMs);
 
-        bool first = teams[0].MvpScore > teams[1].MvpScore ||
-            teams[0].MvpScore == teams[1].MvpScore && teams[0].MvpPower >= teams[1].MvpPower;
+        bool first = teams[0].MvpScore > teams[1].MvpScore
+            || teams[0].MvpScore == teams[1].MvpScore && teams[0].MvpPower >= teams[1].MvpPower;
         MVPSideID = first ? 0 : 1;
         teams[MVPSideID].GiveMvp();
     }

@@ -17,11 +17,6 @@ public sealed class NetworkManager : Manager
     /// What this player had answered when he was asked whether the computer may help him: his settings may have changed since.
     internal bool HelpsOwn { get; private set; }
 
-    /// What tells this server from all others; empty on this computer.
-    public static ReadOnlySpan<byte> ServerMark =>
-        AppFacade.Instance.GetManager<NetworkManager>("NetworkManager") is { } manager
-            ? Convert.FromHexString(manager.Line.ServerKey) : default;
-
     /// The name by which this game reaches the server: the server asks for it.
     public string Host => Line.Host;
 

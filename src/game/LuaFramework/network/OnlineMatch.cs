@@ -26,7 +26,7 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
     /// What comes in while the record is not complete.
     readonly Queue<Piece> later = new();
     readonly FrameInput upload = new();
-    bool comesBack;
+    readonly bool comesBack;
     /// Of the record, still to come; -1: it has not begun.
     int missing;
     bool goesOnNext, markIsUsed, replayAnswered, resultSent;

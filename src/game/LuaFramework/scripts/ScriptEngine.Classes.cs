@@ -98,46 +98,7 @@ public sealed partial class ScriptEngine
                 Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
                 return 2;
             }
-            (Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set)? found = member switch
-            {
-                FieldInfo field => (field.FieldType, field.IsStatic, field.GetValue,
-                    field.IsInitOnly || type.IsValueType ? null : field.SetValue),
-                PropertyInfo property when property.GetIndexParameters().Length == 0 => (property.PropertyType,
-                    (property.GetMethod ?? property.SetMethod)!.IsStatic,
-                    property.GetMethod is { IsPublic: true } get ? MethodInvoker.Create(get).Invoke : null,
-                    property.SetMethod is { IsPublic: true } set && !type.IsValueType && !Once(set)
-                        ? Setter(MethodInvoker.Create(set)) : null),
-                _ => null,
-            };
-            if (found is not { } it || it.Static != ofClass) continue;
-            Lua.Push(state, (double)IsProperty);
-            if (it.Get == null) PushNil(state);
-            else PushCall(state, (from, _) =>
-            {
-                Push(from, it.Get(it.Static ? null : Self(from, type, called)));
-                return 1;
-            });
-            Action<object?, object?>? write = it.Set
-                ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
-            if (write == null) PushNil(state);
-            else PushCall(state, (from, _) =>
-            {
-                string why = "";
-                object? self = it.Static ? null : Self(from, type, called);
-                if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why))
-                    throw new ScriptException($"{called}: {why}.");
-                write(self, value);
-                return 0;
-            });
-            return 3;
-
-            // A list that can only be read is filled with what the table holds.
-            void Fill(object? self, object? value)
-            {
-                var list = (IList)it.Get!(self)!;
-                list.Clear();
-                foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
-            }
+            if (AccessTo(member, type) is { } access && access.Static == ofClass) return PushProperty(state, type, called, access);
         }
         MemberInfo? near = type.GetMembers(Anything)
             .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
@@ -148,9 +109,60 @@ public sealed partial class ScriptEngine
             Lua.Push(state, text);
             return 1;
         }
+    }
+
+    /// How a field or property is read and written. Null: it is not.
+    sealed record Access(Type Kind, bool Static, Func<object?, object?>? Get, Action<object?, object?>? Set);
+
+    static Access? AccessTo(MemberInfo member, Type type)
+    {
+        return member switch
+        {
+            FieldInfo field => new(field.FieldType, field.IsStatic, field.GetValue,
+                field.IsInitOnly || type.IsValueType ? null : field.SetValue),
+            PropertyInfo property when property.GetIndexParameters().Length == 0 => new(property.PropertyType,
+                (property.GetMethod ?? property.SetMethod)!.IsStatic,
+                property.GetMethod is { IsPublic: true } get ? MethodInvoker.Create(get).Invoke : null,
+                property.SetMethod is { IsPublic: true } set && !type.IsValueType && !Once(set)
+                    ? Setter(MethodInvoker.Create(set)) : null),
+            _ => null,
+        };
 
         static bool Once(MethodInfo set) => set.ReturnParameter.GetRequiredCustomModifiers().Length > 0;
         static Action<object?, object?> Setter(MethodInvoker set) => (self, value) => set.Invoke(self, value);
+    }
+
+    /// Its kind, a function that reads it and one that writes it.
+    int PushProperty(nint state, Type type, string called, Access it)
+    {
+        Lua.Push(state, (double)IsProperty);
+        if (it.Get == null) PushNil(state);
+        else PushCall(state, (from, _) =>
+        {
+            Push(from, it.Get(it.Static ? null : Self(from, type, called)));
+            return 1;
+        });
+        Action<object?, object?>? write = it.Set
+            ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
+        if (write == null) PushNil(state);
+        else PushCall(state, (from, _) =>
+        {
+            string why = "";
+            object? self = it.Static ? null : Self(from, type, called);
+            if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why))
+                throw new ScriptException($"{called}: {why}.");
+            write(self, value);
+            return 0;
+        });
+        return 3;
+
+        // A list that can only be read is filled with what the table holds.
+        void Fill(object? self, object? value)
+        {
+            var list = (IList)it.Get!(self)!;
+            list.Clear();
+            foreach (object? one in (IEnumerable?)value ?? Array.Empty<object>()) list.Add(one);
+        }
     }
 
     static int Depth(Type type)

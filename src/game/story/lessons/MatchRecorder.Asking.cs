@@ -131,7 +131,7 @@ partial class MatchRecorder
             saidNear = true;
             panel.Say(LTLocalization.Say(wanted.Near), ButtonFunction.e_ButtonFunction_Shot);
         }
-        if (!IsLost(wanted) && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
+        if (!IsLost() && wanted.Left("TimeOut", match, eventStart, ulong.MaxValue) > 0) return;
         // A drill has one chance; the lesson has three.
         if (wanted.Type == GuideEventType.Goal && match.Options.IsTraining)
         {
@@ -224,7 +224,7 @@ partial class MatchRecorder
     }
 
     /// The others keep the ball, or it is out.
-    bool IsLost(LessonEvent wanted)
+    bool IsLost()
     {
         if (!match.IsBallInPlay()) return true;
         if (scene!.IsTheirs && eventIndex == 0) return false;

@@ -27,14 +27,14 @@ public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain
             target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
         }
 
-        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, me) is { } mate &&
-            FixVector3.Distance(mate.GetPosition(), target) <= kTeamMateNear)
+        if (DribbleEvaluator.FindNearestTeamPlayer(team, target, false, me) is { } mate
+            && FixVector3.Distance(mate.GetPosition(), target) <= kTeamMateNear)
         {
             bool left = target.y > positioning.GetTargetPosition(mate, false).y;
             target = target.WithY(target.y + (left ? kSideStep : -kSideStep));
         }
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, SFix.kDotSeven), -1);
         positioning.SoftClampToLine(ref target);
-        RunTo(target, position, out direction, out speed);
+        RunTo(target, out direction, out speed);
     }
 }

@@ -23,6 +23,6 @@ public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(
         OffBallRunKind run = GetRunKind(share, SFix.kDotSeven);
         target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, kMarkingExponent), -1);
-        RunTo(target, me.GetPosition(), out direction, out speed);
+        RunTo(target, out direction, out speed);
     }
 }

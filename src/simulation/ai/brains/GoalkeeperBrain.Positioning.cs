@@ -28,8 +28,8 @@ public sealed partial class GoalkeeperBrain
 
         // Falling back along his line he need not hurry.
         FixVector3 position = player.GetPosition();
-        if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero &&
-            (target - goal).Magnitude() < (position - goal).Magnitude())
+        if (workSegment.DistanceToPoint(position, out SFix along) <= 9999 && along > SFix.kZero
+            && (target - goal).Magnitude() < (position - goal).Magnitude())
             cap = kWalk;
         return target;
     }

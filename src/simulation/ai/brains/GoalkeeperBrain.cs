@@ -32,8 +32,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         SFix reading = player.GetStat(PlayerProperty.MentalDefensive) * 6 / 10
             + player.GetStat(PlayerProperty.MentalVision) * 4 / 10;
         SFix margin = kShotMargin + (SFix.kOne - reading) / 2;
-        if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL ||
-            FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
+        if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL
+            || FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
             return;
 
         workSegment.SetPoint(0, evaluator.GetPredictedPosition(0, player).FlattenZ());
@@ -87,8 +87,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
     bool IsShotBeyondReach(long goalLine, int side)
     {
         Ball ball = match.GetBall();
-        return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot &&
-            ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
+        return ball.GetBallTouchType() is PlayerActionType.Shot or PlayerActionType.ChipShot
+            && ball.PredictL((int)GetMatchPlayer()!.Reach.Time).x * side > goalLine;
     }
 
     /// The point nearest to him on the way of the shot, not further than just in front of the line.

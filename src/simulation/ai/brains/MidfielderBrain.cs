@@ -20,6 +20,6 @@ public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBra
         target = Mix(target, controller.ComputeOffBallTarget(evaluator, target, run), share);
         controller.PullTowardMarking(ref target, GetMarkingWeight(me, kMostMarking, kMarkingExponent), -1);
         positioning.SoftClampToLine(ref target);
-        RunTo(target, me.GetPosition(), out direction, out speed);
+        RunTo(target, out direction, out speed);
     }
 }

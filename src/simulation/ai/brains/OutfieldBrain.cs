@@ -30,7 +30,7 @@ public abstract class OutfieldBrain(AiPlayerController controller, string brainN
     }
 
     /// Nobody runs to a place beyond the lines: he stops short of them, since a sprinter needs a few steps.
-    protected void RunTo(FixVector3 target, FixVector3 position, out FixVector3 direction, out long speed)
+    protected void RunTo(FixVector3 target, out FixVector3 direction, out long speed)
     {
         const long stop = 10000;
         GameDefines pitch = match.Defines;

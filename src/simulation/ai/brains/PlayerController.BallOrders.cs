@@ -39,8 +39,8 @@ public partial class PlayerController
             FixVector3 ball = match.GetBall().GetMovementL();
             if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
         }
-        if (match.GetPossessionPlayer() != me &&
-            (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
+        if (match.GetPossessionPlayer() != me
+            && (me.GetTeam().GetControlledPlayer() != me || GetChallengeFactor() < SFix.kOneFourth))
             return;
 
         PlayerCommand command = commands.AcquireCommand();
@@ -80,12 +80,12 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
-        if (match.GetBall().GetMovement().Get2D().GetLength() < SFix.kTwo || IsBallOutOfReach() || match.GetHolder() != null ||
-            canPlayBall)
+        if (match.GetBall().GetMovement().Get2D().GetLength() < SFix.kTwo || IsBallOutOfReach()
+            || match.GetHolder() != null || canPlayBall)
             return;
-        if (match.GetPossessionPlayer() != me &&
-            (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401 ||
-            opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
+        if (match.GetPossessionPlayer() != me
+            && (team.GetControlledPlayer() != me || me.Reach.EarliestTime > 999 || opponentMinReachTime < 401
+                || opponentCanPlayBall || GetChallengeFactor() < SFix.kHalf))
             return;
 
         PlayerCommand command = commands.AcquireCommand();

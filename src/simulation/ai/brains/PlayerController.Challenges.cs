@@ -5,8 +5,7 @@ public partial class PlayerController
 {
     public virtual void TryInterfere(PlayerCommandList commands, bool forced)
     {
-        if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl ||
-            !forced && GetChallengeFactor() < SFix.kDotTwo)
+        if (IsBallOutOfReach() || match.GetHolder() != null || ownSideInControl || !forced && GetChallengeFactor() < SFix.kDotTwo)
             return;
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Interfere;
@@ -17,11 +16,13 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    bool IsOpponentWinningBall() => !ownSideInControl && reachAdvantage < SFix.kDotSix && match.GetPossessionPlayer() != owner &&
-        opponentCanPlayBall;
+    bool IsOpponentWinningBall() =>
+        !ownSideInControl && reachAdvantage < SFix.kDotSix && match.GetPossessionPlayer() != owner && opponentCanPlayBall;
 
-    bool IsOpponentShooting() => opponentFirstToBall is { } opponent &&
-        opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot && opponent.IsPlannedTouchAhead();
+    bool IsOpponentShooting() =>
+        opponentFirstToBall is { } opponent
+            && opponent.GetCurrentActionType() is PlayerActionType.Shot or PlayerActionType.FakeShot
+            && opponent.IsPlannedTouchAhead();
 
     /// Draws in every case: the others' luck must not depend on the distance. Forwards hardly ever slide.
     bool RollSlideAttempt(long distance)

@@ -8,8 +8,8 @@ public partial class PlayerController
     protected virtual void IssueDeflect(PlayerCommandList commands, bool hold)
     {
         FixVector3 ball = match.GetBall().PredictL(400);
-        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeamMateInPossession() || match.GetHolder() != null ||
-            IsBallOutsideOwnBoxAhead())
+        if (FixVector3.Distance(ball, Me.GetPosition()) > 200000 || IsTeamMateInPossession() || match.GetHolder() != null
+            || IsBallOutsideOwnBoxAhead())
             return;
 
         PlayerCommand command = commands.AcquireCommand();
@@ -24,16 +24,16 @@ public partial class PlayerController
     bool IsTeamMateInPossession()
     {
         int side = GetOwnTeam().GetIndex();
-        return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner &&
-            match.GetLastTouchSide(BallTouchKind.IntentionalKicked) == side;
+        return match.GetPossessionTeamIndex() == side && match.GetPossessionTeamLeadPlayer() != owner
+            && match.GetLastTouchSide(BallTouchKind.IntentionalKicked) == side;
     }
 
     public bool IsBallOutsideOwnBoxAhead()
     {
         MatchOptions options = match.Options;
         FixVector3 ball = match.GetBall().PredictL(160);
-        return Math.Abs(ball.y) > options.PenaltyAreaHeight / 2 ||
-            ball.x * GetOwnTeam().GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
+        return Math.Abs(ball.y) > options.PenaltyAreaHeight / 2
+            || ball.x * GetOwnTeam().GetAttackDirection() > options.PenaltyAreaWidth + -options.PitchWidth / 2;
     }
 
     /// Late, far from the ball's way or tired he misses; else his catching meets the power of the shot.

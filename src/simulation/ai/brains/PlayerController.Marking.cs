@@ -28,8 +28,8 @@ public partial class PlayerController
         if (opponentIndex == -1) opponentIndex = me.GetAssignedIndex();
         if (!match.IsBallInPlay() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
-        if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent ||
-            !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
+        if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent
+            || !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
             return;
 
         FixVector3 goal = GetOwnGoal();

@@ -33,8 +33,8 @@ public partial class PlayerController
 
     bool TookBallRecently() => Me.GetTimerRemainingFraction(kRecentTakeMs) > SFix.kDot01;
 
-    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner &&
-        ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
+    bool IsAheadForBall() => GetOwnTeam().GetControlledPlayer() == owner
+        && ((TookBallRecently() || !opponentCanPlayBall) && reachAdvantage > SFix.kHalf
             || reachAdvantage > kNearlyFirst || winsBall);
 
     /// autoChase: he runs at the ball whatever he wanted. urgent: as fast as he can. keepOwnMove: only his look follows the plan.
@@ -89,8 +89,8 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         MatchTeam team = me.GetTeam();
-        if (match.GetPossessionPlayer()?.GetTeamIndex() == team.GetIndex() || team.GetControlledPlayer() != me ||
-            opponentFirstToBall is not { } opponent)
+        if (match.GetPossessionPlayer()?.GetTeamIndex() == team.GetIndex() || team.GetControlledPlayer() != me
+            || opponentFirstToBall is not { } opponent)
             return;
 
         FixVector3 press = opponent.GetPosition() + opponent.GetVelocity() * 14 / 100 + opponent.GetRunDirection() * 6 / 10;

@@ -75,10 +75,10 @@ public partial class HumanoidBase
             points.Add(place);
         }
 
-        fitAngle = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle &&
-            AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
-                ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
-                : SFix.FromRaw((fit.endTurn * fit.adaptation / All << SFix.kFractionBits) / All);
+        fitAngle = AnimationLibrary.GetSpeedBand(clip.GetEndSpeedRaw()) != Gait.Idle
+            && AnimationLibrary.GetSpeedBand(speed.Magnitude()) != Gait.Idle
+            ? speed.RotateXYRaw(-fit.heading).AngleTo(clip.GetEndVelocity())
+            : SFix.FromRaw((fit.endTurn * fit.adaptation / All << SFix.kFractionBits) / All);
         return speed;
     }
 

@@ -116,8 +116,8 @@ public partial class HumanoidBase
     /// `direction` has length 10000; 1 is a stumble, 2 and 3 are falls.
     public void RequestTrip(FixVector3 direction, int tripType)
     {
-        if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None ||
-            currentAnim.actionType == PlayerActionType.Sliding)
+        if (match.GetHolder() == player || currentAnim.HasSpecialState() || interruption != InterruptionReason.None
+            || currentAnim.actionType == PlayerActionType.Sliding)
             return;
         // A fall may follow a stumble, nothing else follows a trip.
         if (currentAnim.actionType == PlayerActionType.Trip && (tripType < 2 || currentAnim.anim.Info.tripType != 1)) return;

@@ -59,8 +59,8 @@ public partial class MatchHumanoid
     }
 
     internal static bool NeedsDribbleCatchUp(SFix ownRecency, SFix opponentRecency, long distanceNow, long distanceSoon) =>
-        ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01 &&
-        distanceNow < 6000 && distanceSoon > 6500 && distanceSoon > distanceNow;
+        ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01
+        && distanceNow < 6000 && distanceSoon > 6500 && distanceSoon > distanceNow;
 
     /// Keeps the ball in the hands, or lets it go when the clip does.
     void CarryHeldBall()

@@ -33,9 +33,9 @@ public partial class MatchHumanoid
     FixVector3 ComputeApproachCorrection()
     {
         var clip = currentAnim.anim;
-        if (IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState() ||
-            currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 ||
-            !match.IsBallInPlay() || match.IsPlayStopped() || match.GetHolder() != null)
+        if (IsNotControlledCarrier() || HasContactFrame() || currentAnim.HasSpecialState()
+            || currentAnim.actionType == PlayerActionType.Trip && clip.Info.tripType != 1 || !match.IsBallInPlay()
+            || match.IsPlayStopped() || match.GetHolder() != null)
             return default;
 
         const int margin = 80;

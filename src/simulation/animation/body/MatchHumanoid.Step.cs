@@ -82,8 +82,8 @@ public partial class MatchHumanoid
         if (interruption != InterruptionReason.None || currentAnim.HasSpecialState() || !IsInterruptionTested(now)) return false;
         return currentAnim.actionType switch
         {
-            PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon() ||
-                footballer.Reach.IsBallHigh(),
+            PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
+                || footballer.Reach.IsBallHigh(),
             PlayerActionType.Trap => true,
             // A kick need not wait until the steps after a touch are done.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
@@ -194,8 +194,8 @@ public partial class MatchHumanoid
             PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
                 or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
                 or PlayerActionType.Trap => SFix.kDotEight,
-            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch &&
-                previousActionType == PlayerActionType.Movement => SFix.kZero,
+            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch
+                && previousActionType == PlayerActionType.Movement => SFix.kZero,
             _ => SFix.kOne,
         };
     }

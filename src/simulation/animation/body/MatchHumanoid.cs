@@ -37,9 +37,9 @@ public partial class MatchHumanoid : HumanoidBase
     public bool HasContactFrame() => currentAnim.HasContactFrame();
 
     public bool IsStandingMovementClip() =>
-        currentAnim.actionType == PlayerActionType.Movement &&
-        currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL &&
-        currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
+        currentAnim.actionType == PlayerActionType.Movement
+        && currentAnim.anim.GetStartSpeedRaw() < GameDefines.kIdleDribbleSwitchL
+        && currentAnim.anim.GetEndSpeedRaw() < GameDefines.kIdleDribbleSwitchL;
 
     /// Agile players play their clips at full pace, others a little slower.
     public override FixVector3 GetEndVelocity(List<FixVector3> points) =>

@@ -7,7 +7,7 @@ public readonly record struct AnimationExtensionEntry(FixQuaternion rotation, Fi
 /// Points of a clip by frame. Under the name "football" every clip keeps where the ball is while it can be touched.
 public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(clip)
 {
-    SortedList<int, AnimationExtensionEntry> entries = new();
+    readonly SortedList<int, AnimationExtensionEntry> entries = new();
 
     public int GetCount() => entries.Count;
 

@@ -35,8 +35,8 @@ public sealed class FixBounds
 
     /// Boxes that only touch do not.
     public bool Intersects(FixBounds other) =>
-        other.min.x < max.x && other.min.y < max.y && other.min.z < max.z &&
-        min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
+        other.min.x < max.x && other.min.y < max.y && other.min.z < max.z
+        && min.x < other.max.x && min.y < other.max.y && min.z < other.max.z;
 
     public FixVector3 ClosestPoint(FixVector3 p) => new(
         Math.Min(Math.Max(p.x, min.x), max.x),

@@ -47,8 +47,8 @@ abstract class StatePlan
 
     /// Content that all matches share: which of it is in use counts, by its name, not what stands in it.
     internal static bool IsShared(Type type) =>
-        type == typeof(AnimClip) || type == typeof(Type) || type.Namespace == nameof(Config) ||
-        type == typeof(AnimationLibrary) || type == typeof(Rig) || type == typeof(MatchOptions);
+        type == typeof(AnimClip) || type == typeof(Type) || type.Namespace == nameof(Config)
+        || type == typeof(AnimationLibrary) || type == typeof(Rig) || type == typeof(MatchOptions);
 
     static string NameOfShared(object content) => sharedNames.GetOrAdd(content, static content =>
     {

@@ -142,8 +142,8 @@ public sealed partial class Ball
         else
         {
             Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
-            if (goalWatch && PathCrossesGoalLine() &&
-                DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, attackDirection))
+            if (goalWatch && PathCrossesGoalLine()
+                && DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, attackDirection))
                 goalBound = true;
             workPosition = predictedPoints[kPathPoints - 2];
             workVelocity = tailVelocity;

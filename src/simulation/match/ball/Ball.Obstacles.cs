@@ -33,8 +33,8 @@ public sealed partial class Ball
 
         FixVector3 upright = workPosition.WithY(0);
         FixVector3 edge = new(defines.pitchHalfWL, 0, defines.goalHeightL);
-        if (SFix.FromInt((upright.Abs() - edge).Magnitude()) < reach &&
-            SFix.FromInt(Math.Abs(workPosition.y)) < SFix.FromInt(defines.goalHalfWidthL) + reach)
+        if (SFix.FromInt((upright.Abs() - edge).Magnitude()) < reach
+            && SFix.FromInt(Math.Abs(workPosition.y)) < SFix.FromInt(defines.goalHalfWidthL) + reach)
         {
             FixVector3 bar = new(sideX * edge.x, 0, edge.z);
             FixVector3 normal = (upright - bar).NormalizedOr(new FixVector3(0, 0, -sideX * 10000));

@@ -57,8 +57,8 @@ public sealed partial class Ball
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();
-        if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper &&
-            player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
+        if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
+            && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;
 
         if (TouchLevel >= 1)
@@ -99,8 +99,8 @@ public sealed partial class Ball
 
     bool CheckModelPower(MatchPlayer player, bool isKeeper)
     {
-        if (ModelPower == SFix.kZero || isKeeper || ModelSourcePlayer is not { } source ||
-            source.GetTeamIndex() == player.GetTeamIndex())
+        if (ModelPower == SFix.kZero || isKeeper || ModelSourcePlayer is not { } source
+            || source.GetTeamIndex() == player.GetTeamIndex())
             return true;
 
         bool weakened = SkillUtil.ApplyFatigueHit(match, source, -SFix.Abs(ModelPower), player);

@@ -43,8 +43,9 @@ sealed class BallDeflections
     {
         if (player.GetTimerRemainingFraction(kRecentTouch) > SFix.kDot01) return false;
         var action = player.GetCurrentActionType();
-        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() &&
-            player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01) return false;
+        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper()
+            && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
+            return false;
         if (player.Reach.IsAlone) return false;
         return action switch
         {
@@ -87,8 +88,8 @@ sealed class BallDeflections
             }
             hits.sliding |= action == PlayerActionType.Sliding;
             if (hands && collider.name.Contains("arm", StringComparison.Ordinal)) continue;
-            if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect &&
-                match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
+            if (player == player.GetTeam().GetControlledPlayer() && action != PlayerActionType.Deflect
+                && match.GetPossessionTeam().GetBallHolderTimeDecay(kRecentTouch) < SFix.kDot01)
             {
                 player.BodyTouchedBall = true;
                 continue;

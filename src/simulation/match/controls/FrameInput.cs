@@ -31,6 +31,6 @@ public sealed class FrameInput
 
     /// The same orders; when they were given does not count.
     public bool SameAs(FrameInput other) =>
-        buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY &&
-        swipe == other.swipe && modeSwitch == other.modeSwitch;
+        buttons == other.buttons && joystickX == other.joystickX && joystickY == other.joystickY
+        && swipe == other.swipe && modeSwitch == other.modeSwitch;
 }

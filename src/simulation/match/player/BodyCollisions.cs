@@ -237,8 +237,8 @@ sealed class BodyCollisions
     {
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
-        bool charges = action == PlayerActionType.Sliding ||
-            (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+        bool charges = action == PlayerActionType.Sliding
+            || (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
         return charges ? SFix.kDotThree : default;
     }
 

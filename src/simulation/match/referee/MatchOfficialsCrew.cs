@@ -77,8 +77,8 @@ public sealed class MatchOfficialsCrew : Undoable
     {
         if (match.IsPlayback())
             Visibility = OfficialsVisibility.Paused;
-        else if (!match.IsBallInPlay() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner ||
-            match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
+        else if (!match.IsBallInPlay() && match.GetReferee().GetRestartState().kind == SetPieceType.Corner
+            || match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner)
             Visibility = OfficialsVisibility.Corner;
         else if (match.GetMatchTimeMs() - match.GetHistoryBaseTime() >= kReturnTime)
             Visibility = OfficialsVisibility.Normal;

@@ -107,8 +107,8 @@ public sealed partial class MatchReferee
     bool IsInBox(FixVector3 position, int end)
     {
         MatchOptions options = match.Options;
-        return Math.Abs(position.y) < options.PenaltyAreaHeight / 2 - kBoxMargin &&
-            options.PitchWidth / 2 - options.PenaltyAreaWidth + kBoxMargin < position.x * end;
+        return Math.Abs(position.y) < options.PenaltyAreaHeight / 2 - kBoxMargin
+            && options.PitchWidth / 2 - options.PenaltyAreaWidth + kBoxMargin < position.x * end;
     }
 
     /// True when play stops for the recorded foul.

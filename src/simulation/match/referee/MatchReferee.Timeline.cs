@@ -86,8 +86,8 @@ public sealed partial class MatchReferee
     {
         MatchPeriod period = match.GetPeriod();
         bool even = IsScoreEven();
-        if (applyPause && period != MatchPeriod.Penalties && (even || period != MatchPeriod.FirstExtraTime) &&
-            !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
+        if (applyPause && period != MatchPeriod.Penalties && (even || period != MatchPeriod.FirstExtraTime)
+            && !(requireNoGoal && match.IsGoalScored()) && match.RequestPause())
         {
             restart.pauseCheckTime = 0;
             return;

@@ -1,0 +1,56 @@
+using Engine;
+using LuaFramework;
+using Server;
+
+namespace Game.Tests;
+
+/// The game on a machine that has never seen it, without a window: settings, files and server of its own. Afterwards all is as
+/// it was.
+public abstract class FreshPlayer : IDisposable
+{
+    protected readonly string folder = Directory.CreateTempSubdirectory("player").FullName;
+    protected readonly List<string> errors = [];
+    protected GameServer? server;
+    readonly string shippedData = GameFolders.Data;
+
+    protected string Data => Path.Combine(folder, "data");
+    /// What the server hands out.
+    protected string Www => Path.Combine(folder, "www");
+
+    protected FreshPlayer()
+    {
+        Log.Written += Note;
+        Settings.File = Path.Combine(folder, "settings.txt");
+        GameFolders.Data = Data;
+        Assets.AddFolder(GameFolders.Packaged);
+    }
+
+    protected virtual bool IsError(LogEntry entry) => entry.Kind == LogKind.Error;
+
+    void Note(LogEntry entry)
+    {
+        if (IsError(entry)) errors.Add(entry.Text);
+    }
+
+    protected async Task Serve(string? www = null, int matchDefine = 1)
+    {
+        server = await GameServer.Start(new()
+        {
+            Port = 0, DataFile = Path.Combine(folder, "server.db"), Www = www ?? Www, MatchDefine = matchDefine, Log = errors.Add,
+        });
+        AppConst.WebPort = server!.Port;
+    }
+
+    public virtual void Dispose()
+    {
+        App.Stop();
+        server?.DisposeAsync().AsTask().Wait();
+        Log.Written -= Note;
+        Settings.File = null;
+        (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);
+        Assets.RemoveFolder(Data);
+        GameContent.Use(GameFolders.Packaged);
+        ConfigMgr.Instance.Clear();
+        Directory.Delete(folder, true);
+    }
+}
