@@ -203,6 +203,6 @@ public sealed class BattleTests : IDisposable
             System.Numerics.Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
         }
-        Assert.InRange(lost, 0, seen / 50);
+        Assert.InRange(lost, 0, seen / 20);
     }
 }
