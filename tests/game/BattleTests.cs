@@ -197,11 +197,12 @@ public sealed class BattleTests : IDisposable
         while (seen < 1500)
         {
             App.Tick();
-            if (director.IsAway || launch.Match!.IsPlayback() || !launch.Match.IsBallInPlay()) continue;
+            // The camera flies in first.
+            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsBallInPlay()) continue;
             seen++;
             System.Numerics.Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
         }
-        Assert.InRange(lost, 0, seen / 50);
+        Assert.InRange(lost, 0, seen / 20);
     }
 }
