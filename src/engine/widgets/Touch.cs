@@ -41,8 +41,7 @@ static class Touch
 
     internal static void Tick()
     {
-        foreach (Widget one in Widget.All.ToArray())
-            if (one is Canvas canvas) canvas.Fit();
+        foreach (Canvas canvas in Canvas.InOrder) canvas.Fit();
         if (App.HasWindow)
         {
             Follow(Devices.Fingers());
@@ -187,8 +186,9 @@ static class Touch
 
     internal static Node? Find(Vector2 screen)
     {
-        foreach (Canvas canvas in Canvas.InOrder.Reverse())
-            if (Find(canvas.Node, screen) is { } found) return found;
+        Canvas[] all = Canvas.InOrder;
+        for (int i = all.Length - 1; i >= 0; i--)
+            if (Find(all[i].Node, screen) is { } found) return found;
         return null;
     }
 
