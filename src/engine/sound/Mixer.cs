@@ -200,7 +200,7 @@ public static unsafe class Mixer
             if (frame >= count)
             {
                 if (!voice.Loop || count == 0) { voice.Over = true; break; }
-                at -= count;
+                at %= count;
                 frame = (int)at;
             }
             float part = (float)(at - frame);

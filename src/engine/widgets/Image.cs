@@ -24,8 +24,8 @@ public class Image : Widget
     public Texture? Texture { get; set; }
     /// The picture has no hole through which anything could be seen: without a graphics card that saves time.
     public bool Opaque { get; set; }
-    /// How much of the picture is empty anyway at each side and at its top, from 0 to 1: that costs no time then.
-    public Vector2 Spare { get; set; }
+    /// How much of the picture is empty anyway at its left and as much at its right, from 0 to 0.5: that costs no time then.
+    public float Spare { get; set; }
     /// How much of it shows, from 0 to 1.
     public float Fill { get; set; } = 1;
     public FillWay FillWay { get; set; }
@@ -75,7 +75,7 @@ public class Image : Widget
                 Vector2.One, color, color, gray, Blend.None);
             return;
         }
-        (from, to.X) = (Vector2.Max(from, Spare), MathF.Min(to.X, 1 - Spare.X));
+        (from.X, to.X) = (MathF.Max(from.X, Spare), MathF.Min(to.X, 1 - Spare));
         Rectangle(at, Texture, from.X * Size.X, from.Y * Size.Y, to.X * Size.X, to.Y * Size.Y, from, to, color, lower, gray);
     }
 

@@ -33,9 +33,7 @@ public partial class Widget : Component
         get => size;
         set
         {
-            Vector2 gain = value - size;
-            if (gain == default) return;
-            Place(() => size = value, gain);
+            if (size != value) Place(value, pivot);
         }
     }
 
@@ -45,7 +43,7 @@ public partial class Widget : Component
         get => pivot;
         set
         {
-            if (pivot != value) Place(() => pivot = value, default);
+            if (pivot != value) Place(size, value);
         }
     }
 
@@ -192,13 +190,14 @@ public partial class Widget : Component
         if (icon != "" && Node.Find<Image>("icon") is { } image) image.Source = icon;
     }
 
-    void Place(Action change, Vector2 gain)
+    void Place(Vector2 newSize, Vector2 newPivot)
     {
+        Vector2 gain = newSize - size;
         // Children stay where they are, but for what they take of the gain.
         List<(Widget Child, Vector2 At)>? children = null;
         foreach (Node node in Node?.Children ?? [])
             if (node.Find<Widget>() is { } child) (children ??= []).Add((child, child.At));
-        change();
+        (size, pivot) = (newSize, newPivot);
         if (children == null) return;
         foreach (var (child, at) in children)
         {
@@ -272,8 +271,15 @@ public class Canvas : Widget
 {
     internal static readonly Vector2 Least = new(1280, 720);
 
+    static Canvas[]? inOrder;
+    int sorting;
+
     /// Higher ones are drawn over lower ones.
-    public int Sorting { get; set; }
+    public int Sorting
+    {
+        get => sorting;
+        set => (sorting, inOrder) = (value, null);
+    }
 
     public Canvas() => Size = Least;
 
@@ -283,8 +289,8 @@ public class Canvas : Widget
     /// Above 1: everything is larger, and less far apart.
     public static float Zoom { get; set; } = 1;
 
-    internal static IEnumerable<Canvas> InOrder =>
-        All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age).ToArray();
+    internal static Canvas[] InOrder =>
+        inOrder ??= [.. All.OfType<Canvas>().OrderBy(one => one.Sorting).ThenBy(one => one.Age)];
 
     internal void Fit() => Size = new Vector2(App.Width, App.Height) / PixelScale;
 
@@ -293,5 +299,17 @@ public class Canvas : Widget
         Node.StandsAlone = true;
         base.OnCreate();
         Fit();
+    }
+
+    protected override void OnEnable()
+    {
+        base.OnEnable();
+        inOrder = null;
+    }
+
+    protected override void OnDisable()
+    {
+        base.OnDisable();
+        inOrder = null;
     }
 }

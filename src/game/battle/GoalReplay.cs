@@ -154,7 +154,9 @@ public sealed class GoalReplay
         const float farthest = 2;
         for (int picture = shot; picture > first; picture--)
             foreach (ReplayTrack track in tracks)
-                if (track.Player != null && Vector3.Distance(track.samples.GetValue(picture).position, track.samples.GetValue(picture - 1).position) > farthest)
+                if (track.Player != null
+                    && Vector3.Distance(track.samples.GetValue(picture).position,
+                        track.samples.GetValue(picture - 1).position) > farthest)
                     return picture;
         return first;
     }

@@ -6,8 +6,8 @@ public sealed partial class PlayerModelManager
     /// The part of his picture that a man fills: half his breadth at the shoulders, and the top of his head.
     const float shoulders = 0.21f, head = 0.12f, neck = 0.07f, below = 0.3f;
 
-    /// Beside him, whatever he does with his arms, and over his head.
-    static readonly Vector2 empty = new(0.14f, 0.08f);
+    /// On either side of him, whatever he does with his arms.
+    const float empty = 0.14f;
 
     /// Shows him in a picture of a panel. There he answers to the pointer.
     public void ShowIn(PlayerModelInfo playerModel, Image picture)
