@@ -6,8 +6,6 @@ namespace Game.Tests;
 /// The login panel: which server it chooses, and whom it lets play.
 public sealed class LoginTests : IDisposable
 {
-    const string prefix = AppConst.AppPrefix;
-
     /// What the scripts know of servers, and what they are asked for.
     const string script = """
         local Network = { asked = "" }
@@ -109,7 +107,7 @@ public sealed class LoginTests : IDisposable
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 
-    /// The rules once lay below the window that they are opened from.
+    /// They lie over the window that they are opened from.
     [Fact]
     public void The_rules_can_be_read_from_the_question_about_them()
     {

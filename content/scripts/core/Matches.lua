@@ -135,7 +135,7 @@ function Matches.Define()
 end
 
 function Matches.Teams()
-    local kind, other = MatchModule.Kind, nil
+    local kind, other = MatchModule.Kind
     if kind == "friend" then
         Matches.sides = { LineUp.Own(), Friendly.Teams() }
         return
