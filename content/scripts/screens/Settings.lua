@@ -170,9 +170,9 @@ function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keys[i + 1]
-        for i, part in ipairs { "key", "pad" } do
+        for device, part in ipairs { "key", "pad" } do
             local cap, name = row:Find(Image, part), row:Find(Text, part .. "/title")
-            name.Value = key[i]
+            name.Value = key[device]
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
         end
