@@ -75,7 +75,8 @@ static class Keys
     {
         Console.WriteLine(
             $"level {level,3}: won {watches.Count(w => w.Goals > w.Against)}, drawn {watches.Count(w => w.Goals == w.Against)}"
-            + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots {watches.Sum(w => w.Shots)}");
+            + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots "
+            + $"{watches.Sum(w => w.Shots)}");
         foreach (var (button, name) in kicks)
         {
             double[] times =
@@ -96,9 +97,11 @@ static class Keys
             $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
             + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick, "
             + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f0} % lost only for a moment");
-        Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
+        Line("turn",
+            $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
         Line("standstill",
-            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
+            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
+            + "from a sprint");
         Line("attack keys",
             $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
             + "opponent has the ball");

@@ -180,4 +180,29 @@ public sealed class BattleTests : IDisposable
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
         Assert.Empty(errors);
     }
+
+    /// Nobody can play what he does not see.
+    [Theory]
+    [InlineData(ECameraMove.classic)]
+    [InlineData(ECameraMove.TV)]
+    [InlineData(ECameraMove.dynamic)]
+    [InlineData(ECameraMove.follow)]
+    public void The_ball_stays_in_the_picture(ECameraMove view)
+    {
+        GameSettings.Instance.SetCameraMoveType((int)view);
+        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
+        int seen = 0, lost = 0;
+        while (seen < 1500)
+        {
+            App.Tick();
+            // The camera flies in first.
+            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsBallInPlay()) continue;
+            seen++;
+            System.Numerics.Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
+            if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
+        }
+        Assert.InRange(lost, 0, seen / 20);
+    }
 }

@@ -187,7 +187,8 @@ public sealed class MatchDataTests : IDisposable
     public void AMatchAsksScriptsNothing()
     {
         files["MatchModule"] =
-            "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() return asked end }";
+            "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() "
+            + "return asked end }";
         GameSettings settings = GameSettings.Instance;
         settings.SetMatchDefine(0);
         Assert.False(Beside(settings.IsQualify));

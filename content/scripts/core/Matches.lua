@@ -32,7 +32,8 @@ function Matches.Count(kind, own, other, men, given)
     elseif news.won then
         now.cup.round = now.cup.round + 1
         if now.cup.round > 3 then Club.Honour(201) end
-    else now.cup.out = true end
+    -- Who draws plays again.
+    elseif own < other then now.cup.out = true end
     LineUp.Mend(true)
     return news
 end
@@ -105,7 +106,9 @@ local opponents = {
 local function Scene(number)
     local scene = {}
     for key, value in pairs(scenes[number]) do scene[key] = value end
-    if number == 2 and not LineUp.Place(1000) then
+    if LineUp.Place(1000) then return scene end
+    if number == 3 then scene.Task_2 = 1
+    else
         scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
     end
     return scene
@@ -138,7 +141,8 @@ function Matches.Teams()
     end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
     elseif kind == "practice" then other = LineUp.Reserves()
-    else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
+    -- Not whom the league brings first.
+    else other = LineUp.Other(Club.now.season.order[kind == "first" and Season.Matches or 1], math.floor(LineUp.Strength()) - 4) end
     Matches.sides = { LineUp.Own(kind == "league"), other }
     -- Lessons are written for one shape.
     if kind == "first" or kind == "drill" then
@@ -183,13 +187,14 @@ local function Sentence(kind, news)
         return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
-    if kind == "cup" then return Words.Of(news.won and (Club.now.cup.round > 3 and "CupWon" or "CupThrough") or "CupOut") end
+    if kind == "cup" then return Words.Of(news.won and (Club.now.cup.round > 3 and "CupWon" or "CupThrough") or Club.now.cup.out and "CupOut" or "CupAgain") end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
     return Words.Of("JustPlayed")
 end
 
 -- What else is new: first what the next match needs to know.
-local function Learnt(news)
+local function Learnt(kind, news)
+    if kind == "first" then return Words.Of("WasFriendly") end
     if #news.banned > 0 then
         local names = {}
         for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
@@ -208,6 +213,9 @@ function Matches.Conceded(goals, others)
     return goals, others
 end
 
+-- Where somebody began who may want the next one.
+local backs = { cup = "Cup", moment = "Cup", practice = "Squad" }
+
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
@@ -216,7 +224,12 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     if kind == "friend" then Friendly.Given(own, other)
-    elseif given then own.goals, other.goals = Matches.Conceded(own.goals, other.goals) end
+    elseif given then
+        local lost, won = Matches.Conceded(own.goals, other.goals)
+        -- Nobody has scored what the tables say.
+        if lost ~= own.goals or won ~= other.goals then own.scorers, other.scorers = "", "" end
+        own.goals, other.goals = lost, won
+    end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
@@ -233,7 +246,7 @@ function Matches.Ended(given, reason)
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
         figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news), scouted = news.scouted ~= nil, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

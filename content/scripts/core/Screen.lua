@@ -199,7 +199,7 @@ end
 
 -- Esc. False when there is nothing to go back to.
 function Screen.Back()
-    if now and now.script.Back and now.script:Back() then return true end
+    if now and now.script.Back and now.script:Back() or Guide.End() then return true end
     local name = table.remove(behind)
     if not name then return false end
     Open(name)

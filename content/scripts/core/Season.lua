@@ -123,14 +123,13 @@ function Season.Place(id, rounds)
     end
 end
 
--- The own place with so many points more, everybody else standing still.
-function Season.PlaceWith(points)
-    local _, own = Season.Place()
-    local place = 1
-    for _, row in ipairs(Season.Table()) do
-        if row.id ~= own.id and (row.points > own.points + points or row.points == own.points + points and row.difference > own.difference + 1) then place = place + 1 end
-    end
-    return place
+-- The own place and the next opponents' after a narrow win over them: how the others will play is drawn already.
+function Season.AfterWin()
+    local results, other = Club.now.season.results, Season.Fixture().other
+    table.insert(results, { 1, 0 })
+    local own, theirs = Season.Place(), Season.Place(other)
+    table.remove(results)
+    return own, theirs
 end
 
 -- The other league's final table. One of its eight clubs plays the part that the own one has in its league.

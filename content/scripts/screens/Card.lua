@@ -14,12 +14,13 @@ local function Best(man)
     return all
 end
 
--- Whom he would have to beat: the best of ours in his role, or else in his line.
+-- Who would have to make way: where he gains us most.
 local function Rival(man)
-    local best, worth
-    for _, one in ipairs(Club.now.men) do
-        local now = Man.Strength(one) * Man.Fits(one, man.role)
-        if (man.role == 1) == (one.role == 1) and (not best or now > worth) then best, worth = one, now end
+    local best, most
+    for place, one in ipairs(LineUp.Men()) do
+        local role = LineUp.Slots()[place].role
+        local gain = Man.Strength(man) * Man.Fits(man, role) - Man.Strength(one) * Man.Fits(one, role)
+        if not best or gain > most then best, most = one, gain end
     end
     return best
 end

@@ -52,9 +52,13 @@ function Cup:Moments()
         row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
     end
     list.Changed = function() self:Moment(list.Selected + 1) end
-    list.Chosen = function() Matches.Begin("moment", list.Selected + 1) end
+    list.Chosen = function()
+        self.last = list.Selected
+        Matches.Begin("moment", list.Selected + 1)
+    end
     list.Count = #Stages
-    if list.Selected < 0 then list.Selected = 0 end
+    -- After a try he may want another one.
+    if list.Selected < 0 then list.Selected = self.last or 0 end
     list:RowAt(list.Selected).Focused = true
     self:Moment(list.Selected + 1)
 end

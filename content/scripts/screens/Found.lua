@@ -70,7 +70,10 @@ function Found:Town(list)
         row.Title = Squads[slot].name:match("^%S+")
         icon.Source = string.format("ui://CrestAtlasAl/crest_%02d", Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
-    end, function(slot) self:Take(slot) end, self.wish.slot)
+    end, function(slot)
+        -- Who comes back to it keeps what he has chosen since.
+        if slot ~= self.wish.slot then self:Take(slot) end
+    end, self.wish.slot)
 end
 
 function Found:Name()
@@ -80,7 +83,10 @@ function Found:Name()
     local function Go()
         -- Some signs colour or break a text wherever the name stands.
         local name = text.Value:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
-        if name == "" then return Screen.Tell("FoundNameLong") end
+        if name == "" then
+            self.ui:Find(Text, "step/why").Value = Words.Of("FoundNameLong")
+            return
+        end
         self.wish.name = name
         self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
         if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end

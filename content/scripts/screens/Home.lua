@@ -3,22 +3,22 @@ local Home = { tab = "Home", view = "Home" }
 
 -- Two sentences: how the opponents are doing, and what a win brings.
 local function Sentences(fixture)
-    local id, place = fixture.other, Season.Place()
+    local id, place, own = fixture.other, Season.Place()
     local other, row = Season.Place(fixture.other)
     local how
     if row.played == 0 then how = Words.Of("HowFirst", Squads[id].form)
-    elseif row.won == row.played then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
-    elseif row.lost == row.played then how = Words.Of("HowNone", Squads[id].form)
+    elseif row.won == row.played and row.played > 1 then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
+    elseif row.lost == row.played and row.played > 1 then how = Words.Of("HowNone", Squads[id].form)
     elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
     else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
 
-    local with = Season.PlaceWith(3)
+    local with, theirs = Season.AfterWin()
     local wins
-    if with == 1 and place > 1 then wins = Words.Of("WinTop", Club.now.name)
-    elseif with < other and place > other then wins = Words.Of("WinAbove", Club.now.name)
-    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise")
+    if with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
+    elseif with < theirs and place > other then wins = Words.Of("WinAbove", Club.now.name)
+    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise", Club.now.name)
     elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
-    else wins = Words.Of(place == 1 and "WinStay" or "WinPoints", Club.now.name) end
+    else wins = Words.Of(with == 1 and "WinStay" or "WinPoints", Club.now.name) end
     return how .. "\n" .. wins
 end
 
@@ -80,7 +80,9 @@ function Home:Show(ui)
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
-    ui:Find(Widget, "answer/lineup").Clicked = function() Screen.Open("Squad", "LineUp") end
+    ui:Find(Widget, "answer/lineup").Clicked = function()
+        if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
+    end
     ui:Find(Widget, "answer/play").Focused = true
 
     -- Before the first match the lot decides, which says nothing.
@@ -108,7 +110,7 @@ function Home:Hide()
 end
 
 function Home:Play()
-    if self.fresh then return end
+    if self.fresh or Guide.GoesOn() then return end
     if Season.Over() then
         self.news = Club.NextSeason()
         Club.Save()

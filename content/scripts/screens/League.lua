@@ -223,10 +223,9 @@ function League:Signs()
         local sign = Screen.Make("ui/League/Sign", signs):Find(Widget)
         sign.Node.Name = tostring(id)
         Put(sign.Node, Town(id))
-        sign.Data = id
         local following, own = fixture and fixture.other == id, id == Club.now.slot
         local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
-        crest.Source = Club.Crest(id)
+        crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
         crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
         name.Value, name.FontSize = Club.Town(id), following and 25 or 20
         for round, other in ipairs(Club.now.season.order) do

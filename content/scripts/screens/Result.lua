@@ -33,7 +33,7 @@ function Result:Show(ui, report)
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
     later.Visible = report.scouted
-    go.Clicked = function() Matches.Leave(report.scouted and "Card" or "Home") end
+    go.Clicked = function() Matches.Leave(report.scouted and "Card" or report.back) end
     later.Clicked = function() Matches.Leave("Home") end
     go.Focused = true
 end
@@ -67,7 +67,7 @@ function Result:Hide()
 end
 
 function Result:Back()
-    Matches.Leave("Home")
+    Matches.Leave(self.report.back)
     return true
 end
 

@@ -40,7 +40,8 @@ local choices = {
         return {
             Switch("SetMusic", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
-                Game.Music()
+                -- On the pitch the crowd sings.
+                if not Settings.inMatch then Game.Music() end
             end),
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
@@ -61,7 +62,7 @@ local choices = {
 
 -- On the keyboard, on the pad, and what it does.
 local keys = {
-    { "Arrows", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
+    { "←↑↓→", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
     { "Q", "LB", "KeySwitch" }, { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
 }
 

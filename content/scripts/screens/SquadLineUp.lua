@@ -303,6 +303,12 @@ end
 -- Each tick while this page shows.
 function SquadLineUp:Update()
     if not alive(self.holder) then return end
+    -- His name loses its plate once the focus has gone elsewhere.
+    local pointed = self.pointed
+    if pointed and not self.picked and alive(pointed.shirt) and not pointed.shirt.Focused then
+        self:Mark(pointed.shirt, false)
+        self.pointed = nil
+    end
     -- Arrows stand in what left and right would change.
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)

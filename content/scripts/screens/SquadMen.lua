@@ -30,7 +30,16 @@ local function Order()
     return men
 end
 
-function SquadMen:Show(ui)
+-- Whom one would miss least.
+local function Spare(men)
+    local spare = 1
+    for i, man in ipairs(men) do
+        if Club.CanLetGo(man) and (not Club.CanLetGo(men[spare]) or Man.Strength(man) < Man.Strength(men[spare])) then spare = i end
+    end
+    return spare
+end
+
+function SquadMen:Show(ui, fresh)
     local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
     self.ui, self.men = ui, Order()
     list.Render = function(i, row)
@@ -47,7 +56,8 @@ function SquadMen:Show(ui)
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
     list.Chosen = function() self:Choose(self.men[list.Selected + 1]) end
     list.Count = #self.men
-    if list.Selected < 0 then list.Selected = 0 end
+    if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1
+    elseif list.Selected < 0 then list.Selected = 0 end
     list:RowAt(list.Selected).Focused = true
     self:ShowMan(self.men[list.Selected + 1])
 end

@@ -438,7 +438,8 @@ static class Field
         });
     }
 
-    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on their knees with a camera.
+    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on
+    /// their knees with a camera.
     static void Staff(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         canvas.Scale(2);
@@ -449,8 +450,13 @@ static class Field
             canvas.Translate(i * 64, kneels ? 44 : 0);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
             SKPaint Line(byte r, byte g, float width, byte b = 0) =>
-                new() { Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
-            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0),
+                new()
+                {
+                    Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+                    StrokeCap = SKStrokeCap.Round,
+                };
+            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255),
+                shoe = Fill(40, 0, 0),
                 leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(60, 0, 255),
                 // Under the bib he wears something dark.
                 trousers = Line(130, 0, 8, 255), sleeve = Line(170, 0, 6, 255), camera = Fill(25, 0, 255);

@@ -54,8 +54,8 @@ public sealed partial class CameraFollow
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float high = MathF.Tan(viewCamera.Fov * MathF.PI / 360) * edge, wide = high * App.Width / App.Height;
-        // Before a restart the men are what matters.
-        bool follows = at.Z > 1 && !match.GetReferee().GetRestartState().active;
+        // Before a corner the men are what matters.
+        bool follows = at.Z > 1 && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, wide), Beyond(at.Y / at.Z, high)) : default, Math.Min(8 * delta, 1));
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
@@ -149,36 +149,40 @@ public sealed partial class CameraFollow
         Ease(1.5f * delta);
     }
 
+    /// Along the pitch, always the same way, so that the keys keep their meaning: behind the man who is steered, and behind the
+    /// ball. Where nobody steers, the ball is enough.
     void FollowPlayer(MatchSimulation match, float delta)
     {
-        if (match.GetUserSide() < 0)
-        {
-            FollowBall(match, delta);
-            return;
-        }
-        MatchTeam team = match.GetLocalTeam();
-        sideSign = team.GetAttackDirection();
-        int side = sideSign < 1 ? -1 : 1;
-        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0), ahead = new(ball.X + side, 0, ball.Z);
-        Vector3 from = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? ball;
-        goalPosition = from + 6 * Unit(from - ahead);
-        goalRotation = match.GetSetPieceType() == SetPieceType.FreeKick
-            ? Look(from + 6 * Unit(from - goal), goal, 15)
-            : Look(goalPosition, ahead, 15);
-        goalPosition.Y = 3;
-        Ease(3 * delta);
-    }
-
-    /// Nobody steers: then it goes along behind the ball and always looks the same way, whoever has it.
-    void FollowBall(MatchSimulation match, float delta)
-    {
+        const float boards = 38, end = 59;
         sideSign = match.GetLocalTeam().GetAttackDirection();
-        Vector3 at = Flat(LookAhead(match, delta)), goal = new(75 * sideSign, 0, 0);
-        goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-        const float boards = 38;
-        goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
-        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
-        Ease(4 * delta);
+        Vector3 at = Flat(LookAhead(match, delta));
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (restart.active && restart.kind == SetPieceType.Corner)
+        {
+            // The flag at one edge of the picture, the far post at the other.
+            Vector3 flag = restart.position.ToSceneVector();
+            goalPosition = new(flag.X - 38 * Math.Sign(flag.X), 7, 0.35f * flag.Z);
+            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
+        }
+        else if (match.GetUserSide() < 0)
+        {
+            Vector3 goal = new(75 * sideSign, 0, 0);
+            goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
+            goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
+            goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        }
+        else
+        {
+            Vector3 man = Standing(match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer()) ?? at;
+            float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
+            float from = Math.Max(last - 9 - 0.7f * apart, -end);
+            goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
+            // A little towards the goal.
+            goalRotation = Maths.Look(new Vector3((from + 20) * sideSign, 0, 0.85f * across) - goalPosition);
+        }
+        // A ball that is played back must not roll out under the camera.
+        bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
+        Ease((backs ? 10 : 4) * delta);
     }
 
     void Enter()

@@ -80,7 +80,8 @@ public sealed partial class CameraFollow
         ApplyClipPlanes();
     }
 
-    internal static bool IsForPlay(ECameraMove type) => type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
+    internal static bool IsForPlay(ECameraMove type) =>
+        type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
 
     bool SetUp(ECameraMove type, MatchSimulation match)
     {

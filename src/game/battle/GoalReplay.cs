@@ -27,6 +27,7 @@ public sealed class GoalReplay
     ECameraMove view;
     bool viewShown;
     ulong passTime, firstPass, shotTime, goalTime;
+    bool wasPenalty;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -70,7 +71,8 @@ public sealed class GoalReplay
     /// The pass before it belongs to it.
     internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
 
-    internal void RememberGoal(ulong time) => goalTime = time;
+    internal void RememberGoal(ulong time) =>
+        (goalTime, wasPenalty) = (time, runner.Match.GetReferee().GetRestartState().kind == SetPieceType.Penalty);
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
@@ -118,8 +120,9 @@ public sealed class GoalReplay
         (Position, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
         effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
-        // That one comes second.
+        // That one comes second. From the stand a penalty is nothing but men who wait.
         if (view == ECameraMove.backview) view = ECameraMove.classic;
+        if (wasPenalty) view = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in tracks)
@@ -151,7 +154,9 @@ public sealed class GoalReplay
         const float farthest = 2;
         for (int picture = shot; picture > first; picture--)
             foreach (ReplayTrack track in tracks)
-                if (track.Player != null && Vector3.Distance(track.samples.GetValue(picture).position, track.samples.GetValue(picture - 1).position) > farthest)
+                if (track.Player != null
+                    && Vector3.Distance(track.samples.GetValue(picture).position,
+                        track.samples.GetValue(picture - 1).position) > farthest)
                     return picture;
         return first;
     }

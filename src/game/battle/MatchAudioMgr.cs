@@ -36,6 +36,16 @@ public sealed class MatchAudioMgr : Component
             else if (signal.A == 0) PlayWhistleLong();
             else PlayWhistleShort();
         });
+        // Play begins anew after a goal, too.
+        signals.On(MatchSignalKind.RestartBegins, this, signal =>
+        {
+            if (signal.A == (long)SetPieceType.KickOff) PlayWhistleShort();
+        });
+        signals.On(MatchSignalKind.PeriodEnds, this, signal => Audio?.EndPeriod((MatchPeriod)signal.A));
+        signals.On(MatchSignalKind.BallSound, this, signal =>
+        {
+            if (signal.B == (long)BallObstacle.GoalFrame) Audio?.HitFrame();
+        });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>

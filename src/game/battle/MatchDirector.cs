@@ -36,6 +36,8 @@ public sealed class MatchDirector : Component
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
+    /// With which the person has aimed a penalty or a free kick.
+    (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? aimed;
 
     public bool IsAway => waiting != null;
 
@@ -132,7 +134,8 @@ public sealed class MatchDirector : Component
             if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
             {
                 Show(taker, now + takerShown * 1000, standing);
-                if (shown != null && match.GetUserSide() < 0) spot = ShotAtGoal(restart);
+                // While somebody plays he needs his view back, unless all wait for a penalty.
+                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) spot = ShotAtGoal(restart);
             }
             // Once more the man of the moment, before the ball lies in the middle again.
             else if (restart.beginTime > now + 2500)
@@ -162,10 +165,23 @@ public sealed class MatchDirector : Component
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
             (shown, panorama) = (null, false);
-        if (now >= shotUntil) spot = null;
+        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
+        {
+            aimed = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
+            (shotUntil, shooter) = (float.MaxValue, restart.taker);
+            return;
+        }
+        if (now >= shotUntil) (spot, aimed) = (null, null);
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
+        else if (aimed is { } pose)
+        {
+            // Whoever has taken it himself sees from there where it goes.
+            Leave();
+            (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
+            if (IsShotOver()) aimed = null;
+        }
     }
 
     void Show(MatchPlayer player, float until, float height) => Show(scene.Find(player), until, height);
@@ -186,7 +202,7 @@ public sealed class MatchDirector : Component
             ?? match.GetPossessionPlayer();
     }
 
-    void Return() => (shown, panorama, spot) = (null, false, null);
+    void Return() => (shown, panorama, spot, aimed) = (null, false, null, null);
 
     /// Where a penalty or a free kick before the goal is taken.
     Vector3? ShotAtGoal(RestartState restart)
@@ -215,12 +231,17 @@ public sealed class MatchDirector : Component
         // Whoever waits behind the taker does not hide him.
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
         StepAside(Node.Forward, 0, 0);
-        // It was a pass.
-        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
-            && taker != shooter && !taker.IsGoalkeeper();
-        if (received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
+        if (IsShotOver()) spot = null;
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
+    }
+
+    /// It was a pass, or the ball has left the picture.
+    bool IsShotOver()
+    {
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
+            && taker != shooter && !taker.IsGoalkeeper();
+        return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
     }
 
     /// A period begins with the whole ground, from under the roof.

@@ -34,7 +34,8 @@ static class PlayCommand
     }
 
     const string usage =
-        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
+        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] "
+        + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
         + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
@@ -177,7 +178,8 @@ static class PlayCommand
                 }
                 (match, times) = (times, []);
                 Console.WriteLine(
-                    $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                    $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at "
+                    + $"{played.Options.TickRate} a second");
                 if (picture != null) App.SavePicture(picture, _ => Clear());
                 else App.Post(Clear);
                 (moment, seconds) = (0, now + empty);
@@ -197,8 +199,10 @@ static class PlayCommand
         static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
             ? $"{name}: no frame was drawn in time to be measured, give it more --seconds"
             : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, {times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
-            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for the picture"));
+            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, "
+            + $"{times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
+            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} "
+            + $"for the picture"));
 
         static double Half(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);

@@ -56,7 +56,8 @@ public static class LTLocalization
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
             if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1].Replace(';', ',')))
-                Log.Error($"多语言表{language}第{number}行报错! {(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
+                Log.Error($"多语言表{language}第{number}行报错! "
+                    + $"{(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
         }
         return read;
     }
