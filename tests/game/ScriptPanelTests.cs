@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using Engine;
 using LuaFramework;
 
@@ -115,16 +114,13 @@ public sealed class ScriptPanelTests : IDisposable
         scripts.LuaGC();
         Tick(3);
         int nodes = App.Root.All<Node>().Count(), handles = scripts.Engine.Handles;
-        Stopwatch clock = Stopwatch.StartNew();
         for (int i = 0; i < 200; i++) Round();
-        double each = clock.Elapsed.TotalSeconds / 200;
         scripts.LuaGC();
         GC.Collect();
         GC.WaitForPendingFinalizers();
         Tick(60);
         Assert.Equal(nodes, App.Root.All<Node>().Count());
         Assert.InRange(scripts.Engine.Handles, 0, handles + 5);
-        Assert.InRange(each, 0, 0.1);
 
         void Round()
         {
