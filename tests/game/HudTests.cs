@@ -68,7 +68,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
-    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    /// A friend's match goes on behind the menu, which must not lie over its result.
     [Fact]
     public void The_end_of_a_match_closes_the_menu_for_good()
     {

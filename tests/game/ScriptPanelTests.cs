@@ -130,7 +130,6 @@ public sealed class ScriptPanelTests : IDisposable
         }
     }
 
-    /// Its end could be told by a number, its beginning could not.
     [Fact]
     public void A_script_waits_for_the_answer_to_a_message()
     {
