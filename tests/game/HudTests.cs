@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using LuaFramework;
 using Simulation;
+using BindingFlags = System.Reflection.BindingFlags;
 
 namespace Game.Tests;
 
@@ -234,8 +235,8 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void Every_key_and_every_skill_has_what_it_shows()
     {
-        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide)
-            .GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
+        const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
+        foreach (var row in typeof(KeyGuide).GetFields(all))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;
