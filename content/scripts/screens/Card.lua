@@ -81,13 +81,13 @@ function Card:Take()
         return Screen.Open("Squad", "Men")
     end
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Leave()
     Club.now.scout = nil
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Hide()
