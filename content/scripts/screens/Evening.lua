@@ -153,14 +153,20 @@ function Evening:Hide()
     self.images = nil
 end
 
+-- Seen before: then he may leave in the middle of it.
+function Evening:IsOld() return not self.talk and Club.now.story.next > self.number end
+
 -- Esc: to the next choice, or to the end.
 function Evening:Back()
-    self.stage:Skip()
+    if self:IsOld() then
+        Return()
+        Screen.Open("Story")
+    else self.stage:Skip() end
     return true
 end
 
 function Evening:Hints()
-    return { { key = "Enter", pad = "A", text = "HintGoOn" }, { key = "Esc", pad = "B", text = "HintSkip", call = function() self:Back() end } }
+    return { { key = "Enter", pad = "A", text = "HintGoOn" }, { key = "Esc", pad = "B", text = self:IsOld() and "HintBack" or "HintSkip", call = function() self:Back() end } }
 end
 
 return Evening
