@@ -16,11 +16,6 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
-    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, string text = "",
-        object? record = null) =>
-        Launch.Instance!.Signals.Show(
-            new(kind, side, player, other, A: a, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
-
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
     /// Until the ball rolls; S kicks off.
@@ -32,7 +27,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(3);
     }
 
-    /// Two threads once wrote into the same list, and the end of a match could get lost.
+    /// Two threads that write into the same list must not lose the end of a match.
     [Fact]
     public void News_from_any_thread_arrives_and_nonsense_is_told()
     {
@@ -112,7 +107,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// A route that was wanted when a replay began once stayed away, and a pass over a pressing line kept its dashes.
+    /// Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.
     [Fact]
     public void The_route_is_what_is_wanted_now()
     {
@@ -235,7 +230,7 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// At a goal kick the row once said "[NoDefine]".
+    /// A text that is missing would stand there as "[NoDefine]".
     [Fact]
     public void Every_key_and_every_skill_has_what_it_shows()
     {

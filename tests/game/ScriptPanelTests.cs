@@ -85,7 +85,7 @@ public sealed class ScriptPanelTests : IDisposable
     [Fact]
     public void A_script_lives_as_long_as_its_panel()
     {
-        // Asked for twice while its package is loaded, it once stood there twice.
+        // Asked for twice while its package is loaded, it stands there once.
         Util.CallMethod("Test", "Open", panels);
         Open();
         Tick(5);

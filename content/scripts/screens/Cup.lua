@@ -47,7 +47,7 @@ function Cup:Rounds()
 end
 
 function Cup:Moments()
-    local ui, list = self.ui, self.ui:Find(ListView, "moments/list")
+    local list = self.ui:Find(ListView, "moments/list")
     list.Render = function(i, row)
         local done = Club.now.moments[tostring(i + 1)] or 0
         row.Title = Words.Of("Moment" .. i + 1)

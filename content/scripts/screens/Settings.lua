@@ -49,7 +49,8 @@ local choices = {
         return {
             Switch("SetMusic", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
-                Game.Music()
+                -- On the pitch the crowd sings.
+                if not Settings.inMatch then Game.Music() end
             end),
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
@@ -179,9 +180,9 @@ function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keys[i + 1]
-        for i, part in ipairs { "key", "pad" } do
+        for device, part in ipairs { "key", "pad" } do
             local cap, name = row:Find(Image, part), row:Find(Text, part .. "/title")
-            name.Value = key[i]
+            name.Value = key[device]
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
         end

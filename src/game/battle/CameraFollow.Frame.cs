@@ -50,13 +50,14 @@ public sealed partial class CameraFollow
     /// A high ball or a quick one may leave the middle of the picture, but not the picture.
     void HoldBall(MatchSimulation match, float delta)
     {
-        const float edge = 0.86f;
+        // Beside it there must be room for who plays it.
+        const float high = 0.86f, wide = 0.74f;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        float high = MathF.Tan(viewCamera.Fov * MathF.PI / 360) * edge, wide = high * App.Width / App.Height;
+        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters.
         bool follows = at.Z > 1 && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
-        chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, wide), Beyond(at.Y / at.Z, high)) : default, Math.Min(8 * delta, 1));
+        chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default, Math.Min(8 * delta, 1));
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
 

@@ -84,7 +84,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         InitRadar();
         InitGrass(match);
         InitHeadBars(match);
-        if (match.GetMatchClock() > 0) ScoreBoardController.Name = "small";
+        if (match.GetMatchTimeMs() > 0) ScoreBoardController.Name = "small";
     }
 
     /// League matches begin with nothing each, whatever somebody has left in the counters.
