@@ -6,7 +6,6 @@ namespace Game;
 /// pause and result.
 public sealed partial class MatchPanelView : LuaFramework.View
 {
-    const float radarScale = 2.045f;
     static readonly Vector2 radarMiddle = new(107, 67.5f);
 
     public static MatchPanelView? Instance { get; private set; }

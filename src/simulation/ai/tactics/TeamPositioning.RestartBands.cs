@@ -74,7 +74,9 @@ public sealed partial class TeamPositioning
             focus = ball,
             focusPull = SFix.kDotFour,
         });
-        return awarded ? StepOutOfWall(KeepAway(place, ball, 88000, new SFix(85, 10)), ball) : KeepAway(place, ball, 91500, wallDistance);
+        return awarded
+            ? StepOutOfWall(KeepAway(place, ball, 88000, new SFix(85, 10)), ball)
+            : KeepAway(place, ball, 91500, wallDistance);
     }
 
     /// Nobody of the taker's side stands among the men between ball and goal.
