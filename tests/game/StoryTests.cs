@@ -70,7 +70,7 @@ public sealed class StoryTests : IDisposable
         Assert.Empty(faults);
     }
 
-    /// A story once stood still when its timeline changed during a pause.
+    /// A story goes on when its timeline changes during a pause.
     [Fact]
     public void A_held_timeline_does_not_hold_the_next_one()
     {
@@ -156,7 +156,6 @@ public sealed class StoryTests : IDisposable
         foreach (string guide in guides) Assert.NotEmpty(Track.Parse(Assets.Load<string>(guide)!, guide).All);
     }
 
-    /// The first one used to run on for ever.
     [Fact]
     public void A_second_guide_takes_the_place_of_the_first()
     {

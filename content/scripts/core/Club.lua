@@ -25,8 +25,9 @@ function Club.Found(wish)
     Club.now = now
     for _, player in ipairs(squad.men) do
         local man = {
-            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b, skin = player.skin,
-            head = player.head, skill = player.skill, tech = {}, a = {}, cards = 0, out = 0, played = 0, goals = 0,
+            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b,
+            skin = player.skin, head = player.head, skill = player.skill, tech = {}, a = {},
+            cards = 0, out = 0, played = 0, goals = 0,
         }
         for i, tech in ipairs(player.tech) do man.tech[i] = tech end
         for i, ability in ipairs(player.a) do man.a[i] = ability end
@@ -163,8 +164,10 @@ function Club.Scout(draw)
     local strength = math.floor(math.max(Season.Mean(), LineUp.Strength() - behind)) + draw:Whole(scoutLeast, scoutMost)
     local man = Man.New(draw, Wanted(draw), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
     man.from = draw:One(Club.now.season.order)
-    Club.now.scout = man
-    return man
+    -- Whoever still waits gives way only to a better one.
+    local waits = Club.now.scout
+    if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
+    return Club.now.scout
 end
 
 function Club.TakeScouted()

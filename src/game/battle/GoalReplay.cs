@@ -71,8 +71,14 @@ public sealed class GoalReplay
     /// The pass before it belongs to it.
     internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
 
-    internal void RememberGoal(ulong time) =>
-        (goalTime, wasPenalty) = (time, runner.Match.GetReferee().GetRestartState().kind == SetPieceType.Penalty);
+    internal void RememberGoal(ulong time)
+    {
+        // So long the ball may be on its way; a later goal came out of play.
+        const ulong flight = 1000;
+        RestartState restart = runner.Match.GetReferee().GetRestartState();
+        goalTime = time;
+        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline + flight;
+    }
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
