@@ -2,12 +2,13 @@ namespace Benchmarks;
 
 static class Program
 {
-    /// Everything, or only what is named: matches, keys, clips, numbers. With numbers, keys are pressed against these levels.
+    /// Everything, or only what is named: matches, keys, levels, clips, numbers. With numbers, keys and levels take these levels.
     static void Main(string[] wanted)
     {
         if (Wanted("matches")) Matches.Measure();
-        if (Wanted("keys"))
-            Keys.Measure([.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)]);
+        int[] levels = [.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
+        if (Wanted("keys")) Keys.Measure(levels);
+        if (Wanted("levels")) Levels.Measure(levels.Length > 0 ? levels : [50, 75, 100, 130, 160]);
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 

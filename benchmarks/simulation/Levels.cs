@@ -1,0 +1,50 @@
+using Game;
+using Simulation;
+
+namespace Benchmarks;
+
+/// How much harder each level of the computer is than the one below: for somebody who has just learnt the keys, and for a person
+/// who lets the computer play his side at its usual strength.
+static class Levels
+{
+    const int Matches = 96;
+
+    public static void Measure(int[] levels)
+    {
+        foreach (int level in levels)
+        {
+            Console.WriteLine($"level {level,3}: by keys    {Play(level, (match, seed) => new KeyPlayer(match, seed))}");
+            Console.WriteLine($"           by itself  {Play(level, (match, _) => new Spectator(match))}");
+        }
+    }
+
+    static string Play(int level, Func<MatchSimulation, int, IMatchInput> makePlayer)
+    {
+        GameContent content = GameContent.Instance;
+        int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;
+        Parallel.For(1, Matches + 1, seed =>
+        {
+            int side = seed % 2;
+            var match = new MatchSimulation(content.Options((uint)seed) with { UserSide = side, AILevel = level },
+                content.LineUp("redmoor"), content.LineUp("bluehaven"));
+            new MatchRunner(match, makePlayer(match, seed)).RunUntil(1800000);
+            MatchStatistics statistics = match.GetStatistics();
+            int own = statistics.GetGoalCount(side), other = statistics.GetGoalCount(1 - side);
+            Interlocked.Add(ref won, own > other ? 1 : 0);
+            Interlocked.Add(ref drawn, own == other ? 1 : 0);
+            Interlocked.Add(ref goals, own);
+            Interlocked.Add(ref against, other);
+            Interlocked.Add(ref shots, statistics.GetShots(side));
+            Interlocked.Add(ref shotsAgainst, statistics.GetShots(1 - side));
+        });
+        return $"won {won,2}, drawn {drawn,2}, lost {Matches - won - drawn,2}; goals {goals}:{against}, shots {shots}:{shotsAgainst}";
+    }
+
+    sealed class Spectator : IMatchInput
+    {
+        public Spectator(MatchSimulation match) => match.GetInputController(0).AutoMode = true;
+
+        public int Ready => 1;
+        public void Take(FrameInput side0, FrameInput side1) => side0.modeSwitch = side1.modeSwitch = 0;
+    }
+}
