@@ -205,4 +205,21 @@ public sealed class BattleTests : IDisposable
         }
         Assert.InRange(lost, 0, seen / 20);
     }
+
+    /// The cup begins on a smaller pitch.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(3)]
+    [InlineData(4)]
+    public void Goals_stand_where_the_match_counts_them(int define)
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, Define = define });
+        GameDefines pitch = Launch.Instance!.Match!.Defines;
+        foreach (string net in new[] { "GoalNetL", "GoalNetR" })
+        {
+            System.Numerics.Vector3[] points = App.Find(net)!.Need<Model>().Mesh!.Points;
+            Assert.Equal((float)pitch.pitchHalfW, points.Min(point => Math.Abs(point.X)), 0.1f);
+            Assert.Equal((float)pitch.goalHalfWidth, points.Max(point => point.Z), 0.1f);
+        }
+    }
 }

@@ -163,8 +163,10 @@ function Club.Scout(draw)
     local strength = math.floor(math.max(Season.Mean(), LineUp.Strength() - behind)) + draw:Whole(scoutLeast, scoutMost)
     local man = Man.New(draw, Wanted(draw), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
     man.from = draw:One(Club.now.season.order)
-    Club.now.scout = man
-    return man
+    -- Whoever still waits gives way only to a better one.
+    local waits = Club.now.scout
+    if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
+    return Club.now.scout
 end
 
 function Club.TakeScouted()

@@ -15,6 +15,7 @@ local function Sentences(fixture)
     local with, theirs = Season.AfterWin()
     local wins
     if with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
+    elseif own.played == 0 then wins = Words.Of("WinPoints")
     elseif with < theirs and place > other then wins = Words.Of("WinAbove", Club.now.name)
     elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise", Club.now.name)
     elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))

@@ -40,7 +40,7 @@ public sealed partial class CameraFollow
             case ECameraMove.goalview: FollowFromGoal(match, delta); break;
             case ECameraMove.Penaltyview:
                 sideSign = target.Position.X < 0 ? -1 : 1;
-                Node.Position = broadcastPosition = new(18 * sideSign, 6, 0);
+                Node.Position = broadcastPosition = new((GoalLine - 35) * sideSign, 6, 0);
                 break;
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
@@ -50,13 +50,15 @@ public sealed partial class CameraFollow
     /// A high ball or a quick one may leave the middle of the picture, but not the picture.
     void HoldBall(MatchSimulation match, float delta)
     {
-        const float edge = 0.86f;
+        // Beside it there must be room for who plays it.
+        const float high = 0.86f, wide = 0.74f;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        float high = MathF.Tan(viewCamera.Fov * MathF.PI / 360) * edge, wide = high * App.Width / App.Height;
+        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters.
         bool follows = at.Z > 1 && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
-        chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, wide), Beyond(at.Y / at.Z, high)) : default, Math.Min(8 * delta, 1));
+        Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
+        chase = Maths.Lerp(chase, beyond, 8 * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
 
@@ -173,7 +175,8 @@ public sealed partial class CameraFollow
         }
         else
         {
-            Vector3 man = Standing(match.GetLocalTeam().GetActiveSlotPlayer() ?? match.GetLocalTeam().GetControlledPlayer()) ?? at;
+            MatchTeam team = match.GetLocalTeam();
+            Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
             float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
             float from = Math.Max(last - 9 - 0.7f * apart, -end);
             goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
@@ -199,7 +202,7 @@ public sealed partial class CameraFollow
     {
         Vector3 at = target.Position;
         (Quaternion turn, float fov) = AimFromBehindGoal(at, true);
-        if (at.X * sideSign >= 65) return;
+        if (at.X * sideSign >= GoalLine + 12) return;
         goalRotation = turn;
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 8 * delta);
         viewCamera.Fov = backviewFov = Maths.Lerp(backviewFov, fov, 8 * delta);
@@ -208,7 +211,7 @@ public sealed partial class CameraFollow
     void FollowScorer(MatchSimulation match, float delta)
     {
         if (FocusPlayer(match) is not { } player) return;
-        Vector3 ball = targetball.Position, aim = new(62 * (sideSign < 1 ? -1 : 1), 0, 0);
+        Vector3 ball = targetball.Position, aim = new((GoalLine + 9) * (sideSign < 1 ? -1 : 1), 0, 0);
         goalPosition = player + FollowViewOff1 * Unit(player - ball);
         Quaternion toBall = Look(goalPosition, ball, FollowViewRotX1);
         Quaternion toGoal = Look(player + FollowViewOff1 * Unit(player - aim), aim, FollowViewRotX1);

@@ -109,7 +109,7 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.backview:
                 sideSign = EventDirection(match);
-                goalPosition = new(67 * sideSign, 8, 0);
+                goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
                 (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
                 Take(backviewFov);
                 break;
@@ -176,7 +176,7 @@ public sealed partial class CameraFollow
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 
-    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - 62 * sideSign)) - 90);
+    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + 9) * sideSign)) - 90);
 
     /// A little to the side of what happens in the middle, so that the ball does not hide the goal.
     static float BesideMiddle(float z) => z is > 0 and < 3 ? z - 2 : z is > -3 and < 0 ? z + 2 : z;

@@ -50,18 +50,28 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
         {
-            if (signal.Side == 1) PlayAwayAtkFail();
-            else PlayHomeAtkFail();
+            if (signal.Side == Host) PlayHomeAtkFail();
+            else PlayAwayAtkFail();
         });
         // Whose man was hurt protests, and louder where it is a penalty.
         signals.On(MatchSignalKind.Foul, this, signal =>
         {
             float volume = signal.A == 1 ? 1 : 0.5f;
-            if (signal.Side == 1) PlayHomeFoul(volume);
-            else PlayAwayFoul(volume);
+            if (signal.Side == Host) PlayAwayFoul(volume);
+            else PlayHomeFoul(volume);
         });
-        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase((AudioPhase)signal.A));
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
     }
+
+    static int Host => GameSettings.Instance.HostSide;
+
+    /// The match takes its first side for the one at home.
+    static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
+    {
+        (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
+        (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
+        _ => phase,
+    };
 
     public void GameStart() => Audio?.GameStart();
     public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);

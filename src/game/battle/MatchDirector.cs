@@ -9,7 +9,6 @@ public sealed class MatchDirector : Component
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
     const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
-    const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
     /// On the grass inside the boards; who is far away is filmed from higher up, over the others.
@@ -26,6 +25,8 @@ public sealed class MatchDirector : Component
     ulong whistle, cardFor;
     int scorer = -1, unlucky = -1;
     readonly int[] lastScorers = [-1, -1];
+
+    float GoalLine => (float)match.Defines.pitchHalfW;
 
     BodyView? shown;
     float until, height, sunk, shotUntil;
@@ -135,7 +136,8 @@ public sealed class MatchDirector : Component
             {
                 Show(taker, now + takerShown * 1000, standing);
                 // While somebody plays he needs his view back, unless all wait for a penalty.
-                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) spot = ShotAtGoal(restart);
+                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
+                    spot = ShotAtGoal(restart);
             }
             // Once more the man of the moment, before the ball lies in the middle again.
             else if (restart.beginTime > now + 2500)
@@ -211,7 +213,7 @@ public sealed class MatchDirector : Component
         (shotUntil, shooter) = (float.MaxValue, restart.taker);
         Vector3 at = restart.position.ToSceneVector();
         int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
-        bool near = Vector3.Distance(at, new(goalLine * attack, 0, 0)) < longest;
+        bool near = Vector3.Distance(at, new(GoalLine * attack, 0, 0)) < longest;
         return near && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
 
@@ -219,7 +221,7 @@ public sealed class MatchDirector : Component
     void FilmShot(Vector3 at)
     {
         const float behind = 15, margin = 0.07f;
-        Vector3 goal = new(at.X < 0 ? -goalLine : goalLine, 2.9f, 0);
+        Vector3 goal = new(at.X < 0 ? -GoalLine : GoalLine, 2.9f, 0);
         Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
         Leave();
         Vector3 eye = at - way * behind + aside * 1.6f + new Vector3(0, 2.8f, 0);
@@ -274,13 +276,14 @@ public sealed class MatchDirector : Component
     }
 
     /// Posts and net before a man who cheers spoil his picture.
-    static bool LooksThroughGoal(Vector3 from, Vector3 to)
+    bool LooksThroughGoal(Vector3 from, Vector3 to)
     {
-        const float front = 52.2f, back = 55.2f, halfWidth = 4.2f;
+        const float halfWidth = 4.2f;
+        float front = GoalLine - 0.8f, back = GoalLine + 2.2f;
         for (float along = nearest; along < 1; along += 0.02f)
         {
             Vector3 point = Vector3.Lerp(from, to, along);
-            if (Math.Abs(point.X) is > front and < back && Math.Abs(point.Z) < halfWidth) return true;
+            if (Math.Abs(point.X) > front && Math.Abs(point.X) < back && Math.Abs(point.Z) < halfWidth) return true;
         }
         return false;
     }
@@ -298,7 +301,7 @@ public sealed class MatchDirector : Component
             aim = body;
             float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
             // Who cheers runs to the corner flag on his side.
-            Vector3 flag = new(-inward * 50, body.Y, body.Z < 0 ? -33 : 33);
+            Vector3 flag = new(-inward * (GoalLine - 3), body.Y, (float)match.Defines.pitchHalfH * (body.Z < 0 ? -1 : 1));
             Vector3 face = cheers ? Vector3.Normalize(flag - body) : shown.Figure.GetLookDirection().ToSceneVector();
             FilmFrom(cameraZ);
             // Who takes a restart is always seen from where the match is seen.

@@ -135,7 +135,7 @@ static class PlayCommand
             (this.series, this.every) = (series, every);
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
-            Launch.WatchesFrameRate = !report;
+            Launch.WatchesFrameRate = !report && picture == null;
         }
 
         protected override void OnUpdate()

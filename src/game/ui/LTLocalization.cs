@@ -37,6 +37,11 @@ public static class LTLocalization
     /// A sentence of a script or a story: as it stands there, or as the player's language has it.
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
+    /// What a server says to everybody stands there in English, below a line of dashes in Chinese: the player's half of it.
+    public static string Half(string text) =>
+        text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
+            ? (languageName == usual ? first : second).Trim() : text;
+
     /// Every key is unknown until the next Init.
     public static void Clear()
     {
