@@ -97,7 +97,8 @@ local function OnTicket(answer)
         end
         line, back = nil, false
         Main():CheckHotFix()
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
+        local why = answer.error == "version" and "WrongVersion" or "SignInFailed"
+        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(why) })
     end
     account = answer
     Main():LoginSuccess(true, "", "")

@@ -46,6 +46,28 @@ public sealed class SoundFiles : IDisposable
         File.WriteAllLines(Path.Combine(folder, "sounds.txt"), lines);
     }
 
+    [Fact]
+    public void Who_stops_a_match_has_his_peace()
+    {
+        GameSettings.Instance.SetMusic(true);
+        float loudest = 0;
+        Mixer.Recorder = heard => loudest = MathF.Max(loudest, heard.Length > 0 ? heard.Max(MathF.Abs) : 0);
+        PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+        float Listen(int ticks)
+        {
+            loudest = 0;
+            for (int i = 0; i < ticks; i++) App.Tick();
+            return loudest;
+        }
+        float playing = Listen(300);
+        Launch.Instance!.IsPaused = true;
+        Listen(60);
+        Assert.InRange(Listen(60), 0.001f, playing / 10);
+        Launch.Instance.IsPaused = false;
+        Listen(60);
+        Assert.True(Listen(60) > playing / 10);
+    }
+
     /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.
     [Fact]
     public void A_match_can_be_listened_to()

@@ -25,8 +25,9 @@ function Club.Found(wish)
     Club.now = now
     for _, player in ipairs(squad.men) do
         local man = {
-            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b, skin = player.skin,
-            head = player.head, skill = player.skill, tech = {}, a = {}, cards = 0, out = 0, played = 0, goals = 0,
+            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b,
+            skin = player.skin, head = player.head, skill = player.skill, tech = {}, a = {},
+            cards = 0, out = 0, played = 0, goals = 0,
         }
         for i, tech in ipairs(player.tech) do man.tech[i] = tech end
         for i, ability in ipairs(player.a) do man.a[i] = ability end

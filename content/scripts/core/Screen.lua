@@ -256,6 +256,9 @@ function Screen.Uncover(name)
     panels[name] = nil
 end
 
+-- What most screens say about Esc.
+Screen.HintBack = { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }
+
 local function Pressed(...)
     local pressed = false
     -- All are asked: only what is asked for is known in the next tick.

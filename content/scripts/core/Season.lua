@@ -175,7 +175,9 @@ function Season.Next()
     end
     local draw = Draw.New(season.seed, season.no)
     local titles = season.titles + (league == 1 and place == 1 and 1 or 0)
-    Club.now.season = { no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {} }
+    Club.now.season = {
+        no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {},
+    }
     return { place = place, from = league, league = now, champion = place == 1 }
 end
 

@@ -34,7 +34,8 @@ function Card:Show(ui)
     ui:Find(Text, "name").Value = man.name
     -- Long names must fit, too.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
-    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n" .. Words.Of("ComesFrom", Club.Town(man.from))
+    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
+        .. Words.Of("ComesFrom", Club.Town(man.from))
     local rival = Rival(man)
     ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, Man.Strength(rival))
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
@@ -67,7 +68,10 @@ end
 
 -- Nobody has to watch it to the end.
 function Card:Update()
-    if alive(self.film) and (Input.Pressed("key:Enter") or Input.Pressed("key:Escape") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")) then self.film:NextItem() end
+    if not alive(self.film) then return end
+    for _, key in ipairs { "key:Enter", "key:Escape", "pad:A", "mouse:Left" } do
+        if Input.Pressed(key) then return self.film:NextItem() end
+    end
 end
 
 function Card:Take()
@@ -81,13 +85,13 @@ function Card:Take()
         return Screen.Open("Squad", "Men")
     end
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Leave()
     Club.now.scout = nil
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Hide()

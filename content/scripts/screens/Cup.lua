@@ -34,7 +34,9 @@ function Cup:Rounds()
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
-        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or open and round == cup.round and "CupNow" or "CupAfter", 2 * round)
+        local now = open and round == cup.round
+        local when = round < cup.round and "CupDone" or cup.out and "CupNo" or now and "CupNow" or "CupAfter"
+        row:Find(Text, "what").Value = Words.Of(when, 2 * round)
     end
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")
@@ -74,7 +76,8 @@ function Cup:Moment(number)
         ui:Find(Image, "done" .. i).Color = i <= done and Club.Colour() or "#ffffff30"
     end
     local coach, tasks = Matches.NextCoach()
-    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, coach and Words.Of("Trainer" .. coach))
+    local joins = coach and Words.Of("Trainer" .. coach)
+    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, joins)
 end
 
 function Cup:Hide()

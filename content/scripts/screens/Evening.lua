@@ -78,8 +78,10 @@ function Evening:Choose(name)
     now.story.chosen.name = name
     if #now.men >= Club.Most then return end
     local from = Evening.Person(name)
-    local man = { name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head, skill = 0, tech = {}, a = { unpack(from.a) },
-        top = from.top, cards = 0, out = 0, played = 0, goals = 0 }
+    local man = {
+        name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
+        skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
+    }
     Club.Add(man).id = boy
 end
 
@@ -153,14 +155,23 @@ function Evening:Hide()
     self.images = nil
 end
 
+-- Seen before: then he may leave in the middle of it.
+function Evening:IsOld() return not self.talk and Club.now.story.next > self.number end
+
 -- Esc: to the next choice, or to the end.
 function Evening:Back()
-    self.stage:Skip()
+    if self:IsOld() then
+        Return()
+        Screen.Open("Story")
+    else self.stage:Skip() end
     return true
 end
 
 function Evening:Hints()
-    return { { key = "Enter", pad = "A", text = "HintGoOn" }, { key = "Esc", pad = "B", text = "HintSkip", call = function() self:Back() end } }
+    return {
+        { key = "Enter", pad = "A", text = "HintGoOn" },
+        { key = "Esc", pad = "B", text = self:IsOld() and "HintBack" or "HintSkip", call = function() self:Back() end },
+    }
 end
 
 return Evening

@@ -122,8 +122,9 @@ function Found:Captain(list)
     self.wish.captain = three[1]
     self:Offer(list, three, function(no, row, icon)
         row.Title = about[no].name
-        icon.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(self.wish.shirts[1], about[no].role == 1, tostring(no), about[no].name)
-        row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), Words.Of("Age", about[no].age))
+        local man, manager = about[no], LuaHelper.GetPlayerModelManager()
+        icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], man.role == 1, tostring(no), man.name)
+        row:Find(Text, "what").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age))
     end, function(no)
         self.wish.captain = no
         self:Try()
@@ -151,7 +152,7 @@ function Found:Back()
 end
 
 function Found:Hints()
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } or nil }
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and Screen.HintBack or nil }
 end
 
 function Found:Hide()

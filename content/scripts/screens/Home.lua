@@ -53,7 +53,8 @@ function Home:Men()
         if a.goals ~= b.goals then return a.goals > b.goals end
         return Man.Strength(a) > Man.Strength(b) or Man.Strength(a) == Man.Strength(b) and a.id < b.id
     end)
-    local wanted, men = { Club.Man(self.best or 0) or eleven[1], Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }, {}
+    local best, men = Club.Man(self.best or 0) or eleven[1], {}
+    local wanted = { best, Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }
     for _, man in ipairs(wanted) do
         if man ~= men[1] and man ~= men[2] and #men < 3 then table.insert(men, man) end
     end
@@ -67,15 +68,18 @@ function Home:Show(ui)
     local function Set(name, value) ui:Find(Text, name).Value = value end
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     if fixture then
-        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches), Words.Of(fixture.home and "AtHome" or "Away")))
+        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches),
+            Words.Of(fixture.home and "AtHome" or "Away")))
         Set("answer/name", Club.Town(fixture.other))
         local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
-        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys)) or Sentences(fixture))
+        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
+            or Sentences(fixture))
         ui:Find(Image, "answer/crest").Source = Club.Crest(fixture.other)
     else
         Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("SeasonOver", now.season.no)))
         Set("answer/name", Words.Place(place))
-        Set("answer/how", Words.Of("End" .. now.season.league .. (place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest")) .. Goodbye())
+        local ended = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
+        Set("answer/how", Words.Of("End" .. now.season.league .. ended) .. Goodbye())
         ui:Find(Image, "answer/crest").Source = Club.Crest(now.slot)
     end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
@@ -102,7 +106,9 @@ function Home:Show(ui)
     Stage.Show(ui:Find(Image, "men/right"), right)
     Stage.Show(ui:Find(Image, "men/front"), front, "ball")
     -- News first come to whoever has been shown around.
-    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then LuaHelper.GetPanelManager():OpenNoticeView() end
+    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
+        LuaHelper.GetPanelManager():OpenNoticeView()
+    end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
 end
 

@@ -28,7 +28,8 @@ function Result:Show(ui, report)
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
     ui:Find(Text, "best/what").Value = best and Words.Of("ManOfTheMatch", string.format("%.1f", best.rating)) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
-    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, report.own.goals > report.other.goals and "cheer" or "crossed") end
+    local won = report.own.goals > report.other.goals
+    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, won and "cheer" or "crossed") end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")

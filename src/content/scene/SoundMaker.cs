@@ -42,13 +42,19 @@ sealed partial class SoundMaker(int seed)
                 if (line[0] is "whistle" or "whistle3" or "clang") sound = Stadium(sound);
                 float loudest = sound.Max(MathF.Abs);
                 for (int i = 0; i < sound.Length; i++) sound[i] *= N(4) / MathF.Max(loudest, 1e-6f);
+                // The menus' music has nothing high in it, and is long.
+                bool isMusic = line[0] == "music";
+                if (isMusic) sound = [.. Enumerable.Range(0, sound.Length / 2).Select(i => Between(sound, i))];
                 string path = Path.Combine(folder, line[1] + ".wav");
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
                 using FileStream stream = File.Create(path);
-                Sound.From(sound, Rate, wide ? 2 : 1).Write(stream);
+                Sound.From(sound, isMusic ? Rate / 2 : Rate, wide ? 2 : 1).Write(stream);
             };
         }
     }
+
+    /// Of both sides: every second moment, as loud as it and the next one on the whole.
+    static float Between(float[] sound, int i) => (sound[i / 2 * 4 + i % 2] + sound[i / 2 * 4 + 2 + i % 2]) / 2;
 
     static float[] Join(float[] left, float[] right)
     {

@@ -23,8 +23,8 @@ public static unsafe class Mixer
     internal const int Rate = 44100;
     /// More at once is noise: then the oldest ends.
     const int most = 40;
-    /// A crowd or a piece of music that ends is faded out within so many seconds.
-    const float fades = 0.3f;
+    /// Who stops a crowd or a piece of music fades it out within so many seconds; short sounds just end.
+    const float fades = 0.3f, isShort = 2;
 
     /// Hears what a sound card would: left and right in turn. Only where there is none.
     internal static Action<float[]>? Recorder { get; set; }
@@ -112,7 +112,7 @@ public static unsafe class Mixer
             foreach (Voice voice in voices)
             {
                 voice.Loudness = !voice.Stopping ? Loudness(voice)
-                    : voice.Loop ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
+                    : voice.Loop || voice.Sound.Length > isShort ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
                 // Without a sound card time passes all the same.
                 if (!device && Recorder == null) Pass(voice, App.Delta);
             }
