@@ -34,12 +34,11 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         ulong now = match.GetMatchTimeMs();
         bool attacks = Team.HasBallToPlay;
         if (key != Key.None && now >= keyUntil) key = Key.None;
-        if (Team.GetActiveSlotPlayer() is { } me || match.IsPlayStopped())
+        if (match.IsPlayStopped()) TakeRestart(now);
+        else if (Team.GetActiveSlotPlayer() is { } me)
         {
-            if (match.IsPlayStopped()) TakeRestart(now);
-            else if (attacks && match.GetPossessionPlayer() == Team.GetActiveSlotPlayer())
-                Attack(Team.GetActiveSlotPlayer()!, now);
-            else Defend(Team.GetActiveSlotPlayer()!, now, attacks);
+            if (attacks && match.GetPossessionPlayer() == me) Attack(me, now);
+            else Defend(me, now, attacks);
         }
         if (key != Key.None && meantKick)
         {

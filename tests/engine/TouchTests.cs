@@ -36,7 +36,7 @@ public class TouchTests
         Assert.Equal("back front ", clicked);
     }
 
-    /// Somebody in the middle of the screen was lit as long as the player used keys.
+    /// Else whoever stands in the middle of the screen is lit while the player uses keys.
     [Fact]
     public void A_mouse_that_rests_points_at_nobody_until_it_is_used_again()
     {
@@ -69,7 +69,7 @@ public class TouchTests
         Assert.Contains(stage.Logged, text => text.Contains("play, clicked") && text.Contains("no team"));
     }
 
-    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody could ever free.
+    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.
     [Fact]
     public void What_is_over_lets_go_of_those_it_would_have_called()
     {

@@ -187,13 +187,7 @@ public sealed class ControlTests
         GameSettings.Instance.Init();
         // The computer would play on where nobody presses anything.
         GameSettings.Instance.SetAutoMode(false);
-        MatchSetup.Next = new() { UserSide = 0, Seed = 1, StartAt = 12000 };
-        BattleScene.Open();
-        for (int i = 0; i < 60000 && Launch.Instance is not { IsPlaying: true }; i++)
-        {
-            App.Tick();
-            Thread.Sleep(1);
-        }
+        PanelTests.Open(new() { UserSide = 0, Seed = 1, StartAt = 12000 });
         return Launch.Instance!.Match!;
     }
 

@@ -194,7 +194,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
-    /// Who lost the line while a match was loaded never came into a match again.
+    /// Who loses the line while a match is loaded can come into the next one.
     [Fact]
     public void A_load_that_is_given_up_keeps_nobody_waiting()
     {

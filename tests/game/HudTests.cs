@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using LuaFramework;
 using Simulation;
+using BindingFlags = System.Reflection.BindingFlags;
 
 namespace Game.Tests;
 
@@ -68,7 +69,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
-    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    /// A friend's match goes on behind the menu, which must not lie over its result.
     [Fact]
     public void The_end_of_a_match_closes_the_menu_for_good()
     {
@@ -234,8 +235,8 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void Every_key_and_every_skill_has_what_it_shows()
     {
-        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide)
-            .GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
+        const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
+        foreach (var row in typeof(KeyGuide).GetFields(all))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;

@@ -47,26 +47,17 @@ public sealed class ToolTests : GameWithoutWindow
         void Click()
         {
             tool.OnClickMatchFinish();
-            for (int i = 0; i < 20; i++)
-            {
-                App.Tick();
-                Thread.Sleep(2);
-            }
+            for (int i = 0; i < 20; i++) App.Tick();
         }
     }
 
-    /// The real result stood at 0:0 whenever this panel was open.
     [Fact]
     public void The_result_is_the_real_one_until_somebody_types()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
         Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(1, 2));
-        for (int i = 0; i < 20; i++)
-        {
-            App.Tick();
-            Thread.Sleep(2);
-        }
+        for (int i = 0; i < 20; i++) App.Tick();
         Assert.True(tool.ReadScores(out int home, out int away));
         Assert.Equal((0, 2), (home, away));
     }

@@ -15,7 +15,8 @@ public sealed class HostileTests : IAsyncLifetime
 
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), FirstMessageWithin = 1, ConnectionsAnAddress = MostLines, Log = log.Add,
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
+        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines,
     }))!;
 
     public async Task DisposeAsync()

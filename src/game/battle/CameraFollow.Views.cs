@@ -171,8 +171,10 @@ public sealed partial class CameraFollow
 
     (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
     {
-        float near = at.X * sideSign > 5 ? Math.Min((at.X * sideSign - 5) / 50, 1) : 0;
-        float x = keepInPitch ? Math.Clamp(at.X, -35, 35) : at.X;
+        // The calm point is late where a shot is hard: the goal must be seen by then.
+        float ahead = Math.Max(at.X * sideSign, targetball.WorldPosition.X * sideSign);
+        float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
+        float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 

@@ -300,15 +300,13 @@ public sealed class MatchDirector : Component
         {
             aim = body;
             float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
-            // Who cheers runs to the corner flag on his side.
-            Vector3 flag = new(-inward * (GoalLine - 3), body.Y, (float)match.Defines.pitchHalfH * (body.Z < 0 ? -1 : 1));
-            Vector3 face = cheers ? Vector3.Normalize(flag - body) : shown.Figure.GetLookDirection().ToSceneVector();
+            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
             FilmFrom(cameraZ);
             // Who takes a restart is always seen from where the match is seen.
             if (!takes)
             {
                 FilmFrom(-cameraZ);
-                // Somebody waits behind that flag.
+                // Who cheers runs to the corner flag: somebody waits for him there.
                 Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
             }
 
@@ -322,8 +320,8 @@ public sealed class MatchDirector : Component
 
             void Try(Vector3 from)
             {
-                float seen = Clearance(from, body) + 1.2f * Vector3.Dot(face, Vector3.Normalize(from - body));
-                if (LooksThroughGoal(from, body)) seen -= 3;
+                float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
+                if (LooksThroughGoal(from, body)) seen -= 4;
                 if (seen > best + 0.1f) (place, best) = (from, seen);
             }
             fresh = false;

@@ -36,7 +36,8 @@ static class PlayCommand
     const string usage =
         "./play [--seconds N] [--picture FILE.png] [--report] [--watch] "
         + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] "
+        + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
     public static int Run(string[] arguments)

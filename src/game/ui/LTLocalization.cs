@@ -60,9 +60,9 @@ public static class LTLocalization
             string line = row.TrimEnd('\r').Replace('^', '\n');
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1].Replace(';', ',')))
-                Log.Error($"多语言表{language}第{number}行报错! "
-                    + $"{(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
+            string? fault = parts.Length < 2 ? "There is no comma between key and text."
+                : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"\"{parts[0]}\" stands there twice.";
+            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}");
         }
         return read;
     }

@@ -99,12 +99,13 @@ public sealed partial class ScriptEngine
                 return 2;
             }
             // What belongs to the class its objects have, too.
-            if (AccessTo(member, type) is { } access && (access.Static || !ofClass)) return PushProperty(state, type, called, access);
+            if (AccessTo(member, type) is { } access && (access.Static || !ofClass))
+                return PushProperty(state, type, called, access);
         }
         MemberInfo? near = type.GetMembers(Anything)
             .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
-        return Fault(
-            $"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
+        string other = near != null && near.Name != name ? $", but \"{near.Name}\"" : "";
+        return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{other}.");
 
         int Fault(string text)
         {
