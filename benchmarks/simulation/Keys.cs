@@ -95,7 +95,8 @@ static class Keys
         }
         Line("taps in vain",
             $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
-            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
+            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick, "
+            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f0} % lost only for a moment");
         Line("turn",
             $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
         Line("standstill",
@@ -150,6 +151,8 @@ static class Keys
         /// The ball was there already, not on its way to him.
         public bool AtFeet;
         public bool Lost;
+        /// An opponent has only touched it, or lost it in turn.
+        public bool Regained;
     }
 
     /// Looks at a match after each tick.
@@ -228,6 +231,7 @@ static class Keys
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
                 tap.Left = (long)(clip.clockMark - tap.Time);
+            tap.Regained = tap.Lost && match.IsClockRunning() && match.GetPossessionTeamIndex() == Team.GetIndex();
             if (tap.Lost || tap.Stopped) return;
             if (!match.IsClockRunning()) tap.Stopped = true;
             if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player

@@ -63,8 +63,9 @@ sealed partial class SoundMaker
     void Chord(float[] to, float at, float seconds, float pitch, int root)
     {
         int third = root is 0 or 5 or 7 ? 3 : 4;
-        foreach (int part in (int[])[0, third, 7, 12])
-            Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.998f, 1.002f), 0.08f, 0.5f, 12);
+        // Left and right are hardly out of tune, or the two would cancel each other out within a bar.
+        foreach (int part in (int[])[0, third, 7])
+            Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.9995f, 1.0005f), 0.08f, 0.2f, 12);
     }
 
     void Hat(float[] to, float at, float loud)

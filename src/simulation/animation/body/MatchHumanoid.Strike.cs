@@ -157,7 +157,9 @@ public partial class MatchHumanoid
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
         if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        if (kick.receiver != null && !isHigh) team.SetFirstToBallOverride(kick.receiver);
+        // For most high balls several go; a person's lob is for one.
+        bool isForOne = !isHigh || action == PlayerActionType.HighPass && owner.HeldBySlot;
+        if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == owner;
         NotifySkill();
         team.TakeBall(owner, currentAnim, IntentOfClip());
