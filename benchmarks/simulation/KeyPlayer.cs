@@ -34,11 +34,11 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
         ulong now = match.GetMatchTimeMs();
         bool attacks = Team.HasBallToPlay;
         if (key != Key.None && now >= keyUntil) key = Key.None;
-        if (Team.GetActiveSlotPlayer() is { } me || match.IsPlayStopped())
+        if (match.IsPlayStopped()) TakeRestart(now);
+        else if (Team.GetActiveSlotPlayer() is { } me)
         {
-            if (match.IsPlayStopped()) TakeRestart(now);
-            else if (attacks && match.GetPossessionPlayer() == Team.GetActiveSlotPlayer()) Attack(Team.GetActiveSlotPlayer()!, now);
-            else Defend(Team.GetActiveSlotPlayer()!, now, attacks);
+            if (attacks && match.GetPossessionPlayer() == me) Attack(me, now);
+            else Defend(me, now, attacks);
         }
         if (key != Key.None && meantKick)
         {
@@ -112,7 +112,8 @@ sealed class KeyPlayer(MatchSimulation match, int seed) : IMatchInput
             .Where(one => one != me && one.IsOnPitch() && !one.IsGoalkeeper()
                 && FixVector3.Distance(one.GetPosition(), position) is > 6 * Metre and < 30 * Metre
                 && !IsBetween(position, one.GetPosition()))
-            .MaxBy(one => one.GetDistanceToNearestOpponent() + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
+            .MaxBy(one => one.GetDistanceToNearestOpponent()
+                + Team.GetAttackDirection() * (one.GetPosition().x - position.x) / 3);
         if (mate == null) return;
         stick = Eight((mate.GetPosition() - position).NormalizedOr(FixVector3.UnitX));
         int luck = random.Next(10);

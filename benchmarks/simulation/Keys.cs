@@ -75,7 +75,8 @@ static class Keys
     {
         Console.WriteLine(
             $"level {level,3}: won {watches.Count(w => w.Goals > w.Against)}, drawn {watches.Count(w => w.Goals == w.Against)}"
-            + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots {watches.Sum(w => w.Shots)}");
+            + $" of {watches.Length}; goals {watches.Sum(w => w.Goals)}:{watches.Sum(w => w.Against)}, shots "
+            + $"{watches.Sum(w => w.Shots)}");
         foreach (var (button, name) in kicks)
         {
             double[] times =
@@ -94,10 +95,13 @@ static class Keys
         }
         Line("taps in vain",
             $"{Share(taps, k => k.Left == 0 || k.Lost && k.Button != e_ButtonFunction_Shot):f0} % of those with the ball at his "
-            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick");
-        Line("turn", $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
+            + $"feet (no kick, or the ball lost within 2 s), {Share(taps, k => k.Left == 0):f0} % without a kick, "
+            + $"{Share(taps, k => k.Regained && k.Button != e_ButtonFunction_Shot):f0} % lost only for a moment");
+        Line("turn",
+            $"{Middle(w => w.TurnsWith):f2} s from the stick with the ball, {Middle(w => w.TurnsWithout):f2} s without it");
         Line("standstill",
-            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m from a sprint");
+            $"{Middle(w => w.Stops.Select(s => s.Seconds)):f2} s and {Middle(w => w.Stops.Select(s => s.Metres)):f1} m "
+            + "from a sprint");
         Line("attack keys",
             $"{100.0 * watches.Sum(w => w.WrongMs) / Math.Max(1, watches.Sum(w => w.TheirMs)):f1} % of the time in which the "
             + "opponent has the ball");
@@ -147,6 +151,8 @@ static class Keys
         /// The ball was there already, not on its way to him.
         public bool AtFeet;
         public bool Lost;
+        /// An opponent has only touched it, or lost it in turn.
+        public bool Regained;
     }
 
     /// Looks at a match after each tick.
@@ -225,6 +231,7 @@ static class Keys
                 or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
             if (tap.Left == 0 && !tap.Lost && kicks && clip.clockMark > tap.Time && clip.clockMark <= now)
                 tap.Left = (long)(clip.clockMark - tap.Time);
+            tap.Regained = tap.Lost && match.IsClockRunning() && match.GetPossessionTeamIndex() == Team.GetIndex();
             if (tap.Lost || tap.Stopped) return;
             if (!match.IsClockRunning()) tap.Stopped = true;
             if (tap.Left > 0 && Team.GetBallHolder() is { } has && has != tap.Player

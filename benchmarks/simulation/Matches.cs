@@ -56,7 +56,8 @@ static class Matches
         }
         Console.WriteLine($"                       {Median(rates),7:f1} in the middle");
         Console.WriteLine(
-            $"undo and repeat {UndoneSteps}      {Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
+            $"undo and repeat {UndoneSteps}      "
+            + $"{Median([.. Enumerable.Range(1, Runs).Select(seed => Undo(content, (uint)seed))]),7:f2} ms");
     }
 
     static MatchSimulation NewMatch(GameContent content, uint seed) =>

@@ -15,14 +15,17 @@ end
 local function Players()
     local players = {}
     for _, person in ipairs(RPNPC) do
-        if person.PlayerID ~= 0 then players[person.PlayerID] = { BaseStat = Man.Strength(person.man), Role = { person.man.role } } end
+        local man = person.man
+        if person.PlayerID ~= 0 then players[person.PlayerID] = { BaseStat = Man.Strength(man), Role = { man.role } } end
     end
     return players
 end
 
 -- Everybody comes from here.
 function ConfigMgr.Table(name)
-    return name == "RPNPC" and RPNPC or name == "PlayerDiy" and Players() or name == "Nation" and { { NationName = Words.Of("OurOwn") } } or {}
+    if name == "RPNPC" then return RPNPC end
+    if name == "PlayerDiy" then return Players() end
+    return name == "Nation" and { { NationName = Words.Of("OurOwn") } } or {}
 end
 
 return ConfigMgr

@@ -61,6 +61,11 @@ function Game.Founded()
     Game.TellStory(1)
 end
 
+-- After a scout's man: an evening may have waited for him.
+function Game.GoHome()
+    if Story.Waiting() > 0 then Game.TellStory(Story.Waiting()) else Screen.Open("Home") end
+end
+
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end
 
 -- Esc. Below 0: nothing is open that could be closed, so the player is asked whether he leaves.

@@ -1,7 +1,10 @@
 -- The first script: says which packages of panels belong to which part of the game.
 local stages = {
     EnterLoginLoad = { "Login", "Notice", "CmWait" },
-    EnterMain_Hall_Load = { "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Evening", "Guide", "Settings", "Card", "Eleven", "Found" },
+    EnterMain_Hall_Load = {
+        "Menu", "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Evening", "Guide", "Settings", "Card", "Eleven",
+        "Found",
+    },
     EnterMain_Glory_Load = { "Story" },
     EnterBattleLoad = { "Match", "Pause", "Result", "MacthReady" },
     Stay = { "MatchLoading" },

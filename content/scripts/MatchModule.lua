@@ -28,8 +28,11 @@ function MatchModule.IsSkipShowFinish() return false end
 
 -- What the panel over the pitch writes above the two clubs; nothing for a match without a name.
 function MatchModule.GetMatchName()
-    if Is("league") then return Words.List(Words.Of("League" .. Club.now.season.league), Words.Of("MatchOf", Season.Fixture().round, Season.Matches)) end
-    if Is("cup") then return Words.List(Words.Of("TabCup"), Words.Of(({ "CupThree", "CupFive", "CupFinal" })[Club.now.cup.round])) end
+    local now = Club.now
+    if Is("league") then
+        return Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", Season.Fixture().round, Season.Matches))
+    end
+    if Is("cup") then return Words.List(Words.Of("TabCup"), Words.Of(({ "CupThree", "CupFive", "CupFinal" })[now.cup.round])) end
     if Is("moment") then return Words.Of("Moment" .. Matches.number) end
 end
 

@@ -9,13 +9,13 @@ local here, returning = "127.0.0.1", "OnReconnect"
 -- "login" while the ticket is fetched, "game" after that; nothing before.
 -- `back`: the line was lost and comes again while the player stays where he is.
 local line, account, alone, signing, back
-local asked, waiting = {}, {}
+local asked = {}
 
 local function Main() return LuaHelper.GetMainManager() end
 local function Net() return LuaHelper.GetNetManager() end
 
 function Network.Start() end
-function Network.Unload() line, account, asked, waiting = nil, nil, {}, {} end
+function Network.Unload() line, account, asked = nil, nil, {} end
 
 function Network.Send(id, content)
     local buffer = ByteBuffer()
@@ -97,7 +97,8 @@ local function OnTicket(answer)
         end
         line, back = nil, false
         Main():CheckHotFix()
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(answer.error == "version" and "WrongVersion" or "SignInFailed") })
+        local why = answer.error == "version" and "WrongVersion" or "SignInFailed"
+        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(why) })
     end
     account = answer
     Main():LoginSuccess(true, "", "")

@@ -29,5 +29,5 @@ vec4 Paint()
         if (a.x < box) all += Band(spot - goal_area.w, both);
         all += Band(middle - goal_area.w, both) + clamp((0.13 - min(spot, middle)) / both + 0.5, 0.0, 1.0);
     }
-    return Grass(tint.rgb * (fract((p.x + field.x) * 0.0849057) < 0.5 ? 1.07 : 0.92), tint.a, min(all, 1.0));
+    return Grass(tint.rgb * (fract((p.x + 53.0) * 0.0849057) < 0.5 ? 1.07 : 0.92), tint.a, min(all, 1.0));
 }

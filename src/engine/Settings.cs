@@ -27,7 +27,10 @@ public static class Settings
                         values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
                             one => one.Value == @"\n" ? "\n" : one.Groups[1].Value);
             }
-            catch (IOException fault) { Log.Warn($"The settings could not be read: {fault.Message}"); }
+            catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
+            {
+                Log.Warn($"The settings could not be read: {fault.Message}");
+            }
         }
     }
 

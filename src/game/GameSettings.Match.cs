@@ -72,6 +72,9 @@ partial class GameSettings
     /// It was the player's first match when the row was chosen.
     public bool CheckGameSetting { get; private set; }
 
+    /// Whose ground it is: his people fill most of the stands.
+    public int HostSide { get; set; }
+
     /// Rules are only added; another row begins anew.
     public int MatchRule
     {
@@ -102,6 +105,7 @@ partial class GameSettings
         if (id == 0)
         {
             options = options.WithMatchDefine(0);
+            HostSide = 0;
             Callback = null;
             return true;
         }

@@ -80,7 +80,8 @@ public class FocusTests
         Node screen = Open();
         Press("key:Right");
         Node question =
-            Layout.Parse("question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
+            Layout.Parse(
+                "question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
         foreach (string name in new[] { "yes", "no" }) question.Find<Widget>(name)!.Clicked = () => { };
         question.Find<Widget>("no")!.Focused = true;
         stage.Tick();

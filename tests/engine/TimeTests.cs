@@ -134,6 +134,20 @@ public class TimeTests
     }
 
     [Fact]
+    public void Sounds_do_not_pile_up()
+    {
+        using Stage stage = new();
+        Sound sound = Sound.From(new float[44100]);
+        Speaker first = new Node("first").Add<Speaker>(x => x.Sound = sound),
+            crowd = new Node("crowd").Add<Speaker>(x => (x.Sound, x.Loop) = (sound, true));
+        first.Play();
+        crowd.Play();
+        for (int i = 0; i < 100; i++) Mixer.PlayOnce(sound);
+        stage.Tick(1);
+        Assert.Equal((false, true), (first.Playing, crowd.Playing));
+    }
+
+    [Fact]
     public void Sounds_last_as_long_without_a_sound_card()
     {
         using Stage stage = new();

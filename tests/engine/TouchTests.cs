@@ -36,6 +36,27 @@ public class TouchTests
         Assert.Equal("back front ", clicked);
     }
 
+    /// Else whoever stands in the middle of the screen is lit while the player uses keys.
+    [Fact]
+    public void A_mouse_that_rests_points_at_nobody_until_it_is_used_again()
+    {
+        using Stage stage = new();
+        Widget man = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
+        int clicks = 0, inside = 0;
+        man.Clicked = () => clicks++;
+        man.Node.Touched = pointer => inside += pointer.Step switch { PointerStep.Enter => 1, PointerStep.Leave => -1, _ => 0 };
+        Touch(new(50, 50), false);
+        Assert.Equal(1, inside);
+        for (int i = 0; i < 4 * App.Rate; i++) Touch(new(50, 50), false);
+        Assert.Equal(0, inside);
+        Touch(new(50, 50), true);
+        for (int i = 0; i < 4 * App.Rate; i++) Touch(new(50, 50), true);
+        Touch(new(50, 50), false);
+        Assert.Equal(1, clicks);
+        Touch(new(51, 50), false);
+        Assert.Equal(1, inside);
+    }
+
     [Fact]
     public void A_fault_behind_a_button_is_logged_and_the_game_goes_on()
     {
@@ -48,7 +69,7 @@ public class TouchTests
         Assert.Contains(stage.Logged, text => text.Contains("play, clicked") && text.Contains("no team"));
     }
 
-    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody could ever free.
+    /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.
     [Fact]
     public void What_is_over_lets_go_of_those_it_would_have_called()
     {

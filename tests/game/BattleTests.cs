@@ -180,4 +180,69 @@ public sealed class BattleTests : IDisposable
         Assert.Equal((18, -60.5f), (camera.Node.Position.Y, camera.Node.Position.Z));
         Assert.Empty(errors);
     }
+
+    /// Nobody can play what he does not see.
+    [Theory]
+    [InlineData(ECameraMove.classic)]
+    [InlineData(ECameraMove.TV)]
+    [InlineData(ECameraMove.dynamic)]
+    [InlineData(ECameraMove.follow)]
+    public void The_ball_stays_in_the_picture(ECameraMove view)
+    {
+        GameSettings.Instance.SetCameraMoveType((int)view);
+        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
+        Launch launch = Launch.Instance!;
+        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
+        int seen = 0, lost = 0;
+        while (seen < 1500)
+        {
+            App.Tick();
+            // The camera flies in first.
+            if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsBallInPlay()) continue;
+            seen++;
+            System.Numerics.Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
+            if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
+        }
+        Assert.InRange(lost, 0, seen / 20);
+    }
+
+    [Fact]
+    public void On_another_ground_the_others_victory_is_cheered()
+    {
+        GameSettings.Instance.SetMusic(true);
+        GameSettings.Instance.HostSide = 1;
+        try
+        {
+            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+            AudioMgr audio = App.Root.All<AudioMgr>().Single();
+            Assert.Equal((false, true), (Cheers(0), Cheers(1)));
+
+            bool Cheers(int winner)
+            {
+                for (int side = 0; side < 2; side++)
+                    Launch.Instance!.Match!.GetStatistics().SetGoalCount(side, side == winner ? 1 : 0);
+                audio.EndPeriod(MatchPeriod.SecondHalf);
+                App.Tick();
+                return audio.audioSourceArray[(int)AudioSlot.HomeGoal].Playing;
+            }
+        }
+        finally { GameSettings.Instance.HostSide = 0; }
+    }
+
+    /// The cup begins on a smaller pitch.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(3)]
+    [InlineData(4)]
+    public void Goals_stand_where_the_match_counts_them(int define)
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, Define = define });
+        GameDefines pitch = Launch.Instance!.Match!.Defines;
+        foreach (string net in new[] { "GoalNetL", "GoalNetR" })
+        {
+            System.Numerics.Vector3[] points = App.Find(net)!.Need<Model>().Mesh!.Points;
+            Assert.Equal((float)pitch.pitchHalfW, points.Min(point => Math.Abs(point.X)), 0.1f);
+            Assert.Equal((float)pitch.goalHalfWidth, points.Max(point => point.Z), 0.1f);
+        }
+    }
 }

@@ -193,7 +193,7 @@ public sealed class ClubTests : IDisposable
         }
     }
 
-    /// Each visit left three behind. They were filmed during the match, and their lamps made the grass white.
+    /// They would be filmed during the match, and their lamps make the grass white.
     [Theory]
     [InlineData("Home")]
     [InlineData("Academy")]

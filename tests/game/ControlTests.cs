@@ -38,6 +38,21 @@ public sealed class ControlTests
         App.Stop();
     }
 
+    [Fact]
+    public void Behind_the_player_up_leads_away_from_the_camera()
+    {
+        MatchSimulation match = Start();
+        CameraFollow.Instance!.ChangeViewType(ECameraMove.follow, true);
+        for (int i = 0; i < 60; i++)
+        {
+            Hold("key:Up", 6);
+            FixVector3 stick = match.GetLocalInputController().GetJoystick();
+            Assert.Equal((10000L * match.GetLocalTeam().GetAttackDirection(), 0L), (stick.x, stick.y));
+            Assert.True(CameraFollow.Instance.Node.Forward.X * stick.x > 0);
+        }
+        App.Stop();
+    }
+
     /// The computer brings the ball forward, a person takes over and shoots.
     [Fact, Trait("Speed", "slow")]
     public void Whoever_takes_over_before_the_goal_can_shoot()
@@ -172,13 +187,7 @@ public sealed class ControlTests
         GameSettings.Instance.Init();
         // The computer would play on where nobody presses anything.
         GameSettings.Instance.SetAutoMode(false);
-        MatchSetup.Next = new() { UserSide = 0, Seed = 1, StartAt = 12000 };
-        BattleScene.Open();
-        for (int i = 0; i < 60000 && Launch.Instance is not { IsPlaying: true }; i++)
-        {
-            App.Tick();
-            Thread.Sleep(1);
-        }
+        PanelTests.Open(new() { UserSide = 0, Seed = 1, StartAt = 12000 });
         return Launch.Instance!.Match!;
     }
 

@@ -98,7 +98,7 @@ public sealed class FigureTests : IDisposable
         Assert.Equal(place, pose.Presented.X, 0.01f);
     }
 
-    /// Runs between opposite facings were blended over the wrong shoulder, a pirouette within a quarter of a second.
+    /// Blended over the wrong shoulder, a run between opposite facings would be a pirouette.
     [Fact]
     public void Nobody_spins_round_to_look_the_other_way()
     {

@@ -51,7 +51,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("nothing", Shown);
     }
 
-    /// Released flags were once kept as a set: two blocks of one flag left one for ever, and a release too many ended the next.
+    /// Two blocks of one flag take two releases, and a release too many does not end the next one.
     [Fact]
     public void Each_block_is_ended_once()
     {
@@ -80,7 +80,7 @@ public sealed class FrameTests : GameWithoutWindow
         });
         App.Tick();
         Press("key:Enter");
-        // A short sentence once took the question away.
+        // A short sentence does not take the question away.
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
@@ -194,7 +194,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.DoesNotContain(resources.Bundles, one => one.Value != null);
     }
 
-    /// Who lost the line while a match was loaded never came into a match again.
+    /// Who loses the line while a match is loaded can come into the next one.
     [Fact]
     public void A_load_that_is_given_up_keeps_nobody_waiting()
     {
@@ -210,7 +210,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.NotNull(loaded);
     }
 
-    /// It once took the lowered music for the usual one and left it so.
+    /// It must not take the lowered music for the usual one.
     [Fact]
     public void A_second_loud_sound_brings_the_music_back_as_it_was()
     {
@@ -248,7 +248,6 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Null(pools.Get("column"));
     }
 
-    /// One bad line once took all texts after it along.
     [Fact]
     public void A_faulty_line_costs_one_text()
     {

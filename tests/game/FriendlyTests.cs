@@ -54,6 +54,8 @@ public sealed class FriendlyTests : FreshPlayer
         Until(() => friend.User != 0, "The friend does not get in.");
         // He plays alone or not at all, and the friend's machine knows it, too.
         GameSettings.Instance.SetAutoMode(false);
+        // His last match was on another ground.
+        GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         // The friend's line breaks while both load.
         Until(() => friend.Match != null, "The friend is not called to a match.");
@@ -62,12 +64,26 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Assert.Equal(0, GameSettings.Instance.HostSide);
         Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
         foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])
             Assert.Equal([false, true], [match.GetInputController(1).AutoMode, match.GetInputController(2).AutoMode]);
 
-        // Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.
+        AMenuDoesNotStopTheMatch();
+        HeComesBackIntoHisMatch();
+
+        // Who gives up loses, and both hear it.
+        Launch.Instance!.Online!.GiveUp();
+        Until(() => friend.Result != null, "The friend does not hear that he has won.");
+        Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
+        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
+        Assert.Empty(errors);
+    }
+
+    /// Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.
+    void AMenuDoesNotStopTheMatch()
+    {
         Press("Pause");
         Assert.False(MatchPanelView.Instance!.IsMenuOpen);
         Press("Pause");
@@ -78,8 +94,11 @@ public sealed class FriendlyTests : FreshPlayer
         Until(() => Launch.Instance.Match.GetMatchTimeMs() > before + 500, "The menu has stopped the match.");
         Press("Pause");
         Assert.False(MatchPanelView.Instance.IsMenuOpen);
+    }
 
-        // The line breaks: back through the login panel into the same match.
+    /// The line breaks: back through the login panel into the same match.
+    void HeComesBackIntoHisMatch()
+    {
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
         Until(() => Launch.Instance is { IsPaused: true }, "Nobody notices that the line is gone.");
         MainManager.Instance!.ReLogin();
@@ -87,33 +106,26 @@ public sealed class FriendlyTests : FreshPlayer
         SignIn();
         Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,
             "He does not get back into his match.");
+    }
 
-        // Who gives up loses, and both hear it.
-        Launch.Instance!.Online!.GiveUp();
-        Until(() => friend.Result != null, "The friend does not hear that he has won.");
-        Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
-        Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
-        Assert.Empty(errors);
-
-        void Press(string control)
+    void SignIn()
+    {
+        // The second time he is in without a key.
+        Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
+            "There is no login panel.");
+        Until(() =>
         {
-            Input.Set(control, 1);
-            App.Tick();
-            Input.Set(control, 0);
-            for (int i = 0; i < 3; i++) App.Tick();
-        }
+            if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
+            if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
+            return false;
+        }, "He does not get in.");
+    }
 
-        void SignIn()
-        {
-            // The second time he is in without a key.
-            Until(() => LoginPanelView.Instance is { Node.ActiveInTree: true } || Launch.Instance != null,
-                "There is no login panel.");
-            Until(() =>
-            {
-                if (LevelManager.inst!.InSceneMain() || Launch.Instance != null) return true;
-                if (ticks % 300 == 0) LoginPanelView.Instance?.AutoLogin();
-                return false;
-            }, "He does not get in.");
-        }
+    void Press(string control)
+    {
+        Input.Set(control, 1);
+        App.Tick();
+        Input.Set(control, 0);
+        for (int i = 0; i < 3; i++) App.Tick();
     }
 }

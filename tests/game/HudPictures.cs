@@ -82,7 +82,7 @@ public sealed class HudPictures
     }
 
     /// Until its view stands, then with power.
-    static void Restart(int kind, string key)
+    static void Restart(int kind, string key, string name)
     {
         Hold();
         Launch.Controls.SwitchMode(true);
@@ -96,209 +96,230 @@ public sealed class HudPictures
         Play(2);
         Hold("Up", key);
         Play(0.5);
+        Take(name);
+        Hold();
+        Play(3);
     }
 
+    static MatchTeam Own => Match.GetLocalTeam();
+    static MatchPlayer Steered => PlayerHubMgr.Steered(Match);
+    static MatchPlayer Mate => Own.GetPlayers()[Own.GetPlayers()[9] == Steered ? 8 : 9];
+
+    /// In this order: some begin where the one before has ended.
     static void Situations(string[] wanted)
     {
         bool Wants(string name) => wanted.Length == 0 || wanted.Contains(name);
-        if (Wants("kickoff"))
+        void Show(params (string Name, Action Take)[] situations)
         {
-            Play(2.5);
-            Take("kickoff1");
-            Play(2);
-            Take("kickoff2");
+            foreach (var (name, take) in situations)
+                if (Wants(name)) take();
         }
-        if (Wants("way"))
-        {
-            Play(Wants("kickoff") ? 0.7 : 5.4);
-            Take("way");
-        }
+
+        Show(("kickoff", KickOff), ("way", () => Way(Wants("kickoff"))));
         Hold("S");
         Play(20, () => Match.IsClockRunning());
         Play(0.7);
         Hold("Right");
         Play(6);
-        MatchTeam own = Match.GetLocalTeam();
-        MatchPlayer steered = PlayerHubMgr.Steered(Match),
-            mate = own.GetPlayers()[9] == steered ? own.GetPlayers()[8] : own.GetPlayers()[9];
-        if (Wants("play")) Take("play");
-        if (Wants("large"))
+        Show(("play", () => Take("play")), ("large", LargeWriting), ("route", Routes), ("charge", Charge));
+        WaitForBall();
+        Show(("text", Texts), ("skills", Skills), ("move", TrainedMove), ("page", Page), ("corners", Corners),
+            ("touch", TouchLayer), ("timeout", TimeOut), ("goal", Goal), ("corner", () => Restart(3, "S", "corner")),
+            ("free", () => Restart(5, "D", "free")), ("halftime", HalfTime), ("guide", GuideParts));
+    }
+
+    static void WaitForBall() => Play(40, () => Own.CanPlayBallAlone() && Steered.Reach.CanPlayBall);
+
+    static void PressEnter()
+    {
+        Input.Set("key:Enter", 1);
+        Play(0.1);
+        Input.Set("key:Enter", 0);
+    }
+
+    static void ShowCard()
+    {
+        Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
+        Send(MatchSignalKind.Notification, text: "PlayerEvent", record: new MatchPlayerEventRecord(Steered.GetPlayerData(),
+            Own.GetTeamData(), MatchPlayerEventKind.YellowCard, 60000));
+    }
+
+    static void KickOff()
+    {
+        Play(2.5);
+        Take("kickoff1");
+        Play(2);
+        Take("kickoff2");
+    }
+
+    static void Way(bool late)
+    {
+        Play(late ? 0.7 : 5.4);
+        Take("way");
+    }
+
+    static void LargeWriting()
+    {
+        GameSettings.Instance.SetLargeWriting(true);
+        Play(0.2);
+        Take("large");
+        GameSettings.Instance.SetLargeWriting(false);
+    }
+
+    static void Routes()
+    {
+        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
+        Play(0.3);
+        Take("route");
+        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(), Mate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
+        Play(0.3);
+        Take("high");
+        Send(MatchSignalKind.PassRoute, 0, Steered.GetPlayerIndex(),
+            Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
+        Play(0.2);
+        Take("press");
+        Send(MatchSignalKind.PassRouteHidden);
+    }
+
+    static void Charge()
+    {
+        WaitForBall();
+        Take("ball");
+        Hold("Right", "D");
+        Play(0.4);
+        Take("charge");
+        Hold("Right", "E");
+        Play(3);
+    }
+
+    static void Texts()
+    {
+        Steered.Stamina.Add(new SFix(-45, 100));
+        Send(MatchSignalKind.HeadBarText, 0, Steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
+            text: "SkillVision");
+        ShowCard();
+        Play(0.6);
+        Take("text");
+        Play(2);
+        Take("tired");
+    }
+
+    static void Skills()
+    {
+        Hold("Right");
+        foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
         {
-            GameSettings.Instance.SetLargeWriting(true);
-            Play(0.2);
-            Take("large");
-            GameSettings.Instance.SetLargeWriting(false);
-        }
-        if (Wants("route"))
-        {
-            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.ShortPass);
-            Play(0.3);
-            Take("route");
-            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(), mate.GetPlayerIndex(), (int)PlayerActionType.HighPass);
-            Play(0.3);
-            Take("high");
-            Send(MatchSignalKind.PassRoute, 0, steered.GetPlayerIndex(),
-                Match.GetOpponentTeam().GetControlledPlayer().GetPlayerIndex(), 0);
-            Play(0.2);
-            Take("press");
-            Send(MatchSignalKind.PassRouteHidden);
-        }
-        if (Wants("charge"))
-        {
-            Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
-            Take("ball");
-            Hold("Right", "D");
-            Play(0.4);
-            Take("charge");
-            Hold("Right", "E");
-            Play(3);
-        }
-        Play(40, () => Match.GetLocalTeam().CanPlayBallAlone() && PlayerHubMgr.Steered(Match).Reach.CanPlayBall);
-        steered = PlayerHubMgr.Steered(Match);
-        if (Wants("text"))
-        {
-            steered.Stamina.Add(new SFix(-45, 100));
-            Send(MatchSignalKind.HeadBarText, 0, steered.GetPlayerIndex(), a: (int)HeadBarTextType.SkillText,
-                text: "SkillVision");
-            Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
-            Send(MatchSignalKind.Notification, text: "PlayerEvent",
-                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(),
-                    MatchPlayerEventKind.YellowCard, 60000));
+            PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
             Play(0.6);
-            Take("text");
-            Play(2);
-            Take("tired");
-        }
-        if (Wants("skills"))
-        {
-            Hold("Right");
-            foreach (string name in new[] { "Burst", "Vision", "PowerShot", "StepOver", "Hunter", "FirmTackle" })
-            {
-                PlayerHubMgr.Instance!.AddSkillUITips(name, 10, 900);
-                Play(0.6);
-                Take("skill-" + name);
-                Play(1);
-            }
-            Hold();
-        }
-        if (Wants("move"))
-        {
-            KeyStepInfo Step(MatchPlayer one) =>
-                new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
-            MatchPlayer[] men = [own.GetPlayers()[6], own.GetPlayers()[8], mate];
-            Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
-            Play(0.6);
-            Take("chain");
-            TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
-            info.names.AddRange(men.Select(one => one.GetLastName()));
-            Send(MatchSignalKind.RoutineActivated, 0, record: info);
-            Play(0.25);
-            Take("move1");
-            Play(0.5);
-            Take("move2");
-            Play(3);
-        }
-        if (Wants("page"))
-        {
-            Panel.FatiguePage();
-            Play(0.6);
-            Take("page");
-            Play(2);
-            Hold("E");
-            Play(0.5);
-        }
-        if (Wants("corners"))
-        {
-            // Tasks as matches of the story have them.
-            string[] tasks = ["Task1", "Task2", "Task3"];
-            for (int i = 0; i < tasks.Length; i++) Panel.ShowTask(i, tasks[i], i < 2);
-            Panel.FadeTasks(tasks.Length, 1);
-            Panel.ShowPing(200);
-            Send(MatchSignalKind.Notice, a: 2, b: 1, text: "Game5");
-            Send(MatchSignalKind.Notification, text: "PlayerEvent",
-                record: new MatchPlayerEventRecord(steered.GetPlayerData(), own.GetTeamData(),
-                    MatchPlayerEventKind.YellowCard, 60000));
-            Hold("Left", "E");
-            Play(0.6);
-            Take("corners");
-            Hold();
-            Panel.FadeTasks(tasks.Length, 0);
-        }
-        if (Wants("touch"))
-        {
-            Hold();
-            Panel.ShowTouchLayer();
-            Play(0.5);
-            Take("touch");
-        }
-        if (Wants("timeout"))
-        {
-            Launch.Queue(match =>
-            {
-                match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
-                match.RequestPause();
-            });
-            Play(0.6);
-            Take("timeout");
-            Input.Set("key:Enter", 1);
-            Play(0.1);
-            Input.Set("key:Enter", 0);
+            Take("skill-" + name);
             Play(1);
         }
-        if (Wants("goal"))
+        Hold();
+    }
+
+    static void TrainedMove()
+    {
+        KeyStepInfo Step(MatchPlayer one) =>
+            new() { playerId = one.GetPlayerData().DatabaseID, playerName = one.GetLastName() };
+        MatchPlayer[] men = [Own.GetPlayers()[6], Own.GetPlayers()[8], Mate];
+        Send(MatchSignalKind.RoutineChain, 0, a: 1, record: men.Select(Step).ToArray());
+        Play(0.6);
+        Take("chain");
+        TacticRoutineInfo info = new() { teamId = 0, name = "SkillVision", routineType = 1 };
+        info.names.AddRange(men.Select(one => one.GetLastName()));
+        Send(MatchSignalKind.RoutineActivated, 0, record: info);
+        Play(0.25);
+        Take("move1");
+        Play(0.5);
+        Take("move2");
+        Play(3);
+    }
+
+    static void Page()
+    {
+        Panel.FatiguePage();
+        Play(0.6);
+        Take("page");
+        Play(2);
+        Hold("E");
+        Play(0.5);
+    }
+
+    static void Corners()
+    {
+        // Tasks as matches of the story have them.
+        string[] tasks = ["Task1", "Task2", "Task3"];
+        for (int i = 0; i < tasks.Length; i++) Panel.ShowTask(i, tasks[i], i < 2);
+        Panel.FadeTasks(tasks.Length, 1);
+        Panel.ShowPing(200);
+        ShowCard();
+        Hold("Left", "E");
+        Play(0.6);
+        Take("corners");
+        Hold();
+        Panel.FadeTasks(tasks.Length, 0);
+    }
+
+    static void TouchLayer()
+    {
+        Hold();
+        Panel.ShowTouchLayer();
+        Play(0.5);
+        Take("touch");
+    }
+
+    static void TimeOut()
+    {
+        Launch.Queue(match =>
         {
-            Send(MatchSignalKind.Goal, 0, mate.GetPlayerIndex());
-            Play(1);
-            Take("goal");
-            Launch.Queue(match => match.EnterPlayback());
-            Play(2);
-            Take("replay1");
-            Input.Set("key:Left", 1);
-            Play(0.5);
-            Take("replay2");
-            Input.Set("key:Left", 0);
-            Input.Set("key:Enter", 1);
-            Play(0.1);
-            Input.Set("key:Enter", 0);
-            Play(2);
-        }
-        if (Wants("corner"))
-        {
-            Restart(3, "S");
-            Take("corner");
-            Hold();
-            Play(3);
-        }
-        if (Wants("free"))
-        {
-            Restart(5, "D");
-            Take("free");
-            Hold();
-            Play(3);
-        }
-        if (Wants("halftime"))
-        {
-            Send(MatchSignalKind.Whistle, a: 3);
-            Play(1);
-            Take("halftime");
-        }
-        if (Wants("guide"))
-        {
-            Panel.ShowGuideInfo(0, 2, -1);
-            Panel.ShowTargetArrow(40, 0, 10);
-            Panel.ShowGuideTips("Run to the ring");
-            Play(0.5);
-            Take("guide1");
-            Panel.DeactiveGuideUI();
-            Panel.ShowGuideChoice(1, -1);
-            Play(0.4);
-            Take("guide2");
-            Panel.HideGuideChoice();
-            Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
-            Panel.ShowGuideFinish(true, "");
-            Play(0.4);
-            Take("guide3");
-            Panel.HideGuideFinish();
-        }
+            match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
+            match.RequestPause();
+        });
+        Play(0.6);
+        Take("timeout");
+        PressEnter();
+        Play(1);
+    }
+
+    static void Goal()
+    {
+        Send(MatchSignalKind.Goal, 0, Mate.GetPlayerIndex());
+        Play(1);
+        Take("goal");
+        Launch.Queue(match => match.EnterPlayback());
+        Play(2);
+        Take("replay1");
+        Input.Set("key:Left", 1);
+        Play(0.5);
+        Take("replay2");
+        Input.Set("key:Left", 0);
+        PressEnter();
+        Play(2);
+    }
+
+    static void HalfTime()
+    {
+        Send(MatchSignalKind.Whistle, a: 3);
+        Play(1);
+        Take("halftime");
+    }
+
+    static void GuideParts()
+    {
+        Panel.ShowGuideInfo(0, 2, -1);
+        Panel.ShowTargetArrow(40, 0, 10);
+        Panel.ShowGuideTips("Run to the ring");
+        Play(0.5);
+        Take("guide1");
+        Panel.DeactiveGuideUI();
+        Panel.ShowGuideChoice(1, -1);
+        Play(0.4);
+        Take("guide2");
+        Panel.HideGuideChoice();
+        Panel.UpdateGuideFinish("Passing", "3 of 3", "Passing +2");
+        Panel.ShowGuideFinish(true, "");
+        Play(0.4);
+        Take("guide3");
+        Panel.HideGuideFinish();
     }
 }

@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using LuaFramework;
 using Simulation;
+using BindingFlags = System.Reflection.BindingFlags;
 
 namespace Game.Tests;
 
@@ -16,11 +17,6 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
-    static void Send(MatchSignalKind kind, int side = -1, int player = -1, int other = -1, long a = 0, string text = "",
-        object? record = null) =>
-        Launch.Instance!.Signals.Show(
-            new(kind, side, player, other, A: a, Text: text, Record: record) { Time = Match.GetMatchTimeMs() });
-
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
 
     /// Until the ball rolls; S kicks off.
@@ -32,7 +28,7 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(3);
     }
 
-    /// Two threads once wrote into the same list, and the end of a match could get lost.
+    /// Two threads that write into the same list must not lose the end of a match.
     [Fact]
     public void News_from_any_thread_arrives_and_nonsense_is_told()
     {
@@ -73,7 +69,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal(1, Panel.MatchSkipState);
     }
 
-    /// A friend's match went on behind the menu, and the menu stayed over its result.
+    /// A friend's match goes on behind the menu, which must not lie over its result.
     [Fact]
     public void The_end_of_a_match_closes_the_menu_for_good()
     {
@@ -112,7 +108,7 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Empty(complaints);
     }
 
-    /// A route that was wanted when a replay began once stayed away, and a pass over a pressing line kept its dashes.
+    /// Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.
     [Fact]
     public void The_route_is_what_is_wanted_now()
     {
@@ -235,12 +231,12 @@ public sealed class HudTests : GameWithoutWindow
         }
     }
 
-    /// At a goal kick the row once said "[NoDefine]".
+    /// A text that is missing would stand there as "[NoDefine]".
     [Fact]
     public void Every_key_and_every_skill_has_what_it_shows()
     {
-        foreach (System.Reflection.FieldInfo row in typeof(KeyGuide)
-            .GetFields(System.Reflection.BindingFlags.Static | System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Public))
+        const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
+        foreach (var row in typeof(KeyGuide).GetFields(all))
             if (row.GetValue(null) is (ButtonFunction, string)[] keys)
                 Assert.All(keys, key => Assert.DoesNotContain("[NoDefine]", LTLocalization.GetText(key.Item2)));
         Config.Table tables = GameContent.Instance.Tables;

@@ -27,7 +27,7 @@ public sealed class JourneyTests : FreshPlayer
         {
             Assert.True(Stopwatch.GetElapsedTime(start).TotalSeconds < seconds,
                 $"{wanted} does not come after {Screen}. {string.Join('\n', errors)}");
-            // An impatient Enter once opened the opponents' eleven, and the match did not come.
+            // An impatient Enter must not open the opponents' eleven, or the match does not come.
             Assert.NotEqual("Eleven", Screen);
             Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
             App.Tick();
@@ -73,7 +73,7 @@ public sealed class JourneyTests : FreshPlayer
         await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
-        // The music of the menus once ran through the match, and the menus after it were silent.
+        // The music of the menus ends with them, and is back after the match.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
         // A look at the settings, beside the match.
@@ -103,7 +103,7 @@ public sealed class JourneyTests : FreshPlayer
         Press("Escape");
         Assert.Equal(("Home", "nothing"), (Screen, Asks()));
 
-        // The line breaks and comes back without leading him anywhere else. The button for it once did nothing.
+        // The line breaks and comes back without leading him anywhere else.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
         Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips", "Nobody says that the line is gone.");

@@ -206,7 +206,8 @@ public sealed class LessonTests
             Obedient pupil = new(one.seed);
             double time = Play(one.name, pupil, 150);
             string what =
-                $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} {string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
+                $"{one.name} with seed {one.seed}, {time:0} s: {(time < 150 ? "" : "stuck in " + pupil.Lesson.Scene)} "
+                + $"{string.Join("; ", pupil.Lesson.GivenUp)}, {pupil.Missed} goals missing";
             lock (faults)
                 // Whoever only has to shoot scores; where others are in the way he may miss his chance.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0

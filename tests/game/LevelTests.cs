@@ -95,7 +95,7 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains("Network.MatchGoalNotify 0 9", scripts.Told);
     }
 
-    /// A folder that is missing once left the loading panel standing for ever.
+    /// A folder that is missing must not leave the loading panel standing for ever.
     [Fact]
     public void Without_its_files_there_is_no_match_but_a_way_back()
     {

@@ -6,8 +6,6 @@ namespace Game.Tests;
 /// The login panel: which server it chooses, and whom it lets play.
 public sealed class LoginTests : IDisposable
 {
-    const string prefix = AppConst.AppPrefix;
-
     /// What the scripts know of servers, and what they are asked for.
     const string script = """
         local Network = { asked = "" }
@@ -109,7 +107,7 @@ public sealed class LoginTests : IDisposable
         Assert.Equal("line ", Util.CallMethod("Network", "Asked")![0]);
     }
 
-    /// The rules once lay below the window that they are opened from.
+    /// They lie over the window that they are opened from.
     [Fact]
     public void The_rules_can_be_read_from_the_question_about_them()
     {
@@ -166,7 +164,8 @@ public sealed class LoginTests : IDisposable
     public void News_are_read_as_far_as_they_are_whole()
     {
         const string text = "hello } {<name>A</name><content>x</content>} {<name>no content</name>} "
-            + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} {<name>cut off";
-        Assert.Equal([new("A", "", "x"), new("B", "T", " y\n")], NoticePanelView.Read(text));
+            + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} "
+            + "{<name>D</name><content>in English\n\n----\n\n中文</content>} {<name>cut off";
+        Assert.Equal([new("A", "", "x"), new("B", "T", " y\n"), new("D", "", "in English")], NoticePanelView.Read(text));
     }
 }

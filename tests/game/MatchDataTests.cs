@@ -150,7 +150,7 @@ public sealed class MatchDataTests : IDisposable
         Assert.Equal("2 1 -1 -1 1 1 0", engine.CallFunction("Sides.Heard")![0]);
     }
 
-    /// Two sides in one colour once walked onto the pitch. Whatever three shirts each of them has, one can tell them apart.
+    /// Whatever three shirts each of them has, one can tell them apart.
     [Fact]
     public void TwoSidesNeverLookAlike()
     {
@@ -187,7 +187,8 @@ public sealed class MatchDataTests : IDisposable
     public void AMatchAsksScriptsNothing()
     {
         files["MatchModule"] =
-            "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() return asked end }";
+            "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() "
+            + "return asked end }";
         GameSettings settings = GameSettings.Instance;
         settings.SetMatchDefine(0);
         Assert.False(Beside(settings.IsQualify));

@@ -14,13 +14,7 @@ public sealed class MotionTests
         const float stands = 0.1f, msOfMatch = 15;
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
         App.Start(false);
-        MatchSetup.Next = new() { UserSide = -1, Seed = 1, StartAt = 20000 };
-        BattleScene.Open();
-        for (int i = 0; i < 60000 && Launch.Instance is not { IsPlaying: true }; i++)
-        {
-            App.Tick();
-            Thread.Sleep(1);
-        }
+        PanelTests.Open(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
         MatchScene scene = Launch.Instance!.Scene!;
         var before = new (Vector3 Root, Vector3 Left, Vector3 Right)[scene.Players.Count];
         double slid = 0, lowest = 1;

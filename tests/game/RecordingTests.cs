@@ -45,7 +45,20 @@ public sealed class RecordingTests
         File.Delete(file);
     }
 
+    /// The record stands beside the match: its thread and its end must not fail with it.
+    [Fact]
+    public void A_full_disk_does_not_disturb_the_match()
+    {
+        const string full = "/dev/full";
+        if (!File.Exists(full)) return;
+        MatchTape recorder = new(new RestlessHands(), new(), full);
+        for (int i = 0; i < 5000; i++) recorder.Take(new(), new());
+        recorder.Flush();
+        recorder.Dispose();
+    }
+
     [Theory]
+    [InlineData("null")]
     [InlineData("")]
     [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14")]
     [InlineData("no match")]

@@ -46,6 +46,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("return Ease.OutBack", "OutBack")]
     [InlineData("local n = Node('ball'); n.Position = '1,2,3'; return n.Position.Z", 3.0)]
     [InlineData("local n = Node('ball'); return Node('child', n).Parent == n", true)]
+    [InlineData("local c = Node('eye'):Add(Camera); return c.Main == Camera.Main", true)]
     [InlineData("local n = Node('ball'); local t = { [n] = 'here' }; return t[Node('child', n).Parent]", "here")]
     [InlineData("local n = Node('ball'); Node('a', n); Node('b', n); return #n.Children", 2.0)]
     [InlineData("local n = Node('ball'); n:Add(Text).Value = 12; return n:Find(Text).Value", "12")]

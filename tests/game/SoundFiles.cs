@@ -29,18 +29,44 @@ public sealed class SoundFiles : IDisposable
     {
         string root = Path.Combine(Assets.Folders[0], "Audio");
         List<string> lines =
-            [$"{"",-22} {"s",5} {"peak",6} {"LUFS",6} {"end",5} {"seam",5}  {string.Join(' ', Ear.Bands.Select(band => $"{band,5}"))}  loudest Hz"];
+            [$"{"",-22} {"s",5} {"peak",6} {"LUFS",6} {"end",5} {"seam",5}  "
+                + $"{string.Join(' ', Ear.Bands.Select(band => $"{band,5}"))}  loudest Hz"];
         foreach (string file in Directory.EnumerateFiles(root, "*.wav", SearchOption.AllDirectories).Order())
         {
             Sound sound = Sound.Read(File.ReadAllBytes(file));
             float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
             Ear ear = new(samples, sound.Channels);
             // What ends loudly clicks, unless it begins anew.
-            Assert.True(ear.End < 0.01 || file.Contains("crowd", StringComparison.Ordinal) && ear.Seam < 0.5, file);
+            bool loops = file.Contains("crowd", StringComparison.Ordinal) || file.Contains("main_screen", StringComparison.Ordinal);
+            Assert.True(ear.End < 0.01 || loops && ear.Seam < 0.5, file);
             lines.Add(string.Create(CultureInfo.InvariantCulture,
-                $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} {ear.End,5:0.000} {ear.Seam,5:0.00}  {string.Join(' ', ear.Shares().Select(share => $"{share * 100,5:0}"))}  {string.Join(' ', ear.Tones(3).Select(tone => $"{tone,5:0}"))}"));
+                $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} "
+                + $"{ear.End,5:0.000} {ear.Seam,5:0.00}  {string.Join(' ', ear.Shares().Select(share => $"{share * 100,5:0}"))}  "
+                + $"{string.Join(' ', ear.Tones(3).Select(tone => $"{tone,5:0}"))}"));
         }
         File.WriteAllLines(Path.Combine(folder, "sounds.txt"), lines);
+    }
+
+    [Fact]
+    public void Who_stops_a_match_has_his_peace()
+    {
+        GameSettings.Instance.SetMusic(true);
+        float loudest = 0;
+        Mixer.Recorder = heard => loudest = MathF.Max(loudest, heard.Length > 0 ? heard.Max(MathF.Abs) : 0);
+        PanelTests.Open(new() { Home = "ironquay", Away = "saltmere", UserSide = -1, Seed = 4 });
+        float Listen(int ticks)
+        {
+            loudest = 0;
+            for (int i = 0; i < ticks; i++) App.Tick();
+            return loudest;
+        }
+        float playing = Listen(300);
+        Launch.Instance!.IsPaused = true;
+        Listen(60);
+        Assert.InRange(Listen(60), 0.001f, playing / 10);
+        Launch.Instance.IsPaused = false;
+        Listen(60);
+        Assert.True(Listen(60) > playing / 10);
     }
 
     /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.
@@ -81,12 +107,14 @@ public sealed class SoundFiles : IDisposable
             .Order()];
         told.Insert(0, $"sound after picture, in ticks: {string.Join(' ', late)}\n");
         told.Insert(0,
-            $"peak {ear.Peak:0.0} dB, {ear.Loudness():0.0} LUFS, pressed together {all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
+            $"peak {ear.Peak:0.0} dB, {ear.Loudness():0.0} LUFS, pressed together "
+            + $"{all.Count(one => Math.Abs(one) > 0.7f) * 100.0 / all.Length:0.000} %, begins at {began / 2 / 44100.0:0.0} s\n"
             + $"bands {string.Join(' ', Ear.Bands)}: {string.Join(' ', ear.Shares().Select(share => $"{share * 100:0}"))}\n"
             + string.Concat(Enumerable.Range(0, all.Length / 88200).Select(second =>
             {
                 Ear part = new(all[(second * 88200)..((second + 1) * 88200)], 2);
-                return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Left,5:0.0}  {new string('#', Math.Max(0, (int)(part.Loudness() + 50)))}\n";
+                return $"{second,4} s  peak {part.Peak,6:0.0}  {part.Loudness(),6:0.0} LUFS  left {part.Left,5:0.0}  "
+                    + $"{new string('#', Math.Max(0, (int)(part.Loudness() + 50)))}\n";
             })));
         File.WriteAllText(Path.Combine(folder, "match.txt"), told.ToString());
         Assert.InRange(late[late.Length / 2], -1, 1);

@@ -45,7 +45,8 @@ public sealed class StoryTests : IDisposable
         int before = App.Rate;
         App.Rate = rate;
         Image? mask = null;
-        Play("t\n  m\n    a FadeControlAsset start=0 length=0.5 mask=mask targetalpha=128\n    b FadeControlAsset start=1 length=0 mask=mask targetalpha=64",
+        Play("t\n  m\n    a FadeControlAsset start=0 length=0.5 mask=mask targetalpha=128\n"
+            + "    b FadeControlAsset start=1 length=0 mask=mask targetalpha=64",
             node => mask = new Node("mask", node).Add<Image>());
         for (int i = 0; i < rate * 3 / 4; i++) App.Tick();
         Assert.Equal(128 / 255f, mask!.Color.W, 3);
@@ -60,7 +61,8 @@ public sealed class StoryTests : IDisposable
     {
         Node? focus = null;
         Director director =
-            Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
+            Play("t\n  m\n    a FocusControlAsset start=0 length=0.2 mask=nobody focus=here tips=nobody transparentmask=nobody "
+                + "clicktoskip=true\n    b ResetPosControlAsset start=0 length=0.2\n    c PauseControlAsset start=0.3 length=0.1",
             node => focus = new("here", node) { Active = false });
         for (int i = 0; i < 30; i++) App.Tick();
         Assert.True(focus!.Active);
@@ -68,7 +70,7 @@ public sealed class StoryTests : IDisposable
         Assert.Empty(faults);
     }
 
-    /// A story once stood still when its timeline changed during a pause.
+    /// A story goes on when its timeline changes during a pause.
     [Fact]
     public void A_held_timeline_does_not_hold_the_next_one()
     {
@@ -154,7 +156,6 @@ public sealed class StoryTests : IDisposable
         foreach (string guide in guides) Assert.NotEmpty(Track.Parse(Assets.Load<string>(guide)!, guide).All);
     }
 
-    /// The first one used to run on for ever.
     [Fact]
     public void A_second_guide_takes_the_place_of_the_first()
     {

@@ -16,7 +16,7 @@ public sealed class ToolTests : GameWithoutWindow
         for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
     }
 
-    /// One bad field once left half of the result behind, and whoever heard of the end after it heard nothing.
+    /// One bad field must not leave half of the result behind.
     [Fact]
     public void A_match_ends_with_the_typed_result_or_not_at_all()
     {
@@ -47,26 +47,17 @@ public sealed class ToolTests : GameWithoutWindow
         void Click()
         {
             tool.OnClickMatchFinish();
-            for (int i = 0; i < 20; i++)
-            {
-                App.Tick();
-                Thread.Sleep(2);
-            }
+            for (int i = 0; i < 20; i++) App.Tick();
         }
     }
 
-    /// The real result stood at 0:0 whenever this panel was open.
     [Fact]
     public void The_result_is_the_real_one_until_somebody_types()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
         Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(1, 2));
-        for (int i = 0; i < 20; i++)
-        {
-            App.Tick();
-            Thread.Sleep(2);
-        }
+        for (int i = 0; i < 20; i++) App.Tick();
         Assert.True(tool.ReadScores(out int home, out int away));
         Assert.Equal((0, 2), (home, away));
     }
@@ -91,7 +82,7 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal(1, marks.Node.All<Line>().Count(line => line.Node.ActiveInTree));
     }
 
-    /// The middle of a strip of ten metres was once outside: the product of its areas was too large.
+    /// Of a strip of ten metres the product of the areas is already large.
     [Theory]
     [InlineData(20000, 0, 10000, 0, true, true)]
     [InlineData(20000, 0, 10000, 5000, true, false)]

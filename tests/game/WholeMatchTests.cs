@@ -46,7 +46,7 @@ public sealed class WholeMatchTests
         Assert.Equal(plain.Checksum, undone.Checksum);
     }
 
-    /// Most went over the bar once, and no whole match has enough of them to show it.
+    /// No whole match has enough of them to show it.
     [Fact, Trait("Speed", "slow")]
     public void Three_of_four_penalties_are_scored()
     {

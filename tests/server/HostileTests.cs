@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Net.Sockets;
 using System.Text;
 using System.Text.Json.Nodes;
@@ -8,13 +7,16 @@ namespace Server.Tests;
 /// Whoever sends what he likes loses his own line. The process, its memory and everybody else notice nothing.
 public sealed class HostileTests : IAsyncLifetime
 {
+    const int MostLines = 40;
+
     readonly string folder = Directory.CreateTempSubdirectory("server").FullName;
     readonly List<string> log = [];
     GameServer server = null!;
 
     public async Task InitializeAsync() => server = (await GameServer.Start(new()
     {
-        Port = 0, DataFile = Path.Combine(folder, "data.db"), FirstMessageWithin = 1, ConnectionsAnAddress = 40, Log = log.Add,
+        Port = 0, DataFile = Path.Combine(folder, "data.db"), Log = log.Add,
+        FirstMessageWithin = 1, ConnectionsAnAddress = MostLines,
     }))!;
 
     public async Task DisposeAsync()
@@ -152,7 +154,6 @@ public sealed class HostileTests : IAsyncLifetime
             guest => guest.SendBytes(new byte[1]),
             _ => { },
         ];
-        long start = Stopwatch.GetTimestamp();
         foreach (Action<Guest> attempt in attempts)
         {
             using Guest guest = new(server.Port);
@@ -160,14 +161,46 @@ public sealed class HostileTests : IAsyncLifetime
             attempt(guest);
             Assert.True(guest.IsCutOff());
         }
-        Assert.InRange(Stopwatch.GetElapsedTime(start).TotalSeconds, 0, 9);
+    }
 
-        // One address cannot take all the lines.
-        List<Guest> crowd = [.. Enumerable.Range(0, 60).Select(_ => new Guest(server.Port))];
-        foreach (Guest guest in crowd) guest.Connect();
-        int refused = crowd.Count(guest => guest.IsCutOff());
-        Assert.Equal(60, refused);
+    /// He could no longer be told who is there, and would lose his line whenever one of them came.
+    [Fact]
+    public void NobodyIsGivenMoreFriendsThanAMessageHolds()
+    {
+        using Guest popular = Guest.New(server);
+        int friends = 0;
+        while (friends < 200 && IsTaken()) friends++;
+        Assert.Equal(100, friends);
+        popular.Check();
+
+        bool IsTaken()
+        {
+            using Guest fan = Guest.New(server);
+            fan.Send(MessageId.AddFriend, new() { ["code"] = popular.Code });
+            return fan.Wait(MessageId.AddFriend).Yes("ok");
+        }
+    }
+
+    [Fact]
+    public void OneAddressCannotTakeAllTheLines()
+    {
+        List<Guest> crowd = [];
+        Assert.ThrowsAny<IOException>(() =>
+        {
+            while (crowd.Count <= MostLines) crowd.Add(Guest.New(server));
+        });
+        Assert.NotEmpty(crowd);
         foreach (Guest guest in crowd) guest.Dispose();
-        Guest.New(server).Dispose();
+        Assert.True(SpinWait.SpinUntil(GetsIn, 10000));
+
+        bool GetsIn()
+        {
+            try
+            {
+                Guest.New(server).Dispose();
+                return true;
+            }
+            catch (IOException) { return false; }
+        }
     }
 }

@@ -11,7 +11,7 @@ local start = 66
 -- Academy boys against the league's mean, and where a scout looks.
 local boys, scoutLeast, scoutMost = -8, -2, 4
 -- A side that has outgrown its league is looked for men not far behind its own.
-local behind = 2
+local behind = 4
 
 -- Takes over a town of League 2. `wish`: slot, name, short, crest, shirts, captain (shirt number), seed.
 function Club.Found(wish)
@@ -25,8 +25,9 @@ function Club.Found(wish)
     Club.now = now
     for _, player in ipairs(squad.men) do
         local man = {
-            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b, skin = player.skin,
-            head = player.head, skill = player.skill, tech = {}, a = {}, cards = 0, out = 0, played = 0, goals = 0,
+            no = player.no, name = player.name, role = player.role, age = draw:Whole(19, 32), h = player.h, b = player.b,
+            skin = player.skin, head = player.head, skill = player.skill, tech = {}, a = {},
+            cards = 0, out = 0, played = 0, goals = 0,
         }
         for i, tech in ipairs(player.tech) do man.tech[i] = tech end
         for i, ability in ipairs(player.a) do man.a[i] = ability end
@@ -145,31 +146,28 @@ function Club.LetGo(man)
     return true
 end
 
--- The role in which a newcomer helps most: men of each line against two for every place, then the place of the weakest.
-local function Wanted()
-    local have, want, slots, men = { 0, 0, 0, 0 }, { 0, 0, 0, 0 }, LineUp.Slots(), LineUp.Men()
-    for _, man in ipairs(Club.now.men) do have[Man.Line(man)] = have[Man.Line(man)] + 1 end
-    for _, slot in ipairs(slots) do want[slot.line] = want[slot.line] + 1.7 end
-    if have[1] < 2 then return 1 end
-    local line, weakest = 2, nil
-    for other = 3, 4 do
-        if have[other] / want[other] < have[line] / want[line] then line = other end
-    end
-    -- Who has just stopped has left his place empty.
-    local function Strength(place) return men[place] and Man.Strength(men[place]) or 0 end
+-- The role in which a newcomer helps: that of one of the three places which are filled worst.
+local function Wanted(draw)
+    if Keepers() < 2 then return 1 end
+    local slots, men, places, worth = LineUp.Slots(), LineUp.Men(), {}, {}
     for place, slot in ipairs(slots) do
-        if slot.line == line and (not weakest or Strength(place) < Strength(weakest)) then weakest = place end
+        -- Who has just stopped has left his place empty.
+        local man = men[place]
+        places[place], worth[place] = place, man and Man.Strength(man) * Man.Fits(man, slot.role) or 0
     end
-    return slots[weakest].role
+    table.sort(places, function(a, b) return worth[a] < worth[b] or worth[a] == worth[b] and a < b end)
+    return slots[places[draw:Whole(1, 3)]].role
 end
 
 -- A scout reports after a win; his man waits until somebody has decided.
 function Club.Scout(draw)
     local strength = math.floor(math.max(Season.Mean(), LineUp.Strength() - behind)) + draw:Whole(scoutLeast, scoutMost)
-    local man = Man.New(draw, Wanted(), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
+    local man = Man.New(draw, Wanted(draw), draw:Whole(18, 27), math.min(strength, Man.Best - 3), Names())
     man.from = draw:One(Club.now.season.order)
-    Club.now.scout = man
-    return man
+    -- Whoever still waits gives way only to a better one.
+    local waits = Club.now.scout
+    if not waits or Man.Strength(waits) < Man.Strength(man) then Club.now.scout = man end
+    return Club.now.scout
 end
 
 function Club.TakeScouted()
@@ -215,7 +213,7 @@ function Club.NextSeason()
         end
     end
     while #now.men < Club.Most and (#news.boys < 2 or #now.men < Club.Fewest or Keepers() < 2) do
-        local boy = Man.New(draw, Wanted(), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, Names())
+        local boy = Man.New(draw, Wanted(draw), draw:Whole(17, 18), math.floor(Season.Mean()) + boys, Names())
         table.insert(news.boys, Club.Add(boy))
     end
     LineUp.Mend(true)

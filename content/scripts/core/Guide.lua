@@ -5,13 +5,19 @@ local Guide = {}
 local places = { LineUp = Vector2(52, 548) }
 
 local name, panel, screen, page, buttons, waits, last
+-- The key that ended it is still down.
+local used = false
+-- Ticks that it has stood; who only passes by has not seen it.
+local stood, seen = 0, 60
 
 local function Manager() return LuaHelper.GetGuideManager() end
 
 -- `points`: the parts of the screen that the guide's steps point at, counted from 0.
 function Guide.Begin(which, points)
+    -- The one before may have led here.
+    if Screen.Now() ~= screen then Guide.End() end
     if Club.now.seen[which] or name then return end
-    name, buttons, screen, waits, last = which, points, Screen.Now(), false, false
+    name, buttons, screen, waits, last, stood = which, points, Screen.Now(), false, false, 0
     page = screen.page
     if not Manager() or not Manager():StartTimeLineByName(which, 0) then name = nil end
 end
@@ -44,9 +50,15 @@ end
 function Guide.Waits() waits = true end
 function Guide.Last() last = true end
 
+-- Enter goes on, too, and opens nothing meanwhile. A click is meant for what it hits.
+function Guide.GoesOn()
+    return (name ~= nil or used) and (Input.Held("key:Enter") or Input.Held("key:Space") or Input.Held("pad:A"))
+end
+
+-- True when somebody was still talking.
 function Guide.End()
-    if not name then return end
-    if Club.now and not Club.now.seen[name] then
+    if not name then return false end
+    if stood > seen and Club.now and not Club.now.seen[name] then
         Club.now.seen[name] = true
         Club.Save()
     end
@@ -54,20 +66,27 @@ function Guide.End()
     if alive(panel) then panel:Destroy() end
     panel = nil
     Manager():DestroyGuide()
+    return true
 end
 
 local held = true
 
 -- Each tick of the menus.
 function Guide.Update()
-    if not name then return end
-    if Screen.Now() ~= screen or screen.page ~= page then return Guide.End() end
+    if not name and not used then return end
     local now = Input.AnyHeld
     local pressed = now and not held
-    held = now
+    held, used = now, used and now
+    if not name then return end
+    if Screen.Now() ~= screen or screen.page ~= page then return Guide.End() end
+    stood = stood + 1
     if not pressed or not waits then return end
     waits = false
-    if last then Guide.End() else Manager():GuideContinue() end
+    if not last then return Manager():GuideContinue() end
+    used = true
+    Guide.End()
+    -- What it began with comes next.
+    if buttons[1] then buttons[1].Focused = true end
 end
 
 return Guide

@@ -198,7 +198,8 @@ function LineUp.Own(league)
     local now, eleven = Club.now, Club.now.eleven
     local trained, perfect = Trained(eleven)
     return {
-        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts, men = LineUp.Men(), slots = LineUp.Slots(), style = eleven.style,
+        name = now.name, club = now.slot, crest = now.crest, shirts = now.shirts,
+        men = LineUp.Men(), slots = LineUp.Slots(), style = eleven.style,
         captain = eleven.captain, penalty = eleven.penalty, free = eleven.free, left = eleven.left, right = eleven.right,
         moves = eleven.moves, coach = eleven.coach, trained = trained, perfect = perfect, titles = Titles(),
     }
@@ -224,7 +225,8 @@ function LineUp.Reserves()
     men = LineUp.Choose(men, slots)
     local first, worns = men[#men].id, now.shirts
     return {
-        name = Words.Of("Reserves"), club = now.slot, crest = now.crest, shirts = { worns[2], worns[1], worns[3] }, men = men, slots = slots, style = 1,
+        name = Words.Of("Reserves"), club = now.slot, crest = now.crest, shirts = { worns[2], worns[1], worns[3] },
+        men = men, slots = slots, style = 1,
         captain = men[1].id, penalty = first, free = first, left = first, right = first, moves = {},
     }
 end
@@ -234,7 +236,8 @@ function LineUp.Other(id, strength)
     local squad, men = Squads[id], {}
     for i, man in ipairs(squad.men) do
         men[i] = {
-            id = man.no, no = man.no, name = man.name, role = man.role, h = man.h, b = man.b, skin = man.skin, head = man.head, skill = man.skill, tech = man.tech,
+            id = man.no, no = man.no, name = man.name, role = man.role, h = man.h, b = man.b, skin = man.skin, head = man.head,
+            skill = man.skill, tech = man.tech,
             a = { unpack(man.a) }, from = id, age = 25,
         }
     end
@@ -252,7 +255,8 @@ function LineUp.Other(id, strength)
     end
     local corner = Best(function(man) return man.a[1] end)
     return {
-        name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts, men = eleven, slots = slots, style = id % #Styles + 1,
+        name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts,
+        men = eleven, slots = slots, style = id % #Styles + 1,
         captain = Best(function(man) return man.a[7] end), penalty = Best(function(man) return man.a[2] end),
         free = Best(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
         -- In the first league everybody has practised something.

@@ -41,7 +41,9 @@ end
 local fits = {}
 for role, own in ipairs(Roles) do
     fits[role] = {}
-    for other, place in ipairs(Roles) do fits[role][other] = (role == 1 or other == 1) and 10 or own.line == place.line and 82 or 70 end
+    for other, place in ipairs(Roles) do
+        fits[role][other] = (role == 1 or other == 1) and 10 or own.line == place.line and 82 or 70
+    end
     for _, other in ipairs(own.fits) do fits[role][other] = 97 end
     fits[role][role] = 100
 end
@@ -89,7 +91,8 @@ function Man.New(draw, role, age, strength, taken)
     man.h = math.max(165, math.min(200, math.floor(draw:Near(height[role], 5) + 0.5)))
     man.b = draw:Whole(man.h > 184 and 1 or -2, man.h > 184 and 5 or 4)
     man.skin, man.head = draw:Whole(1, 6), draw:Whole(1, 6)
-    man.skill = strength >= 70 and draw:Part() < 0.3 and 1000 + (Roles[role].line == 2 and 4 or Roles[role].line == 3 and 2 or draw:One { 1, 3 }) or 0
+    local line = Roles[role].line
+    man.skill = strength >= 70 and draw:Part() < 0.3 and 1000 + (line == 2 and 4 or line == 3 and 2 or draw:One { 1, 3 }) or 0
     if role == 1 then man.skill = 0 end
     man.top = Man.Ceiling(man, draw)
     return man

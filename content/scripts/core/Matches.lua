@@ -32,7 +32,8 @@ function Matches.Count(kind, own, other, men, given)
     elseif news.won then
         now.cup.round = now.cup.round + 1
         if now.cup.round > 3 then Club.Honour(201) end
-    else now.cup.out = true end
+    -- Who draws plays again.
+    elseif own < other then now.cup.out = true end
     LineUp.Mend(true)
     return news
 end
@@ -86,11 +87,13 @@ end
 -- The matches of the evenings. The second: an hour gone and one down, until the boy scores. The third: level, to the end.
 local scenes = {
     [2] = {
-        StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13, FinishCondition = 3, FinishParameter = { 1, 0 },
-        BackCondition = 1, BackParameter = { 88, 3, 1, 1 }, SkipCondition = 2, SkipParameter = { 75 }, ReduceDifficulty = true, TeamStrategy = true,
+        StartTime = { 60, 0, 1, 0 }, InitScore = { 0, 1 }, NPCGoalScorer = { 10 }, NPCGoalTime = { 23 }, Task_1 = 13,
+        FinishCondition = 3, FinishParameter = { 1, 0 }, BackCondition = 1, BackParameter = { 88, 3, 1, 1 },
+        SkipCondition = 2, SkipParameter = { 75 }, ReduceDifficulty = true, TeamStrategy = true,
     },
     [3] = {
-        StartTime = { 70, 0, 1, 0 }, InitScore = { 1, 1 }, PCGoalScorer = { 10 }, PCGoalTime = { 31 }, NPCGoalScorer = { 11 }, NPCGoalTime = { 52 },
+        StartTime = { 70, 0, 1, 0 }, InitScore = { 1, 1 },
+        PCGoalScorer = { 10 }, PCGoalTime = { 31 }, NPCGoalScorer = { 11 }, NPCGoalTime = { 52 },
         Task_1 = 2, Task_2 = 13, Task_3 = 4, ReduceDifficulty = true, TeamStrategy = true,
     },
 }
@@ -105,7 +108,9 @@ local opponents = {
 local function Scene(number)
     local scene = {}
     for key, value in pairs(scenes[number]) do scene[key] = value end
-    if number == 2 and not LineUp.Place(1000) then
+    if LineUp.Place(1000) then return scene end
+    if number == 3 then scene.Task_2 = 1
+    else
         scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
     end
     return scene
@@ -114,11 +119,13 @@ end
 -- Off to a match: the scene loads, and Teams is asked for the sides.
 function Matches.Begin(kind, number)
     MatchModule.Kind, Matches.number = kind, number
-    Matches.coming = opponents[kind] and { { club = Club.now.slot, name = Club.now.name }, { club = opponents[kind](), name = Club.Town(opponents[kind]()) } }
+    local other = opponents[kind] and opponents[kind]()
+    Matches.coming = other and { { club = Club.now.slot, name = Club.now.name }, { club = other, name = Club.Town(other) } }
     local settings = LuaHelper.GetMatchSetting()
     -- What the last match was told must not stay.
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
+    if kind == "league" and not Season.Fixture().home then settings.HostSide = 1 end
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
     if kind == "story" then settings:InitMatchBG(Scene(number)) end
     -- The first match is won by whoever has listened.
@@ -131,18 +138,23 @@ function Matches.Define()
 end
 
 function Matches.Teams()
-    local kind, other = MatchModule.Kind, nil
+    local kind, other = MatchModule.Kind
     if kind == "friend" then
         Matches.sides = { LineUp.Own(), Friendly.Teams() }
         return
     end
     if opponents[kind] then other = LineUp.Other(opponents[kind]())
     elseif kind == "practice" then other = LineUp.Reserves()
-    else other = LineUp.Other(Club.now.season.order[1], math.floor(LineUp.Strength()) - 4) end
+    -- Not whom the league brings first.
+    else
+        local id = Club.now.season.order[kind == "first" and Season.Matches or 1]
+        other = LineUp.Other(id, math.floor(LineUp.Strength()) - 4)
+    end
     Matches.sides = { LineUp.Own(kind == "league"), other }
     -- Lessons are written for one shape.
     if kind == "first" or kind == "drill" then
-        for _, side in ipairs(Matches.sides) do side.men, side.slots = LineUp.Choose(side.men, Formations["4-4-2"]), Formations["4-4-2"] end
+        local slots = Formations["4-4-2"]
+        for _, side in ipairs(Matches.sides) do side.men, side.slots = LineUp.Choose(side.men, slots), slots end
         if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10) end
     end
     Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
@@ -159,13 +171,16 @@ function Matches.Ready()
     local shown = {}
     for i, side in ipairs(Matches.sides) do
         local team = Matches.teams[i]
-        shown[i] = { name = side.name, crest = Club.Crest(side.club), team = team, captain = team:GetPlayerDataByDatabaseID(team.LeaderDatabaseID) }
+        local captain = team:GetPlayerDataByDatabaseID(team.LeaderDatabaseID)
+        shown[i] = { name = side.name, crest = Club.Crest(side.club), team = team, captain = captain }
     end
     Screen.Open("MacthReady", shown, function()
         Screen.Close()
         LuaHelper.GetMainManager():EnterSceneBattle()
         -- Who tries something out for the first time is shown all kicks.
-        if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0) end
+        if MatchModule.Kind == "practice" and not Club.now.seen.Kicks then
+            LuaHelper.GetGuideManager():StartTimeLineByName("Kicks", 0)
+        end
     end)
 end
 
@@ -183,23 +198,28 @@ local function Sentence(kind, news)
         return place == 1 and Words.Of("TopOf", Words.Of("League" .. Club.now.season.league))
             or Words.Of("PlaceIn", Words.Place(place), Words.Of("League" .. Club.now.season.league))
     end
-    if kind == "cup" then return Words.Of(news.won and (Club.now.cup.round > 3 and "CupWon" or "CupThrough") or "CupOut") end
+    if kind == "cup" then
+        local cup = Club.now.cup
+        return Words.Of(news.won and (cup.round > 3 and "CupWon" or "CupThrough") or cup.out and "CupOut" or "CupAgain")
+    end
     if kind == "moment" then return Words.Of("TasksOfThree", news.tasks) end
     return Words.Of("JustPlayed")
 end
 
 -- What else is new: first what the next match needs to know.
-local function Learnt(news)
+local function Learnt(kind, news)
+    if kind == "first" then return Words.Of("WasFriendly") end
     if #news.banned > 0 then
         local names = {}
         for i, id in ipairs(news.banned) do names[i] = Club.Man(id).name end
         return Words.Of("NowBanned", Words.List(unpack(names)))
     end
     if news.scouted then return Words.Of("ScoutFound") end
-    if #news.learnt == 1 then return Words.Of("HasLearnt", Club.Man(news.learnt[1].id).name) end
-    if #news.learnt == 2 then return Words.Of("TwoHaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name) end
-    if #news.learnt > 2 then return Words.Of("HaveLearnt", Club.Man(news.learnt[1].id).name, Club.Man(news.learnt[2].id).name, #news.learnt - 2) end
-    return ""
+    local count = #news.learnt
+    local function Name(i) return Club.Man(news.learnt[i].id).name end
+    if count == 0 then return "" end
+    if count == 1 then return Words.Of("HasLearnt", Name(1)) end
+    return Words.Of(count == 2 and "TwoHaveLearnt" or "HaveLearnt", Name(1), Name(2), count - 2)
 end
 
 -- The goals of whoever gives up, and of the other: as the tables say, or as it stands when that is worse.
@@ -207,6 +227,9 @@ function Matches.Conceded(goals, others)
     if others - goals < GivenUp.won - GivenUp.lost then return GivenUp.lost, GivenUp.won end
     return goals, others
 end
+
+-- Where somebody began who may want the next one.
+local backs = { cup = "Cup", moment = "Cup", practice = "Squad" }
 
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
@@ -216,7 +239,12 @@ function Matches.Ended(given, reason)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
     if kind == "friend" then Friendly.Given(own, other)
-    elseif given then own.goals, other.goals = Matches.Conceded(own.goals, other.goals) end
+    elseif given then
+        local lost, won = Matches.Conceded(own.goals, other.goals)
+        -- Nobody has scored what the tables say.
+        if lost ~= own.goals or won ~= other.goals then own.scorers, other.scorers = "", "" end
+        own.goals, other.goals = lost, won
+    end
     if kind == "drill" then return Academy.Drilled(given) end
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
@@ -232,8 +260,12 @@ function Matches.Ended(given, reason)
     Screen.Open("Result", {
         own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
         other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
-        figures = { own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%", own.corners, other.corners },
-        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(news), scouted = news.scouted ~= nil, given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        figures = {
+            own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%",
+            own.corners, other.corners,
+        },
+        best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news),
+        scouted = news.scouted ~= nil, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

@@ -68,7 +68,9 @@ local clubs = {
 }
 
 local function Report()
-    local function Side(id, goals, scorers) return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers } end
+    local function Side(id, goals, scorers)
+        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers }
+    end
     return {
         own = Side(Club.now.slot, 2, "Kovarin 34, 71"), other = Side(Club.now.season.order[4], 1, "Fendale 58"),
         title = Words.Of("TopOf", Words.Of("League2")), what = Words.Of("ScoutFound"), scouted = true,
@@ -82,7 +84,9 @@ function Sample.Show(club, screen)
     MenuStage.Wear(Club.Colour())
     local name, thing = screen:match("^(%S+)%s*(.*)$")
     Screen.Close()
-    if name == "MatchLoading" then Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } } end
+    if name == "MatchLoading" then
+        Matches.coming = { { club = Club.now.slot, name = Club.now.name }, { club = 14, name = Club.Town(14) } }
+    end
     if name == "MacthReady" then
         Sample.Teams()
         return Matches.Ready()
@@ -95,9 +99,10 @@ end
 
 -- One picture of each, some with another club.
 function Sample.Screens()
-    return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments", "Academy", "Online", "Story",
-        "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card", "Result", "Found", "Eleven 14", "MatchLoading",
-        "MacthReady", "Evening 1", "Home Won", "Home Lost", "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+    return "Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours Won", "Cup Cup", "Cup Moments",
+        "Academy", "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About",
+        "Card", "Result", "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Lost",
+        "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
 end
 
 function Sample.Choose(...) Club.now.eleven.moves = { ... } end

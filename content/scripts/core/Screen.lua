@@ -199,7 +199,7 @@ end
 
 -- Esc. False when there is nothing to go back to.
 function Screen.Back()
-    if now and now.script.Back and now.script:Back() then return true end
+    if now and now.script.Back and now.script:Back() or Guide.End() then return true end
     local name = table.remove(behind)
     if not name then return false end
     Open(name)
@@ -255,6 +255,9 @@ function Screen.Uncover(name)
     if alive(panels[name]) then LuaHelper.GetPanelManager():ClosePanel(name, name) end
     panels[name] = nil
 end
+
+-- What most screens say about Esc.
+Screen.HintBack = { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }
 
 local function Pressed(...)
     local pressed = false

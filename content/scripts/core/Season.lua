@@ -123,14 +123,13 @@ function Season.Place(id, rounds)
     end
 end
 
--- The own place with so many points more, everybody else standing still.
-function Season.PlaceWith(points)
-    local _, own = Season.Place()
-    local place = 1
-    for _, row in ipairs(Season.Table()) do
-        if row.id ~= own.id and (row.points > own.points + points or row.points == own.points + points and row.difference > own.difference + 1) then place = place + 1 end
-    end
-    return place
+-- The own place and the next opponents' after a narrow win over them: how the others will play is drawn already.
+function Season.AfterWin()
+    local results, other = Club.now.season.results, Season.Fixture().other
+    table.insert(results, { 1, 0 })
+    local own, theirs = Season.Place(), Season.Place(other)
+    table.remove(results)
+    return own, theirs
 end
 
 -- The other league's final table. One of its eight clubs plays the part that the own one has in its league.
@@ -176,7 +175,9 @@ function Season.Next()
     end
     local draw = Draw.New(season.seed, season.no)
     local titles = season.titles + (league == 1 and place == 1 and 1 or 0)
-    Club.now.season = { no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {} }
+    Club.now.season = {
+        no = season.no + 1, league = now, seed = draw:Seed(), titles = titles, order = draw:Mix(order), results = {},
+    }
     return { place = place, from = league, league = now, champion = place == 1 }
 end
 

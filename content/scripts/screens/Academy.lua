@@ -30,7 +30,8 @@ end
 function Academy:Weakest(abilities, strong)
     local best = 1
     for i, ability in ipairs(abilities) do
-        if strong[ability] and (not strong[abilities[best]] or self.man.a[ability] < self.man.a[abilities[best]]) then best = i end
+        local before = abilities[best]
+        if strong[ability] and (not strong[before] or self.man.a[ability] < self.man.a[before]) then best = i end
     end
     return best
 end
@@ -38,8 +39,10 @@ end
 function Academy:Draw(fresh)
     local ui, man, left = self.ui, self.man, Club.now.sessions
     ui:Find(Text, "answer/name").Value = man.name
-    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age), Words.Of("StrengthOf", Man.Strength(man)))
-    ui:Find(Text, "answer/left").Value = Words.Of(left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany", left)
+    local strength = Words.Of("StrengthOf", Man.Strength(man))
+    ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age), strength)
+    local sessions = left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany"
+    ui:Find(Text, "answer/left").Value = Words.Of(sessions, left)
     local list, abilities = ui:Find(ListView, "list"), Abilities(man)
     local strong = {}
     for _, ability in ipairs(Man.Strong(man)) do strong[ability] = true end
@@ -68,7 +71,8 @@ function Academy:Ground()
     end
     local following = Grounds[phase + 1]
     self.ui:Find(Text, "ground/name").Value = Words.Of("Ground" .. phase)
-    self.ui:Find(Text, "ground/next").Value = following and Words.Of("GroundNext", following * 2, math.floor(strength)) or Words.Of("GroundLast")
+    self.ui:Find(Text, "ground/next").Value = following and Words.Of("GroundNext", following * 2, math.floor(strength))
+        or Words.Of("GroundLast")
 end
 
 -- The drills for each ability, by their rows of "MatchDefine". Keepers train by themselves.

@@ -14,14 +14,15 @@ local function Best(man)
     return all
 end
 
--- Whom he would have to beat: the best of ours in his role, or else in his line.
+-- Who would have to make way: where he gains us most. Then, how much.
 local function Rival(man)
-    local best, worth
-    for _, one in ipairs(Club.now.men) do
-        local now = Man.Strength(one) * Man.Fits(one, man.role)
-        if (man.role == 1) == (one.role == 1) and (not best or now > worth) then best, worth = one, now end
+    local best, most
+    for place, one in ipairs(LineUp.Men()) do
+        local role = LineUp.Slots()[place].role
+        local gain = Man.Strength(man) * Man.Fits(man, role) - Man.Strength(one) * Man.Fits(one, role)
+        if not best or gain > most then best, most = one, gain end
     end
-    return best
+    return best, most
 end
 
 function Card:Show(ui)
@@ -33,7 +34,8 @@ function Card:Show(ui)
     ui:Find(Text, "name").Value = man.name
     -- Long names must fit, too.
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
-    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n" .. Words.Of("ComesFrom", Club.Town(man.from))
+    ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
+        .. Words.Of("ComesFrom", Club.Town(man.from))
     local rival = Rival(man)
     ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, Man.Strength(rival))
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
@@ -66,12 +68,17 @@ end
 
 -- Nobody has to watch it to the end.
 function Card:Update()
-    if alive(self.film) and (Input.Pressed("key:Enter") or Input.Pressed("key:Escape") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")) then self.film:NextItem() end
+    if not alive(self.film) then return end
+    for _, key in ipairs { "key:Enter", "key:Escape", "pad:A", "mouse:Left" } do
+        if Input.Pressed(key) then return self.film:NextItem() end
+    end
 end
 
 function Card:Take()
     -- Clicked twice he comes once.
     if not Club.now.scout then return end
+    local man = Club.now.scout
+    local rival, gain = Rival(man)
     local taken, why = Club.TakeScouted()
     if not taken then
         -- Once somebody has gone he is asked again.
@@ -79,14 +86,16 @@ function Card:Take()
         SquadMen.makesRoom = true
         return Screen.Open("Squad", "Men")
     end
+    -- Nobody takes a better man to see him on the bench.
+    if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name) end
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Leave()
     Club.now.scout = nil
     Club.Save()
-    Screen.Open("Home")
+    Game.GoHome()
 end
 
 function Card:Hide()

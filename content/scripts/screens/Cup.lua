@@ -34,7 +34,9 @@ function Cup:Rounds()
         title.Bold = round == cup.round
         title.Color = round == cup.round and not cup.out and "#fff" or "#aeb8c8"
         row:Find(Image, "mark").Visible, row:Find(Image, "mark").Color = round == cup.round, Club.Colour()
-        row:Find(Text, "what").Value = Words.Of(round < cup.round and "CupDone" or cup.out and "CupNo" or open and round == cup.round and "CupNow" or "CupAfter", 2 * round)
+        local now = open and round == cup.round
+        local when = round < cup.round and "CupDone" or cup.out and "CupNo" or now and "CupNow" or "CupAfter"
+        row:Find(Text, "what").Value = Words.Of(when, 2 * round)
     end
     list.Count = #rounds
     local play = ui:Find(Widget, "cup/play")
@@ -45,16 +47,20 @@ function Cup:Rounds()
 end
 
 function Cup:Moments()
-    local ui, list = self.ui, self.ui:Find(ListView, "moments/list")
+    local list = self.ui:Find(ListView, "moments/list")
     list.Render = function(i, row)
         local done = Club.now.moments[tostring(i + 1)] or 0
         row.Title = Words.Of("Moment" .. i + 1)
         row:Find(Text, "dots").Value = ("●"):rep(done) .. ("○"):rep(3 - done)
     end
     list.Changed = function() self:Moment(list.Selected + 1) end
-    list.Chosen = function() Matches.Begin("moment", list.Selected + 1) end
+    list.Chosen = function()
+        self.last = list.Selected
+        Matches.Begin("moment", list.Selected + 1)
+    end
     list.Count = #Stages
-    if list.Selected < 0 then list.Selected = 0 end
+    -- After a try he may want another one.
+    if list.Selected < 0 then list.Selected = self.last or 0 end
     list:RowAt(list.Selected).Focused = true
     self:Moment(list.Selected + 1)
 end
@@ -70,7 +76,8 @@ function Cup:Moment(number)
         ui:Find(Image, "done" .. i).Color = i <= done and Club.Colour() or "#ffffff30"
     end
     local coach, tasks = Matches.NextCoach()
-    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, coach and Words.Of("Trainer" .. coach))
+    local joins = coach and Words.Of("Trainer" .. coach)
+    ui:Find(Text, "tasks").Value = Words.Of(coach and "CoachNext" or "TasksDone", Matches.Tasks(), #Stages * 3, tasks, joins)
 end
 
 function Cup:Hide()

@@ -7,7 +7,8 @@ function Eleven:Show(ui, id)
     ui:Find(Text, "name").Value = Club.Town(id)
     ui:Find(Text, "form").Value = squad.form
     ui:Find(Text, "style").Value = Words.Of(Styles[other.style].name)
-    ui:Find(Text, "place").Value = place and Words.Of("TheirPlace", Words.Place(place), row.points, Words.Of(row.points == 1 and "PointOne" or "PointMany")) or ""
+    local points = place and Words.Of(row.points == 1 and "PointOne" or "PointMany")
+    ui:Find(Text, "place").Value = place and Words.Of("TheirPlace", Words.Place(place), row.points, points) or ""
     ui:Find(Widget, "back").Clicked = function() Screen.Back() end
     local men, slots = {}, Formations[squad.form]
     for i, man in ipairs(squad.men) do

@@ -78,8 +78,10 @@ function Evening:Choose(name)
     now.story.chosen.name = name
     if #now.men >= Club.Most then return end
     local from = Evening.Person(name)
-    local man = { name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head, skill = 0, tech = {}, a = { unpack(from.a) },
-        top = from.top, cards = 0, out = 0, played = 0, goals = 0 }
+    local man = {
+        name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
+        skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
+    }
     Club.Add(man).id = boy
 end
 
@@ -93,11 +95,31 @@ function Evening:Update()
     self.used = false
 end
 
-function Evening:Captain() if Club.Man(boy) and LineUp.Place(boy) then Club.now.eleven.captain = boy end end
+-- Where he plays tonight: "wide", out on the left, or "front", before everybody.
+function Evening:Place(where)
+    local story, best, far = Club.now.story, nil, -1
+    for place, slot in ipairs(LineUp.Slots()) do
+        local way = where == "front" and slot.x or slot.line > 2 and slot.y or far
+        if way > far then best, far = place, way end
+    end
+    local other = Club.now.eleven.men[best]
+    story.captain = story.captain or Club.now.eleven.captain
+    if Club.Man(boy) and LineUp.Swap(boy, other) then story.instead = other end
+end
 
--- Where he plays tonight.
-function Evening:Place(slot)
-    if Club.Man(boy) then LineUp.Swap(boy, Club.now.eleven.men[tonumber(slot)]) end
+function Evening:Captain()
+    if not LineUp.Place(boy) then self:Place("wide") end
+    if not LineUp.Place(boy) then return end
+    Club.now.story.captain = Club.now.story.captain or Club.now.eleven.captain
+    Club.now.eleven.captain = boy
+end
+
+-- Tomorrow the line-up is again what it was.
+local function Return()
+    local story = Club.now.story
+    if Club.Man(boy) and Club.Man(story.instead) then LineUp.Swap(boy, story.instead) end
+    if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
+    story.instead, story.captain = nil, nil
 end
 
 -- The last word was said.
@@ -107,7 +129,10 @@ function Evening:CheckClose()
     local now, number = Club.now, self.number
     local first = now.story.next == number
     -- The first one is over with its match: who breaks off in between begins with it again.
-    if self.talk then now.story.next = math.max(now.story.next, number + 1) end
+    if self.talk then
+        now.story.next = math.max(now.story.next, number + 1)
+        Return()
+    end
     Club.Save()
     if self.talk then return Screen.Open("Home") end
     if number == 1 then
@@ -130,14 +155,23 @@ function Evening:Hide()
     self.images = nil
 end
 
+-- Seen before: then he may leave in the middle of it.
+function Evening:IsOld() return not self.talk and Club.now.story.next > self.number end
+
 -- Esc: to the next choice, or to the end.
 function Evening:Back()
-    self.stage:Skip()
+    if self:IsOld() then
+        Return()
+        Screen.Open("Story")
+    else self.stage:Skip() end
     return true
 end
 
 function Evening:Hints()
-    return { { key = "Enter", pad = "A", text = "HintGoOn" }, { key = "Esc", pad = "B", text = "HintSkip", call = function() self:Back() end } }
+    return {
+        { key = "Enter", pad = "A", text = "HintGoOn" },
+        { key = "Esc", pad = "B", text = self:IsOld() and "HintBack" or "HintSkip", call = function() self:Back() end },
+    }
 end
 
 return Evening

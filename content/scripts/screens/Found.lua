@@ -70,7 +70,10 @@ function Found:Town(list)
         row.Title = Squads[slot].name:match("^%S+")
         icon.Source = string.format("ui://CrestAtlasAl/crest_%02d", Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
-    end, function(slot) self:Take(slot) end, self.wish.slot)
+    end, function(slot)
+        -- Who comes back to it keeps what he has chosen since.
+        if slot ~= self.wish.slot then self:Take(slot) end
+    end, self.wish.slot)
 end
 
 function Found:Name()
@@ -80,7 +83,10 @@ function Found:Name()
     local function Go()
         -- Some signs colour or break a text wherever the name stands.
         local name = text.Value:gsub("[%^<>%[%]]", ""):gsub("^%s+", ""):gsub("%s+$", "")
-        if name == "" then return Screen.Tell("FoundNameLong") end
+        if name == "" then
+            self.ui:Find(Text, "step/why").Value = Words.Of("FoundNameLong")
+            return
+        end
         self.wish.name = name
         self.wish.short = name:gsub("[^%a]", ""):sub(1, 3):upper()
         if #self.wish.short < 3 then self.wish.short = Towns[self.wish.slot].short end
@@ -116,8 +122,9 @@ function Found:Captain(list)
     self.wish.captain = three[1]
     self:Offer(list, three, function(no, row, icon)
         row.Title = about[no].name
-        icon.Texture = LuaHelper.GetPlayerModelManager():GetShirtPicture(self.wish.shirts[1], about[no].role == 1, tostring(no), about[no].name)
-        row:Find(Text, "what").Value = Words.List(Words.Role(about[no].role), Words.Of("Age", about[no].age))
+        local man, manager = about[no], LuaHelper.GetPlayerModelManager()
+        icon.Texture = manager:GetShirtPicture(self.wish.shirts[1], man.role == 1, tostring(no), man.name)
+        row:Find(Text, "what").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age))
     end, function(no)
         self.wish.captain = no
         self:Try()
@@ -145,7 +152,7 @@ function Found:Back()
 end
 
 function Found:Hints()
-    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } or nil }
+    return { { key = "Enter", pad = "A", text = "HintChoose" }, self.step and self.step > 1 and Screen.HintBack or nil }
 end
 
 function Found:Hide()

@@ -3,22 +3,23 @@ local Home = { tab = "Home", view = "Home" }
 
 -- Two sentences: how the opponents are doing, and what a win brings.
 local function Sentences(fixture)
-    local id, place = fixture.other, Season.Place()
+    local id, place, own = fixture.other, Season.Place()
     local other, row = Season.Place(fixture.other)
     local how
     if row.played == 0 then how = Words.Of("HowFirst", Squads[id].form)
-    elseif row.won == row.played then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
-    elseif row.lost == row.played then how = Words.Of("HowNone", Squads[id].form)
+    elseif row.won == row.played and row.played > 1 then how = Words.Of("HowAll", Squads[id].form, Words.Number(row.played))
+    elseif row.lost == row.played and row.played > 1 then how = Words.Of("HowNone", Squads[id].form)
     elseif row.form[#row.form] == "won" then how = Words.Of("HowWon", Squads[id].form)
     else how = Words.Of("HowPlace", Squads[id].form, Words.Place(other)) end
 
-    local with = Season.PlaceWith(3)
+    local with, theirs = Season.AfterWin()
     local wins
-    if with == 1 and place > 1 then wins = Words.Of("WinTop", Club.now.name)
-    elseif with < other and place > other then wins = Words.Of("WinAbove", Club.now.name)
-    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise")
+    if with == 1 and (place > 1 or own.played == 0) then wins = Words.Of("WinTop", Club.now.name)
+    elseif own.played == 0 then wins = Words.Of("WinPoints")
+    elseif with < theirs and place > other then wins = Words.Of("WinAbove", Club.now.name)
+    elseif with <= 2 and place > 2 and Club.now.season.league == 2 then wins = Words.Of("WinRise", Club.now.name)
     elseif with < place then wins = Words.Of("WinPlace", Words.Place(with))
-    else wins = Words.Of(place == 1 and "WinStay" or "WinPoints", Club.now.name) end
+    else wins = Words.Of(with == 1 and "WinStay" or "WinPoints", Club.now.name) end
     return how .. "\n" .. wins
 end
 
@@ -52,7 +53,8 @@ function Home:Men()
         if a.goals ~= b.goals then return a.goals > b.goals end
         return Man.Strength(a) > Man.Strength(b) or Man.Strength(a) == Man.Strength(b) and a.id < b.id
     end)
-    local wanted, men = { Club.Man(self.best or 0) or eleven[1], Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }, {}
+    local best, men = Club.Man(self.best or 0) or eleven[1], {}
+    local wanted = { best, Club.Man(now.eleven.captain), now.men[#now.men], unpack(eleven) }
     for _, man in ipairs(wanted) do
         if man ~= men[1] and man ~= men[2] and #men < 3 then table.insert(men, man) end
     end
@@ -66,21 +68,26 @@ function Home:Show(ui)
     local function Set(name, value) ui:Find(Text, name).Value = value end
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     if fixture then
-        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches), Words.Of(fixture.home and "AtHome" or "Away")))
+        Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("MatchOf", fixture.round, Season.Matches),
+            Words.Of(fixture.home and "AtHome" or "Away")))
         Set("answer/name", Club.Town(fixture.other))
         local boys = Season.Round() == 0 and self.news and #self.news.boys > 0 and self.news.boys
-        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys)) or Sentences(fixture))
+        Set("answer/how", boys and Words.Of("HowFirst", Squads[fixture.other].form) .. "\n" .. Words.Of("BoysUp", Names(boys))
+            or Sentences(fixture))
         ui:Find(Image, "answer/crest").Source = Club.Crest(fixture.other)
     else
         Set("answer/what", Words.List(Words.Of("League" .. now.season.league), Words.Of("SeasonOver", now.season.no)))
         Set("answer/name", Words.Place(place))
-        Set("answer/how", Words.Of("End" .. now.season.league .. (place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest")) .. Goodbye())
+        local ended = place == 1 and "Champion" or place == 2 and "Second" or place > 6 and "Last" or "Rest"
+        Set("answer/how", Words.Of("End" .. now.season.league .. ended) .. Goodbye())
         ui:Find(Image, "answer/crest").Source = Club.Crest(now.slot)
     end
     ui:Find(Widget, "answer/play").Title = Words.Of(fixture and "Play" or "NextSeason")
     ui:Find(Widget, "answer/play").Clicked = function() self:Play() end
     ui:Find(Widget, "answer/lineup").Title = Words.Of("LineUp")
-    ui:Find(Widget, "answer/lineup").Clicked = function() Screen.Open("Squad", "LineUp") end
+    ui:Find(Widget, "answer/lineup").Clicked = function()
+        if not Guide.GoesOn() then Screen.Open("Squad", "LineUp") end
+    end
     ui:Find(Widget, "answer/play").Focused = true
 
     -- Before the first match the lot decides, which says nothing.
@@ -99,7 +106,9 @@ function Home:Show(ui)
     Stage.Show(ui:Find(Image, "men/right"), right)
     Stage.Show(ui:Find(Image, "men/front"), front, "ball")
     -- News first come to whoever has been shown around.
-    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then LuaHelper.GetPanelManager():OpenNoticeView() end
+    if now.seen.Welcome and Network.IsOnline() and LuaHelper.GetMatchSetting():ChampionShipDayFinishShowed() then
+        LuaHelper.GetPanelManager():OpenNoticeView()
+    end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
 end
 
@@ -108,7 +117,7 @@ function Home:Hide()
 end
 
 function Home:Play()
-    if self.fresh then return end
+    if self.fresh or Guide.GoesOn() then return end
     if Season.Over() then
         self.news = Club.NextSeason()
         Club.Save()

@@ -10,7 +10,8 @@ local function Sentence()
     local list, fixture = Season.Table(), Season.Fixture()
     local near = list[place == 1 and 2 or place - 1]
     local gap = math.abs(near.points - own.points)
-    local where = Season.Round() == 0 and "StandStart" or gap == 0 and "StandLevel" or place == 1 and "StandAhead" or "StandBehind"
+    local where = Season.Round() == 0 and "StandStart" or gap == 0 and "StandLevel"
+        or place == 1 and "StandAhead" or "StandBehind"
     local text = Words.Of(where, Words.Number(gap), Words.Of(gap == 1 and "PointOne" or "PointMany"), Club.Town(near.id))
     if fixture and fixture.other == near.id and Season.Round() > 0 then text = Words.List(text, Words.Of("WhoNext")) end
     return text:sub(1, 1):upper() .. text:sub(2)
@@ -18,7 +19,8 @@ end
 
 function League:Show(ui, order)
     self.ui, self.honours = ui, order == "Honours"
-    ui:Find(Text, "answer/place").Value = Season.Round() > 0 and Words.Place(Season.Place()) or Words.Of("League" .. Club.now.season.league)
+    local place = Season.Round() > 0 and Words.Place(Season.Place())
+    ui:Find(Text, "answer/place").Value = place or Words.Of("League" .. Club.now.season.league)
     ui:Find(Text, "answer/how").Value = Sentence()
     self:Rows()
     self:Map(order == "Play")
@@ -77,7 +79,9 @@ function League:Hints()
     if self.skip then return { { key = "Enter", pad = "A", text = "HintGoOn", call = function() self:Back() end } } end
     local hints = {}
     if not self.honours then table.insert(hints, { key = "Enter", pad = "A", text = "HintEleven" }) end
-    if Club.now.scout then table.insert(hints, { key = "S", pad = "Y", text = "ScoutReport", call = function() Screen.Open("Card") end }) end
+    if Club.now.scout then
+        table.insert(hints, { key = "S", pad = "Y", text = "ScoutReport", call = function() Screen.Open("Card") end })
+    end
     table.insert(hints, { key = "H", pad = "X", text = self.honours and "HintTable" or "HintHonours", call = function()
         self.honours = not self.honours
         self:Rows()
@@ -152,7 +156,8 @@ function League:Visit(id)
     self:Look(id)
 end
 
--- It waves over the town where a scout has found somebody, until he has reported. It hangs over the picture of the map, which rests.
+-- It waves over the town where a scout has found somebody, until he has reported. It hangs over the picture of the map,
+-- which rests.
 function League:Flag()
     local scout, holder = Club.now.scout, self.ui:Find(Node, "flags")
     local flag = alive(self.flag) and self.flag or nil
@@ -170,7 +175,9 @@ end
 
 -- Where a point of the map is seen on the panel.
 function League:Seen(at)
-    local image, seen = self.ui:Find(Image, "map"), self.world:Find(Camera, "camera"):ToScreen(self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0))
+    local image = self.ui:Find(Image, "map")
+    local place = self.world:Find(Node, "table").WorldPosition + Vector3(at.X / 100, at.Y / 100, 0)
+    local seen = self.world:Find(Camera, "camera"):ToScreen(place)
     return image.At + Vector2(seen.X / self.picture.Width * image.Size.X, seen.Y / self.picture.Height * image.Size.Y)
 end
 
@@ -223,10 +230,9 @@ function League:Signs()
         local sign = Screen.Make("ui/League/Sign", signs):Find(Widget)
         sign.Node.Name = tostring(id)
         Put(sign.Node, Town(id))
-        sign.Data = id
         local following, own = fixture and fixture.other == id, id == Club.now.slot
         local crest, name, ended = sign:Find(Image, "board/crest"), sign:Find(Text, "board/name"), sign:Find(Text, "board/result")
-        crest.Source = Club.Crest(id)
+        crest.Source, crest.Data, crest.Node.Name = Club.Crest(id), id, tostring(id)
         crest.Size = following and Vector2(78, 78) or own and Vector2(66, 66) or Vector2(52, 52)
         name.Value, name.FontSize = Club.Town(id), following and 25 or 20
         for round, other in ipairs(Club.now.season.order) do

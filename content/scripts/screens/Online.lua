@@ -61,11 +61,13 @@ function Online:Back()
 end
 
 function Online:Hints()
-    if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
+    if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" }, Screen.HintBack } end
     -- Without a server there is nobody to ask.
     if not self.answer.code then return {} end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
-    if self.answer.friends and #self.answer.friends > 0 then table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" }) end
+    if self.answer.friends and #self.answer.friends > 0 then
+        table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" })
+    end
     return hints
 end
 

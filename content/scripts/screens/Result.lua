@@ -28,12 +28,13 @@ function Result:Show(ui, report)
     ui:Find(Text, "best/name").Value = best and best.man.name or ""
     ui:Find(Text, "best/what").Value = best and Words.Of("ManOfTheMatch", string.format("%.1f", best.rating)) or ""
     ui:Find(Image, "side/man").Visible = best ~= nil
-    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, report.own.goals > report.other.goals and "cheer" or "crossed") end
+    local won = report.own.goals > report.other.goals
+    if best then Stage.Show(ui:Find(Image, "side/man"), best.man, won and "cheer" or "crossed") end
 
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
     later.Visible = report.scouted
-    go.Clicked = function() Matches.Leave(report.scouted and "Card" or "Home") end
+    go.Clicked = function() Matches.Leave(report.scouted and "Card" or report.back) end
     later.Clicked = function() Matches.Leave("Home") end
     go.Focused = true
 end
@@ -67,7 +68,7 @@ function Result:Hide()
 end
 
 function Result:Back()
-    Matches.Leave("Home")
+    Matches.Leave(self.report.back)
     return true
 end
 

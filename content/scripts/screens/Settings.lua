@@ -2,17 +2,26 @@
 local Settings = { tab = "Settings", pages = { "Match", "Picture", "Sound", "Keys", "About" } }
 
 local function Set() return LuaHelper.GetMatchSetting() end
-local function Switch(text, get, set) return { text = text, about = text .. "About", values = { "Off", "On" }, get = function() return get() and 2 or 1 end, set = function(i) set(i == 2) end } end
+local function Switch(text, get, set)
+    return {
+        text = text, about = text .. "About", values = { "Off", "On" },
+        get = function() return get() and 2 or 1 end, set = function(i) set(i == 2) end,
+    }
+end
 
--- What each page offers: the texts of its values, which one holds now (from 1), and how to change it. `before`: only before a match.
+-- What each page offers: the texts of its values, which one holds now (from 1), and how to change it.
+-- `before`: only before a match.
 local choices = {
     Match = function()
         local set = Set()
         return {
             { text = "SetCamera", values = { "Camera1", "Camera2", "Camera3", "Camera4" }, about = "SetCameraAbout",
-                get = function() return math.max(1, math.min(4, set.CameraMoveType)) end, set = function(i) set:SetCameraMoveType(i) end },
-            { text = "SetOpponents", before = true, values = { "Level0", "Level1", "Level2", "Level3", "Level4" }, about = "SetOpponentsAbout",
-                get = function() return math.min(4, set.MatchDifficulty) + 1 end, set = function(i) set:SetMatchDifficulty(i - 1) end },
+                get = function() return math.max(1, math.min(4, set.CameraMoveType)) end,
+                set = function(i) set:SetCameraMoveType(i) end },
+            { text = "SetOpponents", before = true, about = "SetOpponentsAbout",
+                values = { "Level0", "Level1", "Level2", "Level3", "Level4" },
+                get = function() return math.min(4, set.MatchDifficulty) + 1 end,
+                set = function(i) set:SetMatchDifficulty(i - 1) end },
             Switch("SetRadar", function() return set.RadarMode end, function(on) set:SetRadarMode(on) end),
             Switch("SetMarks", function() return set.CursorMode end, function(on) set:SetCursorMode(on) end),
             Switch("SetLines", function() return set.TacticLineShowMode end, function(on) set:SetTacticLineShow(on) end),
@@ -40,7 +49,8 @@ local choices = {
         return {
             Switch("SetMusic", function() return set.BgMusicMode end, function(on)
                 set:SetBgMusic(on)
-                Game.Music()
+                -- On the pitch the crowd sings.
+                if not Settings.inMatch then Game.Music() end
             end),
             Switch("SetEffects", function() return set.MusicMode end, function(on) set:SetMusic(on) end),
         }
@@ -61,8 +71,9 @@ local choices = {
 
 -- On the keyboard, on the pad, and what it does.
 local keys = {
-    { "Arrows", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" }, { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" },
-    { "Q", "LB", "KeySwitch" }, { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
+    { "←↑↓→", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" },
+    { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" }, { "Q", "LB", "KeySwitch" },
+    { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
 }
 
 local pages = Settings.pages
@@ -169,9 +180,9 @@ function Settings:Keys()
     local list = self.ui:Find(ListView, "keys")
     list.Render = function(i, row)
         local key = keys[i + 1]
-        for i, part in ipairs { "key", "pad" } do
+        for device, part in ipairs { "key", "pad" } do
             local cap, name = row:Find(Image, part), row:Find(Text, part .. "/title")
-            name.Value = key[i]
+            name.Value = key[device]
             cap.Size = Vector2(math.max(28, name.Extent.X + 18), 28)
             name.Size = cap.Size
         end
@@ -181,9 +192,9 @@ function Settings:Keys()
 end
 
 function Settings:Hints()
-    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
-    if not choices[self.page] then return { { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } } end
-    return { { key = "← →", pad = "← →", text = "HintChange" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } }
+    if self.page == "About" then return { { key = "Enter", pad = "A", text = "HintChoose" }, Screen.HintBack } end
+    if not choices[self.page] then return { Screen.HintBack } end
+    return { { key = "← →", pad = "← →", text = "HintChange" }, Screen.HintBack }
 end
 
 return Settings

@@ -30,7 +30,10 @@ function Squad:Update()
     if Screen.Now() == self and self.page == "LineUp" then SquadLineUp:Update() end
 end
 
-function Squad:Hide() self:Leave() end
+function Squad:Hide()
+    self:Leave()
+    SquadMen.makesRoom = false
+end
 
 function Squad:Hints() return self:Page():Hints() end
 function Squad:Back() return self:Page().Back and self:Page():Back() end

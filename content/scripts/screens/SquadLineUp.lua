@@ -1,4 +1,5 @@
--- The line-up: shirts on the own pitch, the bench beside it. A shirt is picked up with Enter and put down the same way, or dragged.
+-- The line-up: shirts on the own pitch, the bench beside it. A shirt is picked up with Enter and put down the same way, or
+-- dragged.
 local SquadLineUp = {}
 
 -- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line.
@@ -46,7 +47,8 @@ function SquadLineUp:Show(ui, fresh)
     end, function() return Words.Of(Styles[now.eleven.style].how) .. " " .. Words.Of(Styles[now.eleven.style].gives) end)
     self:Choice(ui:Find(Widget, "move"), function(way) self:Move(1, way) end, function()
         local _, count, skilled = Matches.Fit(now.eleven.moves[1])
-        return Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", Words.Of("Skill" .. Moves[now.eleven.moves[1]].skill))
+        local skill = Words.Of("Skill" .. Moves[now.eleven.moves[1]].skill)
+        return Words.Of(count < 4 and "MoveWhy" or skilled and "MovePerfect" or "MoveStrong", skill)
     end)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
@@ -99,7 +101,8 @@ function SquadLineUp:Places()
     end
     for i, man in ipairs(LineUp.Bench()) do
         local column, row = math.floor((i - 1) / bench.most), (i - 1) % bench.most
-        table.insert(places, { man = man, at = Vector2(self.wide - bench.right - column * bench.column, bench.y + row * bench.step), size = bench.size })
+        local at = Vector2(self.wide - bench.right - column * bench.column, bench.y + row * bench.step)
+        table.insert(places, { man = man, at = at, size = bench.size })
     end
     -- Those in front are drawn over those behind.
     table.sort(places, function(a, b) return a.at.Y < b.at.Y or a.at.Y == b.at.Y and a.man.id < b.man.id end)
@@ -226,11 +229,13 @@ function SquadLineUp:Point(known)
     local man = known.man
     local about = Words.List(Words.Role(man.role), Words.Of("StrengthOf", Man.Strength(man)))
     local fits = known.slot and Man.Fits(man, known.slot.role) or 100
-    self:Say(man.out > 0 and about .. "\n" .. Words.Of("BannedNext") or fits < 97 and about .. "\n" .. Words.Of("OffPlace", fits) or about)
+    local more = man.out > 0 and Words.Of("BannedNext") or fits < 97 and Words.Of("OffPlace", fits)
+    self:Say(more and about .. "\n" .. more or about)
     if not self.picked then return end
     -- What the one who was picked up would be worth there.
     local picked = self.shirts[self.picked].man
-    if known.slot then self:Say(Words.Of("WouldBe", picked.name, Words.Role(known.slot.role), Man.Fits(picked, known.slot.role))) end
+    local role = known.slot and known.slot.role
+    if role then self:Say(Words.Of("WouldBe", picked.name, Words.Role(role), Man.Fits(picked, role))) end
     self:Hover(known.home + beside)
 end
 
@@ -303,6 +308,12 @@ end
 -- Each tick while this page shows.
 function SquadLineUp:Update()
     if not alive(self.holder) then return end
+    -- His name loses its plate once the focus has gone elsewhere.
+    local pointed = self.pointed
+    if pointed and not self.picked and alive(pointed.shirt) and not pointed.shirt.Focused then
+        self:Mark(pointed.shirt, false)
+        self.pointed = nil
+    end
     -- Arrows stand in what left and right would change.
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)
@@ -339,7 +350,10 @@ end
 
 function SquadLineUp:Hints()
     local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintPickUp" } }
-    if self.picked then table.insert(hints, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }) return hints end
+    if self.picked then
+        table.insert(hints, Screen.HintBack)
+        return hints
+    end
     table.insert(hints, { key = "F", pad = "X", text = "HintStrongest", call = function()
         LineUp.Strongest()
         self:Changed()

@@ -18,7 +18,8 @@ function SquadMen.Web(radar, man, colour)
     for ring = 1, 3 do
         local web, side = radar:Find(Image, "ring" .. ring), 2 * radius * ring / 3
         web.Size = Vector2(side, side)
-        LuaHelper.DrawRegularPolygon(web, 6, 1, clear, ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or clear, 30, {})
+        local line, ground = ring == 3 and "#ffffff59" or "#ffffff24", ring == 3 and "#0b111c66" or clear
+        LuaHelper.DrawRegularPolygon(web, 6, 1, clear, line, ground, 30, {})
     end
     LuaHelper.DrawRadarChart(radar, radius, shares, colour * Color(1, 1, 1, 0.6), colour * Color(1, 1, 1, 0.95))
 end
@@ -30,7 +31,16 @@ local function Order()
     return men
 end
 
-function SquadMen:Show(ui)
+-- Whom one would miss least.
+local function Spare(men)
+    local spare, least = 1, Man.Best + 1
+    for i, man in ipairs(men) do
+        if Club.CanLetGo(man) and Man.Strength(man) < least then spare, least = i, Man.Strength(man) end
+    end
+    return spare
+end
+
+function SquadMen:Show(ui, fresh)
     local list, eleven = ui:Find(ListView, "list"), #Club.now.eleven.men
     self.ui, self.men = ui, Order()
     list.Render = function(i, row)
@@ -47,7 +57,8 @@ function SquadMen:Show(ui)
     list.Changed = function() self:ShowMan(self.men[list.Selected + 1]) end
     list.Chosen = function() self:Choose(self.men[list.Selected + 1]) end
     list.Count = #self.men
-    if list.Selected < 0 then list.Selected = 0 end
+    if fresh and self.makesRoom then list.Selected = Spare(self.men) - 1
+    elseif list.Selected < 0 then list.Selected = 0 end
     list:RowAt(list.Selected).Focused = true
     self:ShowMan(self.men[list.Selected + 1])
 end
@@ -95,9 +106,10 @@ end
 
 function SquadMen:Hints()
     local hints = { { key = "Enter", pad = "A", text = self.picked and "HintPutDown" or "HintSwap" } }
-    if self.picked then table.insert(hints, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end })
+    if self.picked then table.insert(hints, Screen.HintBack)
     else
-        table.insert(hints, { key = "T", pad = "X", text = "HintTrain", call = function() Screen.Open("Academy", self.man.id) end })
+        local function Train() Screen.Open("Academy", self.man.id) end
+        table.insert(hints, { key = "T", pad = "X", text = "HintTrain", call = Train })
         table.insert(hints, { key = "X", pad = "Y", text = "HintLetGo", call = function() self:LetGo(self.man) end })
     end
     return hints

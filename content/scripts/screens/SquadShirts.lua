@@ -44,7 +44,7 @@ function SquadShirts:Choose(shirt)
 end
 
 function SquadShirts:Hints()
-    return { { key = "Enter", pad = "A", text = "HintWear" }, { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end } }
+    return { { key = "Enter", pad = "A", text = "HintWear" }, Screen.HintBack }
 end
 
 return SquadShirts

@@ -1,3 +1,5 @@
+using System.Globalization;
+
 namespace Content;
 
 /// From content/rig.txt and content/clips to the files that the match loads.
@@ -26,8 +28,9 @@ static class ClipBuild
             if (!made.Contains(Path.GetFileName(old))) File.Delete(old);
         foreach (ClipFile clip in clips) File.WriteAllText(Path.Combine(folder, clip.Name + ".txt"), clip.Text());
         double[] touches = [.. check.Touches.Select(t => t.Distance).Order()];
-        Console.WriteLine(FormattableString.Invariant(
-            $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest {touches[^1]:0.00} m"));
+        Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+            $"{clips.Length} clips; ball to limb: half under {touches[touches.Length / 2]:0.00} m, furthest "
+            + $"{touches[^1]:0.00} m"));
     }
 
     public static ClipCheck Check(string content, ClipFile[] clips, out Faults faults)

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Simulation;
 
 namespace Content;
@@ -114,8 +115,9 @@ sealed partial class ClipTrials
             foreach (string missed in Missed) Console.WriteLine("missed: " + missed);
             foreach (string late in Late) Console.WriteLine("late: " + late);
             double[] d = Distances;
-            Console.WriteLine(FormattableString.Invariant(
-                $"{d.Length} touches of {All.Count}; half within {d[d.Length / 2]:0.00} m, nine in ten within {d[d.Length * 9 / 10]:0.00} m, worst {d[^1]:0.00} m"));
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"{d.Length} touches of {All.Count}; half within {d[d.Length / 2]:0.00} m, nine in ten within "
+                + $"{d[d.Length * 9 / 10]:0.00} m, worst {d[^1]:0.00} m"));
         }
     }
 

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Simulation;
 
 namespace Content;
@@ -79,8 +80,9 @@ sealed partial class ClipTrials
             double[] times = turn.Times;
             string time = times.Length == 0 ? "never"
                 : FormattableString.Invariant($"{times.Average():0.00} s, {times[0]:0.00} to {times[^1]:0.00}");
-            Console.WriteLine(FormattableString.Invariant(
-                $"turn {turn.Degrees} at {turn.Speed}: {times.Length} of {turn.All.Length}, {time}, ball up to {turn.All.Max(r => r.Ball):0.0} m away: {clips}"));
+            Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
+                $"turn {turn.Degrees} at {turn.Speed}: {times.Length} of {turn.All.Length}, {time}, ball up to "
+                + $"{turn.All.Max(r => r.Ball):0.0} m away: {clips}"));
         }
     }
 }

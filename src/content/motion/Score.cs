@@ -158,7 +158,8 @@ sealed class Score
         }
         Point right = (at[Joint.RightAnkle] - pose.Root) * 100;
         return $"{N(0, 0, pose.Root.Z * 100)} {Trunk(pose[Joint.Body])} {Trunk(pose[Joint.Middle])} {Trunk(pose[Joint.Neck])} "
-            + $"{Limb(Joint.LeftShoulder, -1)} {Limb(Joint.RightShoulder, 1)} {Limb(Joint.LeftThigh, -1)} {Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
+            + $"{Limb(Joint.LeftShoulder, -1)} {Limb(Joint.RightShoulder, 1)} {Limb(Joint.LeftThigh, -1)} "
+            + $"{Limb(Joint.RightThigh, 1)}  # right ankle {N(right.X, right.Y, right.Z)}";
     }
 
     public static double[] Numbers(string text) => [.. text.Split(',').Select(Wave.Number)];

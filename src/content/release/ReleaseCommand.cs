@@ -26,7 +26,8 @@ static class ReleaseCommand
                 case ["new-key", var file]:
                     MakeKey(file, Path.Combine(root, publicKey));
                     Console.WriteLine(
-                        $"{file} signs the updates from now on: keep it to yourself. Games that are built from now on take them.");
+                        $"{file} signs the updates from now on: keep it to yourself. Games that are built from now "
+                        + "on take them.");
                     return 0;
                 case [var version, "--key", var file]:
                     string to = Release(Path.Combine(root, "build", "content"), Path.Combine(root, "build", "www"), version,

@@ -24,7 +24,8 @@ static class Badges
                 letters.Draw(canvas, all[i].ToString(), (i % 8 + 0.5f) * 64, (i / 8 + 0.5f) * 64, 50, SKColors.White, 1.3f);
         });
 
-    /// A shield whose form and division come from its number, in the colour of the club's shirts, with the first letter of the town.
+    /// A shield whose form and division come from its number, in the colour of the club's shirts, with the
+    /// first letter of the town.
     public static void Crest(Letters letters, string name, int kind, string sign, SKColor shirt, string folder, int size) =>
         Picture.Write(Path.Combine(folder, name), size, size, canvas =>
         {

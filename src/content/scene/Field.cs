@@ -7,12 +7,27 @@ namespace Content;
 /// What stands on and around the pitch: ball, goals and nets, flags, boards, benches.
 static class Field
 {
-    const float length = 53, width = 33, goalHalf = 3.707f, goalHeight = 2.5f, goalDepth = 2.24f, post = 0.07f;
+    /// Half of what is mown, and what goals are made of.
+    const float turf = 53, goalDepth = 2.24f, post = 0.07f;
+
+    /// In metres, half of what lies on both sides of the middle. The shader "Lines" is told the same.
+    readonly record struct Pitch(string Name, float Length, float Width, float Box, float BoxHalf, float Area, float AreaHalf,
+        float Spot, float Ring, float GoalHalf, float GoalHeight);
+
+    /// The second for a few men a side, in the middle of the same ground.
+    static readonly Pitch[] pitches =
+    [
+        new("", 53, 33, 16, 20, 5.5f, 9.2f, 11, 9.15f, 3.707f, 2.5f), new("_small", 30, 20, 10, 10, 3.5f, 5, 8, 6, 2.5f, 2.2f),
+    ];
 
     public static void Write(string folder, Letters letters, string content)
     {
-        Ground(folder);
-        Goals(folder);
+        foreach (Pitch pitch in pitches)
+        {
+            Ground(folder, pitch);
+            Goals(folder, pitch);
+        }
+        Land(folder);
         Ball(folder);
         Boards(folder);
         Things(folder);
@@ -20,11 +35,11 @@ static class Field
         Pictures(folder, letters, content);
     }
 
-    static void Ground(string folder)
+    static void Ground(string folder, Pitch pitch)
     {
         // Few pieces: the ground is drawn again under every shadow. Stripes run across the pitch, 18 from goal to goal.
         Builder all = new(), lines = new();
-        float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -length + i * length / 9), 57.5f, 72],
+        float[] acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
             alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
         Vector3 grass = new(0.283f, 0.412f, 0.168f);
         for (int x = 0; x + 1 < acrossCuts.Length; x++)
@@ -34,7 +49,7 @@ static class Field
                 Vector3 colour = apron ? new(0.16f, 0.3f, 0.17f) : grass * (x % 2 == 0 ? 1.07f : 0.92f);
                 Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, apron);
             }
-        all.Write(Path.Combine(folder, "pitch"));
+        all.Write(Path.Combine(folder, "pitch" + pitch.Name));
 
         void Piece(Builder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
             Four(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
@@ -59,11 +74,14 @@ static class Field
             float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
             return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
         }
-        static float Worn(float x, float z) => x > 46 && x < 54 && z < 1 ? 0.9f : x > 40 && x < 46 && z < 1 ? 0.2f
+        float Worn(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
+            : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
             : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
 
         // A strip of ground around each line, a hair above the rest.
-        const float near = 0.45f, box = length - 16, small = length - 5.5f, above = 0.004f;
+        const float near = 0.45f, above = 0.004f;
+        var (_, length, width, _, boxHalf, _, areaHalf, _, ring, _, _) = pitch;
+        float box = length - pitch.Box, small = length - pitch.Area, spot = length - pitch.Spot, goalmouth = width / 3;
         void Strip(float x0, float z0, float x1, float z1, int parts = 1)
         {
             for (int i = 0; i < parts; i++)
@@ -85,26 +103,29 @@ static class Field
         foreach (int side in (int[])[-1, 1])
         {
             Strip(-length - near, side * width, length + near, side * width);
-            Strip(side * length, -width, side * length, -10);
-            Strip(side * length, -10, side * length, 10, 4);
-            Strip(side * length, 10, side * length, width);
-            Strip(side * box, -20 - near, side * box, 20 + near);
-            Strip(side * small, -9.2f - near, side * small, 9.2f + near, 4);
+            Strip(side * length, -width, side * length, -goalmouth);
+            Strip(side * length, -goalmouth, side * length, goalmouth, 4);
+            Strip(side * length, goalmouth, side * length, width);
+            Strip(side * box, -boxHalf - near, side * box, boxHalf + near);
+            Strip(side * small, -areaHalf - near, side * small, areaHalf + near, 4);
             foreach (int z in (int[])[-1, 1])
             {
-                Strip(MathF.Min(side * box, side * length), z * 20, MathF.Max(side * box, side * length), z * 20);
-                Strip(MathF.Min(side * small, side * length), z * 9.2f, MathF.Max(side * small, side * length), z * 9.2f);
+                Strip(MathF.Min(side * box, side * length), z * boxHalf, MathF.Max(side * box, side * length), z * boxHalf);
+                Strip(MathF.Min(side * small, side * length), z * areaHalf, MathF.Max(side * small, side * length), z * areaHalf);
                 Piece(lines, grass, side * (length - 0.75f) - 0.75f, z * (width - 0.75f) - 0.75f, side * (length - 0.75f) + 0.75f,
                     z * (width - 0.75f) + 0.75f, above);
             }
-            float half = MathF.Acos(5 / 9.15f) + 0.05f, back = side > 0 ? MathF.PI : 0;
-            Ring(new(side * (length - 11), 0), 9.15f, back - half, back + half, 10);
-            Piece(lines, grass, side * (length - 11) - near, -near, side * (length - 11) + near, near, above);
+            float half = MathF.Acos((pitch.Box - pitch.Spot) / ring) + 0.05f, back = side > 0 ? MathF.PI : 0;
+            Ring(new(side * spot, 0), ring, back - half, back + half, 10);
+            Piece(lines, grass, side * spot - near, -near, side * spot + near, near, above);
         }
         Strip(0, -width, 0, width, 6);
-        Ring(default, 9.15f, 0, MathF.Tau, 32);
-        lines.Write(Path.Combine(folder, "lines"));
+        Ring(default, ring, 0, MathF.Tau, 32);
+        lines.Write(Path.Combine(folder, "lines" + pitch.Name));
+    }
 
+    static void Land(string folder)
+    {
         Builder land = new() { Colour = Builder.Rgb("6c7568") };
         land.Quad(new(-400, -0.1f, -400), new(-400, -0.1f, 400), new(400, -0.1f, 400), new(400, -0.1f, -400));
         // Trees and houses behind the stands.
@@ -122,8 +143,10 @@ static class Field
         land.Write(Path.Combine(folder, "land"));
     }
 
-    static void Goals(string folder)
+    /// With the flags at the corners.
+    static void Goals(string folder, Pitch pitch)
     {
+        var (name, length, width, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
         Builder frame = new() { Colour = Builder.Rgb("f4f5f6") };
         foreach (int side in (int[])[-1, 1])
         {
@@ -140,14 +163,28 @@ static class Field
             frame.Bar(new(x, goalHeight, -goalHalf - post), new(x, goalHeight, goalHalf + post), post, 10);
             frame.Colour = Builder.Rgb("aab0b8");
             frame.Bar(new(back, 0.03f, -goalHalf), new(back, 0.03f, goalHalf), 0.03f, 6);
-            Net(side).Write(Path.Combine(folder, side < 0 ? "net_right" : "net_left"));
+            Net(side, pitch).Write(Path.Combine(folder, (side < 0 ? "net_right" : "net_left") + name));
         }
-        frame.Write(Path.Combine(folder, "goals"));
+        foreach (int x in (int[])[-1, 1])
+            foreach (int z in (int[])[-1, 1])
+            {
+                frame.Colour = Builder.Rgb("f0f0ea");
+                Vector3 foot = new(x * length, 0, z * width);
+                frame.Bar(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
+                frame.Colour = Builder.Rgb("e8502a");
+                Vector3 top = foot + new Vector3(0.02f, 1.5f, 0);
+                frame.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f),
+                    top + new Vector3(0, -0.32f, 0));
+                frame.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f),
+                    top + new Vector3(0.42f, -0.05f, 0.05f), top);
+            }
+        frame.Write(Path.Combine(folder, "goals" + name));
     }
 
     /// Every knot may be moved by the ball. Its cells are 12 cm wide: the picture repeats.
-    static Builder Net(int side)
+    static Builder Net(int side, Pitch pitch)
     {
+        var (_, length, _, _, _, _, _, _, _, goalHalf, goalHeight) = pitch;
         Builder net = new();
         const float knot = 0.25f, cell = 0.12f;
         float x0 = length, x1 = length + goalDepth;
@@ -242,19 +279,6 @@ static class Field
     static void Things(string folder)
     {
         Builder all = new();
-        foreach (int x in (int[])[-1, 1])
-            foreach (int z in (int[])[-1, 1])
-            {
-                all.Colour = Builder.Rgb("f0f0ea");
-                Vector3 foot = new(x * length, 0, z * width);
-                all.Bar(foot, foot + new Vector3(0, 1.5f, 0), 0.025f, 6);
-                all.Colour = Builder.Rgb("e8502a");
-                Vector3 top = foot + new Vector3(0.02f, 1.5f, 0);
-                all.Quad(top, top + new Vector3(0.42f, -0.05f, 0.05f), top + new Vector3(0.4f, -0.33f, 0.08f),
-                    top + new Vector3(0, -0.32f, 0));
-                all.Quad(top + new Vector3(0, -0.32f, 0), top + new Vector3(0.4f, -0.33f, 0.08f),
-                    top + new Vector3(0.42f, -0.05f, 0.05f), top);
-            }
         // Both benches, under a roof of plastic, behind the boards: the camera above would see nothing else.
         foreach (int side in (int[])[-1, 1])
         {
@@ -438,7 +462,8 @@ static class Field
         });
     }
 
-    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on their knees with a camera.
+    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on
+    /// their knees with a camera.
     static void Staff(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         canvas.Scale(2);
@@ -449,8 +474,13 @@ static class Field
             canvas.Translate(i * 64, kneels ? 44 : 0);
             SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
             SKPaint Line(byte r, byte g, float width, byte b = 0) =>
-                new() { Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width, StrokeCap = SKStrokeCap.Round };
-            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255), shoe = Fill(40, 0, 0),
+                new()
+                {
+                    Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+                    StrokeCap = SKStrokeCap.Round,
+                };
+            using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255),
+                shoe = Fill(40, 0, 0),
                 leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(60, 0, 255),
                 // Under the bib he wears something dark.
                 trousers = Line(130, 0, 8, 255), sleeve = Line(170, 0, 6, 255), camera = Fill(25, 0, 255);

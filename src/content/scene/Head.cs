@@ -115,7 +115,8 @@ sealed class Head
         {
             Directory.CreateDirectory(place);
             File.WriteAllText(Path.Combine(place, Name + ".txt"),
-                $"head  {(grey ? "tag=grey  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head material.texture=PlayerModel/Head/{face}/{Name}\n");
+                $"head  {(grey ? "tag=grey  " : "")}Model mesh=PlayerModel/Head/Mesh/{Name}{size} material=Head "
+                + $"material.texture=PlayerModel/Head/{face}/{Name}\n");
         }
     }
 

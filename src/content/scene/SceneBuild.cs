@@ -41,7 +41,8 @@ static class SceneBuild
         work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
         work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
         // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
-        Dictionary<int, Simulation.Squad> clubs = Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
+        Dictionary<int, Simulation.Squad> clubs =
+            Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
         string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
         int look = Array.IndexOf(rows[0], "ShirtType");

@@ -84,7 +84,8 @@ sealed class Stadium
         stadium.shell.Write(Path.Combine(folder, "stands"));
         for (int i = 0; i < stadium.crowd.Count; i++) stadium.crowd[i].Write(Path.Combine(folder, $"crowd_{i + 1}"));
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  Model mesh=Scene/crowd_{i} material=Crowd material.blend=cutout material.texture=Scene/crowd material.queue=4")]);
+            $"  crowd_{i}  Model mesh=Scene/crowd_{i} material=Crowd material.blend=cutout material.texture=Scene/crowd "
+            + "material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }
 

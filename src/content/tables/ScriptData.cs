@@ -34,7 +34,8 @@ static class ScriptData
     }
 
     static string Style(Config.Table table, Config.TeamTacticDefine row) =>
-        $"[{row.ID}] = {{ name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = \"{table.GetTeamStrategyByID(row.StrategyID)!.Text}\" }}";
+        $"[{row.ID}] = {{ name = \"{row.FormationName}\", how = \"{row.Desc}\", gives = "
+        + $"\"{table.GetTeamStrategyByID(row.StrategyID)!.Text}\" }}";
 
     static string Honour(Config.ClubHonourDefine row) =>
         $"{{ id = {row.ID}, name = \"{row.HonourName}\", how = \"{row.Desc}\" }}";
@@ -51,7 +52,8 @@ static class ScriptData
         Join((a, b) => a.Top == b.Top && a.Height == b.Height && a.Right == b.Left);
         Join((a, b) => a.Left == b.Left && a.Width == b.Width && a.Bottom == b.Top);
         return $"[{row.ID}] = {{ " + string.Concat(parts.Select(part => string.Create(CultureInfo.InvariantCulture,
-            $"{{ {pitch.FieldWidth / 2f - part.Bottom}, {pitch.FieldHeight / 2f - part.Right}, {pitch.FieldWidth / 2f - part.Top}, {pitch.FieldHeight / 2f - part.Left} }}, "))) + "}";
+            $"{{ {pitch.FieldWidth / 2f - part.Bottom}, {pitch.FieldHeight / 2f - part.Right}, "
+            + $"{pitch.FieldWidth / 2f - part.Top}, {pitch.FieldHeight / 2f - part.Left} }}, "))) + "}";
 
         void Join(Func<Rectangle, Rectangle, bool> meet)
         {
@@ -67,7 +69,8 @@ static class ScriptData
     }
 
     static string Stage(Config.QualifyMatchStageDefine row) =>
-        $"[{row.ID}] = {{ start = {List(row.StartTime)}, score = {List(row.InitScore)}, tasks = {List([row.Task_1, row.Task_2, row.Task_3])} }}";
+        $"[{row.ID}] = {{ start = {List(row.StartTime)}, score = {List(row.InitScore)}, tasks = "
+        + $"{List([row.Task_1, row.Task_2, row.Task_3])} }}";
 
     static string Role(Config.PlayerRoleDefine row) =>
         $"[{row.ID}] = {{ name = \"{row.RoleAbbr}\", line = {row.RoleDefine}, fits = {List(row.RoleAdapt)} }}";
@@ -77,17 +80,20 @@ static class ScriptData
         StringBuilder slots = new($"[\"{Path.GetFileNameWithoutExtension(file)}\"] = {{");
         foreach (FormationEntry slot in Simulation.Formation.Parse(table, text))
             slots.Append(CultureInfo.InvariantCulture,
-                $" {{ role = {(int)slot.role}, line = {(int)slot.roleDefine}, x = {(float)slot.position.x:0.##}, y = {(float)slot.position.y:0.##} }},");
+                $" {{ role = {(int)slot.role}, line = {(int)slot.roleDefine}, x = {(float)slot.position.x:0.##}, y = "
+                + $"{(float)slot.position.y:0.##} }},");
         return slots.Append(" }").ToString();
     }
 
     static string SquadOf(Squad squad)
     {
         StringBuilder text =
-            new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = {List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
+            new($"[{squad.Club}] = {{ id = {squad.ID}, name = \"{squad.Name}\", crest = {squad.Crest}, shirts = "
+                + $"{List(squad.Shirts)}, form = \"{squad.Formation}\", captain = {squad.Captain}, men = {{\n");
         foreach (SquadPlayer player in squad.Players)
             text.Append(
-                $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = {player["Build"]}, ")
+                $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = "
+                + $"{player["Build"]}, ")
                 .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")
                 .Append($"a = {List(SquadPlayer.Abilities.Select(ability => player[ability]))} }},\n");
         return text.Append("    } }").ToString();

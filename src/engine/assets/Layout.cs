@@ -167,7 +167,7 @@ public sealed class Layout
             object target = node;
             if (type != null)
             {
-                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.Component(type)) is not { } found)
+                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.TypeOf<Component>(type)) is not { } found)
                 {
                     Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
                     continue;

@@ -8,9 +8,8 @@ sealed class Member
 {
     const BindingFlags Public = BindingFlags.Instance | BindingFlags.Public | BindingFlags.IgnoreCase;
 
-    static readonly Dictionary<string, Type?> components = [];
+    static readonly Dictionary<(Type, string), (Type? Found, int Among)> kinds = [];
     static readonly Dictionary<(Type, string), MemberInfo?> known = [];
-    static int searched;
 
     object owner;
     readonly MemberInfo? info;
@@ -28,33 +27,20 @@ sealed class Member
     /// A value that the shader asks for.
     Member(Material material, string name) => (owner, this.material, Name, Type) = (material, material, name, typeof(Color));
 
-    internal static Type? Component(string name)
-    {
-        Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
-        if (!components.TryGetValue(name, out Type? found) || found == null && searched != all.Length)
-        {
-            searched = all.Length;
-            string engine = typeof(Member).Assembly.GetName().Name!;
-            found = all.Where(one => one.GetName().Name == engine
-                || one.GetReferencedAssemblies().Any(other => other.Name == engine))
-                .SelectMany(one => one.GetTypes())
-                .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(Component)));
-            components[name] = found;
-        }
-        return found;
-    }
-
-    static readonly Dictionary<(Type, string), Type?> kinds = [];
-
     /// A class of this kind by its name, the engine's or the game's.
     internal static Type? TypeOf<T>(string name)
     {
-        if (kinds.TryGetValue((typeof(T), name), out Type? known)) return known;
+        if (kinds.TryGetValue((typeof(T), name), out var known) && known.Found != null) return known.Found;
+        Assembly[] all = AppDomain.CurrentDomain.GetAssemblies();
+        // What was not there may have been loaded since.
+        if (known.Among == all.Length) return null;
         string engine = typeof(Member).Assembly.GetName().Name!;
-        return kinds[(typeof(T), name)] = AppDomain.CurrentDomain.GetAssemblies()
+        Type? found = all
             .Where(one => one.GetName().Name == engine || one.GetReferencedAssemblies().Any(other => other.Name == engine))
             .SelectMany(one => one.GetTypes())
             .FirstOrDefault(type => type.Name == name && !type.IsAbstract && type.IsSubclassOf(typeof(T)));
+        kinds[(typeof(T), name)] = (found, all.Length);
+        return found;
     }
 
     /// On a node: its own member, else that of the first component that has one.

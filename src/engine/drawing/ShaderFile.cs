@@ -148,7 +148,8 @@ sealed partial class ShaderFile
         if (many)
         {
             text.Append(
-                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n    vec4 tiles = texelFetch(table, row + 4);\n");
+                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
+                + "    vec4 tiles = texelFetch(table, row + 4);\n");
             int at = 5;
             foreach (Value one in Values)
                 if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
@@ -182,14 +183,16 @@ sealed partial class ShaderFile
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
         if (shadow)
-            text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
+            text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
+                + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
     }
 
     string Fragment(Use use)
     {
         if (use.HasFlag(Use.Shadow))
-            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\nvoid main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
+            return "#version 330 core\nin vec3 world;\nuniform vec3 shade;\nout vec4 result;\n"
+                + "void main() { result = vec4(step(shade.z, dot(world.xz, shade.xy))); }\n";
         bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""

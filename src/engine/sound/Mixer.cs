@@ -21,6 +21,10 @@ sealed class Voice
 public static unsafe class Mixer
 {
     internal const int Rate = 44100;
+    /// More at once is noise: then the oldest ends.
+    const int most = 40;
+    /// Who stops a crowd or a piece of music fades it out within so many seconds; short sounds just end.
+    const float fades = 0.3f, isShort = 2;
 
     /// Hears what a sound card would: left and right in turn. Only where there is none.
     internal static Action<float[]>? Recorder { get; set; }
@@ -80,19 +84,26 @@ public static unsafe class Mixer
             new() { Sound = sound, Group = group, Volume = volume, Pitch = pitch, Loop = loop, Pan = pan, HeardPan = pan };
         if (App.HasWindow && !device) Open();
         voice.Loudness = Loudness(voice);
-        lock (voices) voices.Add(voice);
+        lock (voices)
+        {
+            if (voices.Count >= most && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest) oldest.Stopping = true;
+            voices.Add(voice);
+        }
         return voice;
     }
 
     static float Loudness(Voice voice) => voice.Volume * Linear(groups.GetValueOrDefault(voice.Group));
     static float Linear(float db) => db <= -80 ? 0 : MathF.Pow(10, db / 20);
+    static float Db(float linear) => MathF.Max(-80, 20 * MathF.Log10(linear));
 
     internal static void Tick()
     {
         if (to.Count > 0)
         {
             float done = lasts <= 0 ? 1 : (float)Math.Clamp((App.Now - since) / lasts, 0, 1);
-            foreach (var (group, level) in to) groups[group] = Maths.Lerp(from.GetValueOrDefault(group), level, done);
+            // Half way from silence is half as loud, not silent still.
+            foreach (var (group, level) in to)
+                groups[group] = done >= 1 ? level : Db(Maths.Lerp(Linear(from.GetValueOrDefault(group)), Linear(level), done));
             if (done >= 1) to = [];
         }
         master = Linear(Master);
@@ -100,7 +111,8 @@ public static unsafe class Mixer
         {
             foreach (Voice voice in voices)
             {
-                voice.Loudness = voice.Stopping ? 0 : Loudness(voice);
+                voice.Loudness = !voice.Stopping ? Loudness(voice)
+                    : voice.Loop || voice.Sound.Length > isShort ? MathF.Max(0, voice.Loudness - App.Delta / fades) : 0;
                 // Without a sound card time passes all the same.
                 if (!device && Recorder == null) Pass(voice, App.Delta);
             }
@@ -200,7 +212,7 @@ public static unsafe class Mixer
             if (frame >= count)
             {
                 if (!voice.Loop || count == 0) { voice.Over = true; break; }
-                at -= count;
+                at %= count;
                 frame = (int)at;
             }
             float part = (float)(at - frame);
@@ -215,6 +227,6 @@ public static unsafe class Mixer
         }
         voice.At = at;
         (voice.Heard, voice.HeardPan) = (goal, voice.Pan);
-        if (voice.Stopping) voice.Over = true;
+        if (voice.Stopping && goal <= 0) voice.Over = true;
     }
 }

@@ -32,6 +32,7 @@ public sealed class Sound
             ReadOnlySpan<byte> body = file.Slice(at + 8, length);
             if (kind.SequenceEqual("fmt "u8))
             {
+                if (body.Length < 16) throw new InvalidDataException("it does not say how it was recorded.");
                 sound.Channels = BitConverter.ToInt16(body[2..]);
                 sound.Rate = BitConverter.ToInt32(body[4..]);
                 if (BitConverter.ToInt16(body[14..]) != 16 || sound.Channels is not (1 or 2) || sound.Rate <= 0)

@@ -211,7 +211,7 @@ public sealed class Dialogue : Component
 
     void Command(string word, string[] args)
     {
-        if (Member.Component("SequencerCommand" + word) is not { } type || !type.IsSubclassOf(typeof(SequenceCommand)))
+        if (Member.TypeOf<SequenceCommand>("SequencerCommand" + word) is not { } type)
         {
             Log.Error($"A conversation wants \"{word}\", which there is not.");
             return;

@@ -30,12 +30,12 @@ public static class Focus
     {
         wanted = widget;
         if (widget == null) now = null;
-        else if (widget.Node != null && Reaches(widget, null)) Set(widget);
+        else if (widget.Node != null && Reaches(widget, Area(widget))) Set(widget);
     }
 
     internal static void Tick()
     {
-        if (wanted != null && Reaches(wanted, null)) Set(wanted);
+        if (wanted != null && Reaches(wanted, Area(wanted))) Set(wanted);
         else if (now == null || !Reaches(now, Area(now))) Set(Fallback());
         Vector2 way = Way();
         if (now == null) return;

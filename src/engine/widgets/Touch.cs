@@ -47,14 +47,17 @@ static class Touch
             Follow(Devices.Fingers());
             // While fingers are on the screen the mouse only repeats the first one.
             if (pointers.Count == 1) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
-            Window.Cursor = mouse.Rest < seen * App.Rate;
+            Window.Cursor = !IsGone(mouse);
         }
-        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(mouse.Under), new(0, -turned * notch));
+        if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(Find(mouse.Screen)), new(0, -turned * notch));
         if (scrolling is not { IsAlive: true }) return;
         Vector2 left = scrollTo - scrolling.Scroll, before = scrolling.Scroll;
         scrolling.Scroll += left.Length() < 1 ? left : left * MathF.Min(1, 18 * App.Delta);
         if (scrolling.Scroll == before) scrolling = null;
     }
+
+    /// Whoever plays with the keys has left the mouse somewhere: it points at nobody.
+    static bool IsGone(Pointer one) => one.Id == 0 && !one.Held && one.Rest >= seen * App.Rate;
 
     /// Softly, so that the eye can follow.
     internal static void Scroll(Widget? area, Vector2 way)
@@ -116,7 +119,7 @@ static class Touch
         bool moved = pointer.Screen != screen;
         Vector2 last = pointer.Screen;
         pointer.Screen = screen;
-        Node? under = Find(screen);
+        Node? under = !held && IsGone(pointer) ? null : Find(screen);
         if (under != pointer.Under && pointer.Target == null)
         {
             if (pointer.Under.Alive() is { } left) Tell(left, pointer, PointerStep.Leave);

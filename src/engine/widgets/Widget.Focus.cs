@@ -58,6 +58,16 @@ public partial class Widget
         }
     }
 
+    /// Beside it stands which part of all rows shows.
+    void DrawRail(in Brush brush)
+    {
+        const float gap = 5, wide = 3, least = 24;
+        float all = Reach().Y, high = MathF.Max(least, size.Y * size.Y / all);
+        if (all <= size.Y + 0.5f) return;
+        float top = (size.Y - high) * scroll.Y / (all - size.Y);
+        Rounded(Node.Inside, brush, new(size.X + gap, top, wide, high), wide / 2, Tint(brush, new(1, 1, 1, 0.3f), false));
+    }
+
     IEnumerable<Widget> Inner() => Node.Children.Select(child => child.Find<Widget>()).OfType<Widget>();
 
     Vector2 Reach()

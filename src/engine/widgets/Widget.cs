@@ -231,7 +231,9 @@ public partial class Widget : Component
             Painter.Clip(brush.Clip);
         }
         DrawBelow(Node, brush);
-        if (Clips && brush.Flat) Painter.Clip(outer);
+        if (!Clips || !brush.Flat) return;
+        Painter.Clip(outer);
+        DrawRail(brush);
     }
 
     static void DrawBelow(Node node, in Brush brush)

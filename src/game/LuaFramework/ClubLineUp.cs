@@ -152,7 +152,7 @@ public static partial class ClubLineUp
             ["goals"] = statistics.GetGoalCount(side),
             ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
                 .GroupBy(goal => goal.name)
-                .Select(goals => $"{goals.Key} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
+                .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
             ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side),
             ["corners"] = statistics.GetCorners(side),

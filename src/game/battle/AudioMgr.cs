@@ -6,17 +6,15 @@ namespace Game;
 enum AudioSlot
 {
     AwayAttackFailed, AwayFoul, Pass, Shot, HomeAttackFailed, HomeFoul, Whistle3Short, WhistleLong, WhistleShort,
-    AwayGoal, HomeGoal,
+    AwayGoal, HomeGoal, Applause,
 }
 
 /// Plays once in each tick what was asked for since the last one, and lets the crowd follow play.
-public sealed class AudioMgr : Component
+public sealed partial class AudioMgr : Component
 {
     const float silence = -80;
-    /// The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to the goal
-    /// itself, and it calms down so many seconds later.
-    const float danger = 27, chance = 19, breath = 1.8f;
-    const string attack = "attack", shout = "chance";
+    /// No two sound alike.
+    const float varies = 0.05f;
 
     // As the template sets them; the snapshots are those of "mixer.txt".
     public Speaker[] audioSourceArray { get; set; } = [];
@@ -27,9 +25,8 @@ public sealed class AudioMgr : Component
     readonly float?[] requests = new float?[Enum.GetValues<AudioSlot>().Length];
     readonly Queue<AudioPhase> phaseQueue = new();
     AudioPhase currentPhase;
+    readonly Random chance = new(5);
     bool gameStarted, muted;
-    int excited;
-    float calm;
 
     public override int Order => 60;
 
@@ -37,11 +34,15 @@ public sealed class AudioMgr : Component
 
     public void GameStart()
     {
-        Mixer.Blend(cheers, 3);
+        Blend(cheers, 3);
         gameStarted = true;
     }
 
-    internal void Request(AudioSlot slot, float volume = 1) => requests[(int)slot] = volume;
+    internal void Request(AudioSlot slot, float volume = 1)
+    {
+        requests[(int)slot] = volume;
+        if (slot == AudioSlot.Shot) lastShot = App.Now;
+    }
 
     public void ChangeAudioPhase(AudioPhase phase) => phaseQueue.Enqueue(phase);
 
@@ -63,18 +64,26 @@ public sealed class AudioMgr : Component
         if (muted == GameSettings.Instance.MusicMode) ApplySwitch(!muted);
         // What nobody heard is not made up for; the crowd lives on in silence.
         if (muted) Array.Clear(requests);
-        if (!gameStarted || Match?.IsGameOver() == true) return;
+        if (!gameStarted) return;
+        if (Rests() || Match?.IsGameOver() == true) return;
         while (phaseQueue.TryDequeue(out AudioPhase phase)) Enter(phase);
         for (int i = 0; i < requests.Length; i++)
         {
             if (requests[i] is not { } volume) continue;
             requests[i] = null;
-            if (i >= audioSourceArray.Length) continue;
-            audioSourceArray[i].Volume = volume;
-            if ((AudioSlot)i is AudioSlot.Pass or AudioSlot.Shot) audioSourceArray[i].Pan = BallSounds.Side();
-            audioSourceArray[i].Play();
+            Play((AudioSlot)i, volume);
         }
         if (currentPhase == AudioPhase.KickOff && Match is { } match) FollowPlay(match);
+    }
+
+    void Play(AudioSlot slot, float volume)
+    {
+        if ((int)slot >= audioSourceArray.Length) return;
+        Speaker speaker = audioSourceArray[(int)slot];
+        speaker.Volume = volume;
+        speaker.Pitch = 1 + varies * (2 * chance.NextSingle() - 1);
+        if (slot is AudioSlot.Pass or AudioSlot.Shot) speaker.Pan = BallSounds.Side();
+        speaker.Play();
     }
 
     void Enter(AudioPhase phase)
@@ -82,29 +91,15 @@ public sealed class AudioMgr : Component
         switch (phase)
         {
             case AudioPhase.KickOff when currentPhase != AudioPhase.KickOff:
-                Mixer.Blend(audianceArray[0], tranDur);
+                Blend(audianceArray[0], tranDur);
                 currentPhase = phase;
+                Play(AudioSlot.Applause, 0.8f);
                 break;
-            case AudioPhase.HomeGoal: Play(AudioSlot.HomeGoal); break;
-            case AudioPhase.AwayGoal: Play(AudioSlot.AwayGoal); break;
+            case AudioPhase.HomeGoal:
+                joy = afterGoal;
+                Play(AudioSlot.HomeGoal, 1);
+                break;
+            case AudioPhase.AwayGoal: Play(AudioSlot.AwayGoal, 1); break;
         }
-
-        void Play(AudioSlot slot)
-        {
-            if ((int)slot < audioSourceArray.Length) audioSourceArray[(int)slot].Play();
-        }
-    }
-
-    void FollowPlay(MatchSimulation match)
-    {
-        Vector3 ball = match.GetBall().CurrentPos().ToSceneVector();
-        int side = match.GetControlSide();
-        float left = side < 0
-            ? float.MaxValue : match.Defines.pitchHalfWL / 10000f + ball.X * match.GetTeam(side)!.GetDefendedSide();
-        int wanted = !match.IsClockRunning() || left > danger ? 0 : new Vector2(left, ball.Z).Length() > chance ? 1 : 2;
-        calm = wanted < excited ? calm + App.Delta : 0;
-        if (wanted == excited || wanted < excited && calm < breath) return;
-        Mixer.Blend(wanted switch { 2 => shout, 1 => attack, _ => audianceArray[0] }, wanted > excited ? 0.7f : 2.2f);
-        (excited, calm) = (wanted, 0);
     }
 }

@@ -4,7 +4,11 @@ namespace Game;
 static class BattleScene
 {
     /// Every third match is played in the evening.
-    static string Name => MatchSetup.Next.Seed % 3 == 2 ? "SceneBattle_evening" : "SceneBattle_new";
+    static string Name =>
+        IsSmall ? "SceneBattle_small" : MatchSetup.Next.Seed % 3 == 2 ? "SceneBattle_evening" : "SceneBattle_new";
+
+    static bool IsSmall => MatchSetup.Next.Define > 1
+        && GameContent.Instance.Tables.GetMatchDefineByID(MatchSetup.Next.Define) is { GroundType: > 1 };
 
     public static void Open() => Open(Name);
 

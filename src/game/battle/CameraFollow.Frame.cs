@@ -40,7 +40,7 @@ public sealed partial class CameraFollow
             case ECameraMove.goalview: FollowFromGoal(match, delta); break;
             case ECameraMove.Penaltyview:
                 sideSign = target.Position.X < 0 ? -1 : 1;
-                Node.Position = broadcastPosition = new(18 * sideSign, 6, 0);
+                Node.Position = broadcastPosition = new((GoalLine - 35) * sideSign, 6, 0);
                 break;
         }
         PosSide = Node.WorldPosition.X > 0 ? 1 : -1;
@@ -50,13 +50,17 @@ public sealed partial class CameraFollow
     /// A high ball or a quick one may leave the middle of the picture, but not the picture.
     void HoldBall(MatchSimulation match, float delta)
     {
-        const float edge = 0.86f;
+        // Beside it there must be room for who plays it.
+        const float high = 0.86f, wide = 0.74f;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
-        float high = MathF.Tan(viewCamera.Fov * MathF.PI / 360) * edge, wide = high * App.Width / App.Height;
-        // Before a restart the men are what matters.
-        bool follows = at.Z > 1 && !match.GetReferee().GetRestartState().active;
-        chase = Vector2.Lerp(chase, follows ? new(Beyond(at.X / at.Z, wide), Beyond(at.Y / at.Z, high)) : default, Math.Min(8 * delta, 1));
+        float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
+        // Before a corner the men are what matters, and nobody runs after a ball that is out.
+        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + 4;
+        bool follows = at.Z > 1 && !isOut
+            && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
+        Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
+        chase = Maths.Lerp(chase, beyond, 8 * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);
 
@@ -124,6 +128,7 @@ public sealed partial class CameraFollow
     void FollowTV(MatchSimulation match, float delta)
     {
         Vector3 at = LookAhead(match, delta);
+        float tvEnd = GoalLine - 7;
         at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, -24, 15));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
         // Restarts from the goal and the centre spot go far.
@@ -149,36 +154,41 @@ public sealed partial class CameraFollow
         Ease(1.5f * delta);
     }
 
+    /// Along the pitch, always the same way, so that the keys keep their meaning: behind the man who is steered, and behind the
+    /// ball. Where nobody steers, the ball is enough.
     void FollowPlayer(MatchSimulation match, float delta)
     {
-        if (match.GetUserSide() < 0)
-        {
-            FollowBall(match, delta);
-            return;
-        }
-        MatchTeam team = match.GetLocalTeam();
-        sideSign = team.GetAttackDirection();
-        int side = sideSign < 1 ? -1 : 1;
-        Vector3 ball = targetball.Position, goal = new(60 * side, 0, 0), ahead = new(ball.X + side, 0, ball.Z);
-        Vector3 from = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? ball;
-        goalPosition = from + 6 * Unit(from - ahead);
-        goalRotation = match.GetSetPieceType() == SetPieceType.FreeKick
-            ? Look(from + 6 * Unit(from - goal), goal, 15)
-            : Look(goalPosition, ahead, 15);
-        goalPosition.Y = 3;
-        Ease(3 * delta);
-    }
-
-    /// Nobody steers: then it goes along behind the ball and always looks the same way, whoever has it.
-    void FollowBall(MatchSimulation match, float delta)
-    {
+        const float boards = 38, end = 59;
         sideSign = match.GetLocalTeam().GetAttackDirection();
-        Vector3 at = Flat(LookAhead(match, delta)), goal = new(75 * sideSign, 0, 0);
-        goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-        const float boards = 38;
-        goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
-        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
-        Ease(4 * delta);
+        Vector3 at = Flat(LookAhead(match, delta));
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (restart.active && restart.kind == SetPieceType.Corner)
+        {
+            // The flag at one edge of the picture, the far post at the other.
+            Vector3 flag = restart.position.ToSceneVector();
+            goalPosition = new(flag.X - 38 * Math.Sign(flag.X), 7, 0.35f * flag.Z);
+            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
+        }
+        else if (match.GetUserSide() < 0)
+        {
+            Vector3 goal = new(75 * sideSign, 0, 0);
+            goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
+            goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
+            goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+        }
+        else
+        {
+            MatchTeam team = match.GetLocalTeam();
+            Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
+            float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
+            float from = Math.Max(last - 9 - 0.7f * apart, -end);
+            goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
+            // A little towards the goal.
+            goalRotation = Maths.Look(new Vector3((from + 20) * sideSign, 0, 0.85f * across) - goalPosition);
+        }
+        // A ball that is played back must not roll out under the camera.
+        bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
+        Ease((backs ? 10 : 4) * delta);
     }
 
     void Enter()
@@ -195,7 +205,7 @@ public sealed partial class CameraFollow
     {
         Vector3 at = target.Position;
         (Quaternion turn, float fov) = AimFromBehindGoal(at, true);
-        if (at.X * sideSign >= 65) return;
+        if (at.X * sideSign >= GoalLine + 12) return;
         goalRotation = turn;
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 8 * delta);
         viewCamera.Fov = backviewFov = Maths.Lerp(backviewFov, fov, 8 * delta);
@@ -204,7 +214,7 @@ public sealed partial class CameraFollow
     void FollowScorer(MatchSimulation match, float delta)
     {
         if (FocusPlayer(match) is not { } player) return;
-        Vector3 ball = targetball.Position, aim = new(62 * (sideSign < 1 ? -1 : 1), 0, 0);
+        Vector3 ball = targetball.Position, aim = new((GoalLine + 9) * (sideSign < 1 ? -1 : 1), 0, 0);
         goalPosition = player + FollowViewOff1 * Unit(player - ball);
         Quaternion toBall = Look(goalPosition, ball, FollowViewRotX1);
         Quaternion toGoal = Look(player + FollowViewOff1 * Unit(player - aim), aim, FollowViewRotX1);

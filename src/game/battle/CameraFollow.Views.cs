@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, tvEnd = 46;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
         dynamicTurn = Euler(17, 0);
@@ -80,7 +80,8 @@ public sealed partial class CameraFollow
         ApplyClipPlanes();
     }
 
-    internal static bool IsForPlay(ECameraMove type) => type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
+    internal static bool IsForPlay(ECameraMove type) =>
+        type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
 
     bool SetUp(ECameraMove type, MatchSimulation match)
     {
@@ -108,7 +109,7 @@ public sealed partial class CameraFollow
                 break;
             case ECameraMove.backview:
                 sideSign = EventDirection(match);
-                goalPosition = new(67 * sideSign, 8, 0);
+                goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
                 (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
                 Take(backviewFov);
                 break;
@@ -170,12 +171,14 @@ public sealed partial class CameraFollow
 
     (Quaternion, float) AimFromBehindGoal(Vector3 at, bool keepInPitch)
     {
-        float near = at.X * sideSign > 5 ? Math.Min((at.X * sideSign - 5) / 50, 1) : 0;
-        float x = keepInPitch ? Math.Clamp(at.X, -35, 35) : at.X;
+        // The calm point is late where a shot is hard: the goal must be seen by then.
+        float ahead = Math.Max(at.X * sideSign, targetball.WorldPosition.X * sideSign);
+        float near = Math.Clamp((ahead - GoalLine + 48) / 50, 0, 1), farthest = GoalLine - 18;
+        float x = keepInPitch ? Math.Clamp(at.X, -farthest, farthest) : at.X;
         return (Euler(5 + 18 * near, Degrees(MathF.Atan2(at.Z, goalPosition.X - x)) - 90), 12 + 22 * near);
     }
 
-    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - 62 * sideSign)) - 90);
+    Quaternion AimAtGoal() => Euler(12, -Degrees(MathF.Atan2(goalPosition.Z, goalPosition.X - (GoalLine + 9) * sideSign)) - 90);
 
     /// A little to the side of what happens in the middle, so that the ball does not hide the goal.
     static float BesideMiddle(float z) => z is > 0 and < 3 ? z - 2 : z is > -3 and < 0 ? z + 2 : z;

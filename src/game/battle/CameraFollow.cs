@@ -3,7 +3,7 @@ using Simulation;
 namespace Game;
 
 /// Films the match: from the stand, behind a player, at set pieces, and in replays. Scene positions in metres, angles in
-/// degrees; the goals stand at x = ±53 and the broadcast camera looks along +z.
+/// degrees; the goals stand at x = ±53, with few men at ±30, and the broadcast camera looks along +z.
 public sealed partial class CameraFollow : Component
 {
     public static CameraFollow? Instance { get; private set; }
@@ -46,6 +46,7 @@ public sealed partial class CameraFollow : Component
     public override int Order => 50;
 
     MatchSimulation? Match => Launch.Instance.Alive()?.Match;
+    float GoalLine => (float)(Match?.Defines.pitchHalfW ?? 53);
 
     /// The view that the player has chosen.
     static ECameraMove StoredView =>

@@ -27,6 +27,7 @@ public sealed class GoalReplay
     ECameraMove view;
     bool viewShown;
     ulong passTime, firstPass, shotTime, goalTime;
+    bool wasPenalty;
 
     internal GoalReplay(MatchScene scene, MatchRunner runner)
     {
@@ -70,7 +71,14 @@ public sealed class GoalReplay
     /// The pass before it belongs to it.
     internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
 
-    internal void RememberGoal(ulong time) => goalTime = time;
+    internal void RememberGoal(ulong time)
+    {
+        // So long the ball may be on its way; a later goal came out of play.
+        const ulong flight = 1000;
+        RestartState restart = runner.Match.GetReferee().GetRestartState();
+        goalTime = time;
+        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline + flight;
+    }
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
@@ -118,8 +126,9 @@ public sealed class GoalReplay
         (Position, IsShowing, IsPaused, viewShown, IsSecondTime) = (First, true, false, false, false);
         effectsUntil = -1;
         view = CameraFollow.GetRandomViewType();
-        // That one comes second.
+        // That one comes second. From the stand a penalty is nothing but men who wait.
         if (view == ECameraMove.backview) view = ECameraMove.classic;
+        if (wasPenalty) view = ECameraMove.followview;
         scene.Ball.Scale = GameDefines.kBallCloseScale;
         FollowNewModels();
         foreach (ReplayTrack track in tracks)
@@ -151,7 +160,9 @@ public sealed class GoalReplay
         const float farthest = 2;
         for (int picture = shot; picture > first; picture--)
             foreach (ReplayTrack track in tracks)
-                if (track.Player != null && Vector3.Distance(track.samples.GetValue(picture).position, track.samples.GetValue(picture - 1).position) > farthest)
+                if (track.Player != null
+                    && Vector3.Distance(track.samples.GetValue(picture).position,
+                        track.samples.GetValue(picture - 1).position) > farthest)
                     return picture;
         return first;
     }

@@ -43,7 +43,8 @@ public sealed partial class Launch : Component
     {
         Instance = this;
         Node.Add<MatchAudioMgr>().Listen(Signals);
-        Signals.On(MatchSignalKind.ScriptCall, this, signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
+        Signals.On(MatchSignalKind.ScriptCall, this,
+            signal => Util.CallMethod(signal.Text, signal.Text2, signal.Record as object[] ?? []));
         StartWorker();
         App.TickBegins += WaitForWorker;
         App.TickEnds += ReleaseWorker;

@@ -36,22 +36,42 @@ public sealed class MatchAudioMgr : Component
             else if (signal.A == 0) PlayWhistleLong();
             else PlayWhistleShort();
         });
+        // Play begins anew after a goal, too.
+        signals.On(MatchSignalKind.RestartBegins, this, signal =>
+        {
+            if (signal.A == (long)SetPieceType.KickOff) PlayWhistleShort();
+        });
+        signals.On(MatchSignalKind.PeriodEnds, this, signal => Audio?.EndPeriod((MatchPeriod)signal.A));
+        signals.On(MatchSignalKind.BallSound, this, signal =>
+        {
+            if (signal.B == (long)BallObstacle.GoalFrame) Audio?.HitFrame();
+        });
         signals.On(MatchSignalKind.PassSound, this, signal => PlayPass(signal.A / 100f));
         signals.On(MatchSignalKind.ShotSound, this, signal => PlayShoot(signal.A / 100f));
         signals.On(MatchSignalKind.AttackFailedSound, this, signal =>
         {
-            if (signal.Side == 1) PlayAwayAtkFail();
-            else PlayHomeAtkFail();
+            if (signal.Side == Host) PlayHomeAtkFail();
+            else PlayAwayAtkFail();
         });
         // Whose man was hurt protests, and louder where it is a penalty.
         signals.On(MatchSignalKind.Foul, this, signal =>
         {
             float volume = signal.A == 1 ? 1 : 0.5f;
-            if (signal.Side == 1) PlayHomeFoul(volume);
-            else PlayAwayFoul(volume);
+            if (signal.Side == Host) PlayAwayFoul(volume);
+            else PlayHomeFoul(volume);
         });
-        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase((AudioPhase)signal.A));
+        signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
     }
+
+    internal static int Host => GameSettings.Instance.HostSide;
+
+    /// The match takes its first side for the one at home.
+    static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
+    {
+        (1, AudioPhase.HomeGoal) => AudioPhase.AwayGoal,
+        (1, AudioPhase.AwayGoal) => AudioPhase.HomeGoal,
+        _ => phase,
+    };
 
     public void GameStart() => Audio?.GameStart();
     public void PlayWhistleShort() => Audio?.Request(AudioSlot.WhistleShort);

@@ -9,7 +9,6 @@ public sealed class MatchDirector : Component
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
     const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
-    const float goalLine = 53;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
     /// On the grass inside the boards; who is far away is filmed from higher up, over the others.
@@ -27,6 +26,8 @@ public sealed class MatchDirector : Component
     int scorer = -1, unlucky = -1;
     readonly int[] lastScorers = [-1, -1];
 
+    float GoalLine => (float)match.Defines.pitchHalfW;
+
     BodyView? shown;
     float until, height, sunk, shotUntil;
     Vector3? spot;
@@ -36,6 +37,8 @@ public sealed class MatchDirector : Component
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
+    /// With which the person has aimed a penalty or a free kick.
+    (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? aimed;
 
     public bool IsAway => waiting != null;
 
@@ -132,7 +135,9 @@ public sealed class MatchDirector : Component
             if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
             {
                 Show(taker, now + takerShown * 1000, standing);
-                if (shown != null && match.GetUserSide() < 0) spot = ShotAtGoal(restart);
+                // While somebody plays he needs his view back, unless all wait for a penalty.
+                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
+                    spot = ShotAtGoal(restart);
             }
             // Once more the man of the moment, before the ball lies in the middle again.
             else if (restart.beginTime > now + 2500)
@@ -162,10 +167,23 @@ public sealed class MatchDirector : Component
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
             (shown, panorama) = (null, false);
-        if (now >= shotUntil) spot = null;
+        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
+        {
+            aimed = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
+            (shotUntil, shooter) = (float.MaxValue, restart.taker);
+            return;
+        }
+        if (now >= shotUntil) (spot, aimed) = (null, null);
         if (panorama) FilmStadium((until - now) / 1000);
         else if (shown != null) Film();
         else if (spot is { } from) FilmShot(from);
+        else if (aimed is { } pose)
+        {
+            // Whoever has taken it himself sees from there where it goes.
+            Leave();
+            (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
+            if (IsShotOver()) aimed = null;
+        }
     }
 
     void Show(MatchPlayer player, float until, float height) => Show(scene.Find(player), until, height);
@@ -186,7 +204,7 @@ public sealed class MatchDirector : Component
             ?? match.GetPossessionPlayer();
     }
 
-    void Return() => (shown, panorama, spot) = (null, false, null);
+    void Return() => (shown, panorama, spot, aimed) = (null, false, null, null);
 
     /// Where a penalty or a free kick before the goal is taken.
     Vector3? ShotAtGoal(RestartState restart)
@@ -195,7 +213,7 @@ public sealed class MatchDirector : Component
         (shotUntil, shooter) = (float.MaxValue, restart.taker);
         Vector3 at = restart.position.ToSceneVector();
         int attack = match.GetTeam(restart.takerSide)!.GetAttackDirection();
-        bool near = Vector3.Distance(at, new(goalLine * attack, 0, 0)) < longest;
+        bool near = Vector3.Distance(at, new(GoalLine * attack, 0, 0)) < longest;
         return near && restart.kind is SetPieceType.Penalty or SetPieceType.FreeKick ? at : null;
     }
 
@@ -203,7 +221,7 @@ public sealed class MatchDirector : Component
     void FilmShot(Vector3 at)
     {
         const float behind = 15, margin = 0.07f;
-        Vector3 goal = new(at.X < 0 ? -goalLine : goalLine, 2.9f, 0);
+        Vector3 goal = new(at.X < 0 ? -GoalLine : GoalLine, 2.9f, 0);
         Vector3 way = Vector3.Normalize(goal with { Y = 0 } - at), aside = new(-way.Z, 0, way.X);
         Leave();
         Vector3 eye = at - way * behind + aside * 1.6f + new Vector3(0, 2.8f, 0);
@@ -215,12 +233,17 @@ public sealed class MatchDirector : Component
         // Whoever waits behind the taker does not hide him.
         (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
         StepAside(Node.Forward, 0, 0);
-        // It was a pass.
-        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
-            && taker != shooter && !taker.IsGoalkeeper();
-        if (received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width)) spot = null;
+        if (IsShotOver()) spot = null;
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
+    }
+
+    /// It was a pass, or the ball has left the picture.
+    bool IsShotOver()
+    {
+        bool received = shotUntil < float.MaxValue && match.GetPossessionTeamLeadPlayer() is { } taker
+            && taker != shooter && !taker.IsGoalkeeper();
+        return received || camera.ToScreen(scene.Ball.WorldPosition).X is var across && (across < 0 || across > App.Width);
     }
 
     /// A period begins with the whole ground, from under the roof.
@@ -253,13 +276,14 @@ public sealed class MatchDirector : Component
     }
 
     /// Posts and net before a man who cheers spoil his picture.
-    static bool LooksThroughGoal(Vector3 from, Vector3 to)
+    bool LooksThroughGoal(Vector3 from, Vector3 to)
     {
-        const float front = 52.2f, back = 55.2f, halfWidth = 4.2f;
+        const float halfWidth = 4.2f;
+        float front = GoalLine - 0.8f, back = GoalLine + 2.2f;
         for (float along = nearest; along < 1; along += 0.02f)
         {
             Vector3 point = Vector3.Lerp(from, to, along);
-            if (Math.Abs(point.X) is > front and < back && Math.Abs(point.Z) < halfWidth) return true;
+            if (Math.Abs(point.X) > front && Math.Abs(point.X) < back && Math.Abs(point.Z) < halfWidth) return true;
         }
         return false;
     }
@@ -276,15 +300,13 @@ public sealed class MatchDirector : Component
         {
             aim = body;
             float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
-            // Who cheers runs to the corner flag on his side.
-            Vector3 flag = new(-inward * 50, body.Y, body.Z < 0 ? -33 : 33);
-            Vector3 face = cheers ? Vector3.Normalize(flag - body) : shown.Figure.GetLookDirection().ToSceneVector();
+            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
             FilmFrom(cameraZ);
             // Who takes a restart is always seen from where the match is seen.
             if (!takes)
             {
                 FilmFrom(-cameraZ);
-                // Somebody waits behind that flag.
+                // Who cheers runs to the corner flag: somebody waits for him there.
                 Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
             }
 
@@ -298,8 +320,8 @@ public sealed class MatchDirector : Component
 
             void Try(Vector3 from)
             {
-                float seen = Clearance(from, body) + 1.2f * Vector3.Dot(face, Vector3.Normalize(from - body));
-                if (LooksThroughGoal(from, body)) seen -= 3;
+                float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
+                if (LooksThroughGoal(from, body)) seen -= 4;
                 if (seen > best + 0.1f) (place, best) = (from, seen);
             }
             fresh = false;

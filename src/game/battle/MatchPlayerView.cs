@@ -70,7 +70,8 @@ public sealed class MatchPlayerView : BodyView
         {
             // What the body does not make up for itself.
             Vector3 missing = (playback.fitOffset - playback.contactCorrectionTarget).ToSceneVector();
-            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right, (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
+            Rig.SetTouchIK(node.Contains("left") ? AnimIkFoot.Left : AnimIkFoot.Right,
+                (missing - Lag) * SFixMath.SineEaseBlendFloat(part, 0.5f));
         }
         else Rig.SetTouchIK(AnimIkFoot.None, default);
     }

@@ -15,6 +15,7 @@ sealed class MatchTape : IMatchInput, IDisposable
     readonly StreamWriter file;
     string line = "";
     int times;
+    bool isLost;
 
     public MatchTape(IMatchInput source, MatchSetup setup, string path)
     {
@@ -42,7 +43,16 @@ sealed class MatchTape : IMatchInput, IDisposable
 
     void WriteLine()
     {
-        if (times > 0) file.WriteLine($"{times} {line}");
+        if (times == 0 || isLost) return;
+        try { file.WriteLine($"{times} {line}"); }
+        catch (IOException fault) { Lose(fault); }
+    }
+
+    /// The disk is full. The match goes on without a record.
+    void Lose(IOException fault)
+    {
+        if (!isLost) Log.Warn($"This match can't be played again later: {fault.Message}");
+        isLost = true;
     }
 
     /// All that was played so far stands in the file.
@@ -51,13 +61,16 @@ sealed class MatchTape : IMatchInput, IDisposable
         WriteLine();
         times = 0;
         line = "";
-        file.Flush();
+        if (isLost) return;
+        try { file.Flush(); }
+        catch (IOException fault) { Lose(fault); }
     }
 
     public void Dispose()
     {
         Flush();
-        file.Dispose();
+        try { file.Dispose(); }
+        catch (IOException fault) { Lose(fault); }
     }
 }
 
@@ -77,7 +90,8 @@ sealed class RecordedMatch : IMatchInput
         try
         {
             if (lines.Length == 0) throw new FormatException("it is empty");
-            return new(JsonSerializer.Deserialize<MatchSetup>(lines[0])!, lines.Skip(1));
+            MatchSetup setup = JsonSerializer.Deserialize<MatchSetup>(lines[0]) ?? throw new FormatException("it names no match");
+            return new(setup, lines.Skip(1));
         }
         catch (Exception fault) when (fault is JsonException or FormatException or OverflowException)
         {
@@ -92,7 +106,7 @@ sealed class RecordedMatch : IMatchInput
         {
             int[] numbers = Array.ConvertAll(line.Split(' '), one => int.Parse(one, CultureInfo.InvariantCulture));
             // The program may have ended in the middle of a line.
-            if (numbers.Length == kNumbers) pieces.Add(numbers);
+            if (numbers.Length == kNumbers && numbers[0] > 0) pieces.Add(numbers);
         }
     }
 

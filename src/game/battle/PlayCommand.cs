@@ -34,8 +34,10 @@ static class PlayCommand
     }
 
     const string usage =
-        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] [--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
+        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] "
+        + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] "
+        + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
     public static int Run(string[] arguments)
@@ -133,7 +135,7 @@ static class PlayCommand
             (this.series, this.every) = (series, every);
             (this.seconds, this.moment, this.after, this.picture, this.report) = (seconds, moment, after, picture, report);
             if (moment == 0 && seconds == 0) this.seconds = 5;
-            Launch.WatchesFrameRate = !report;
+            Launch.WatchesFrameRate = !report && picture == null;
         }
 
         protected override void OnUpdate()
@@ -177,7 +179,8 @@ static class PlayCommand
                 }
                 (match, times) = (times, []);
                 Console.WriteLine(
-                    $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at {played.Options.TickRate} a second");
+                    $"match time: {played.GetMatchTimeMs()} ms in {Launch.Instance.Ticks} ticks at "
+                    + $"{played.Options.TickRate} a second");
                 if (picture != null) App.SavePicture(picture, _ => Clear());
                 else App.Post(Clear);
                 (moment, seconds) = (0, now + empty);
@@ -197,8 +200,10 @@ static class PlayCommand
         static void Print(string name, List<(double Tick, double Picture)> times) => Console.WriteLine(times.Count == 0
             ? $"{name}: no frame was drawn in time to be measured, give it more --seconds"
             : string.Create(CultureInfo.InvariantCulture,
-            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, {times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
-            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} for the picture"));
+            $"{name}: {times.Average(one => one.Tick + one.Picture):0.0} ms a frame on average, "
+            + $"{times.Max(one => one.Tick + one.Picture):0.0} at worst, {times.Count} frames; "
+            + $"half take less than {Half(times, one => one.Tick):0.0} for the tick and {Half(times, one => one.Picture):0.0} "
+            + $"for the picture"));
 
         static double Half(List<(double Tick, double Picture)> times, Func<(double Tick, double Picture), double> part) =>
             times.Select(part).Order().ElementAt(times.Count / 2);

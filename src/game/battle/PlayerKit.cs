@@ -59,7 +59,8 @@ static class PlayerKit
             {
                 if (!row.KeeperType.StartsWith("keeper", StringComparison.Ordinal)) continue;
                 string colour = ColourOf(row.KeeperType);
-                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt) || colour == ColourOf(OfficialShirt(home, away));
+                bool clashes = colour == ColourOf(home.Shirt) || colour == ColourOf(away.Shirt)
+                    || colour == ColourOf(OfficialShirt(home, away));
                 int faults = (clashes ? 4 : 0) + (colour == taken ? 2 : 0) + (row.KeeperType == team.KeeperShirt ? 0 : 1);
                 if (faults < least) (best, least) = (row, faults);
             }

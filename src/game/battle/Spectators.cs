@@ -32,13 +32,15 @@ public sealed class Spectators : Component
             float wanted = joy[side] > 0 ? 1 : joy[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
             mood[side] += (wanted - mood[side]) * Math.Min(1, App.Delta * (wanted > mood[side] ? 4 : 0.8f));
         }
-        Material.Global.Set("cheer", new Vector2(mood[0], mood[1]));
+        Material.Global.Set("cheer", new Vector2(mood[Host], mood[1 - Host]));
     }
+
+    static int Host => GameSettings.Instance.HostSide;
 
     void Dress(MatchSimulation match)
     {
         dressed = true;
-        foreach (var (side, name) in new[] { (0, "home_color"), (1, "away_color") })
+        foreach (var (side, name) in new[] { (Host, "home_color"), (1 - Host, "away_color") })
         {
             FloatColor shirt = match.GetTeam(side)!.GetTeamData().ShirtColor;
             Material.Global.Set(name, new Vector4(shirt.r, shirt.g, shirt.b, 1));

@@ -3,8 +3,8 @@ namespace Game;
 // The same person trains one of his men, and plays the match of an evening.
 sealed partial class Evening
 {
-    /// It comes after the fifth match, or after the next one when a scout's man is first.
-    const int untilTheSecondEvening = 7;
+    /// It comes after the fifth match; a scout's man is met before.
+    const int untilTheSecondEvening = 5;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 

@@ -12,6 +12,11 @@ sealed partial class Evening(Guest guest, string? meet)
         int matches = 0;
         do PlayLeagueMatch(++matches);
         while (!TakeScoutsMan() && matches < mostMatches);
+        if (IsEvening)
+        {
+            PlayEvening();
+            guest.OpenTab("Home");
+        }
         ChangeLineUp();
         if (meet != null) PlayFriend(meet);
         guest.Say(Summary());
@@ -103,10 +108,10 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         if (guest.Find("Card", "take") == null) return false;
         guest.Choose("Card", "take", "The scout's man");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null, "Home");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null || IsEvening, "Home");
         // With a full squad somebody would have to go for him.
         if (guest.Find("Squad", "men") != null) guest.OpenTab("Home");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Home");
         return true;
     }
 

@@ -6,7 +6,7 @@ namespace Game;
 /// Somebody who sees what is on the screen and has two hands.
 sealed partial class Guest(bool usesMouse, string? pictures)
 {
-    /// How many seconds he waits for something.
+    /// How many seconds he waits for something: of his own time and of the game's. On a busy machine that runs slowly.
     public double Patience { get; set; } = pictures == null ? 150 : 900;
 
     static readonly string[] arrows = ["Left", "Right", "Up", "Down"];
@@ -22,9 +22,10 @@ sealed partial class Guest(bool usesMouse, string? pictures)
 
     public void Until(Func<bool> comes, string what, Action? meanwhile = null)
     {
+        double begun = App.Now;
         for (long start = Stopwatch.GetTimestamp(); !comes();)
         {
-            if (Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
+            if (App.Now - begun > Patience && Stopwatch.GetElapsedTime(start).TotalSeconds > Patience)
                 throw new TimeoutException($"{what} did not come. On the screen: {Visible()}");
             meanwhile?.Invoke();
             Tick();

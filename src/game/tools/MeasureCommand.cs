@@ -126,7 +126,8 @@ static class MeasureCommand
         {
             double[] all = [.. Frames.Order()];
             return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: half take {all[all.Length / 2]:0.0} ms, "
-                + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, {all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
+                + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, "
+                + $"{all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
         }
     }
 }

@@ -64,7 +64,8 @@ static class OnlineCommand
         }
         Console.WriteLine($"Match {number + 1}: {goals[0]}-{goals[1]}{(report.over ? "" : ", which does not count")}. "
             + $"An own order is seen after {report.answer} ms, at worst one in twenty after {report.late}. "
-            + $"{report.guesses} guesses a second, {report.taken} taken back. {game.Compared} moments compared, {game.Differences} differ.");
+            + $"{report.guesses} guesses a second, {report.taken} taken back. {game.Compared} moments compared, "
+            + $"{game.Differences} differ.");
     }
 
     static Wishes? Read(string[] arguments)

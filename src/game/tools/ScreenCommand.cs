@@ -147,6 +147,8 @@ static class ScreenCommand
         times.Sort();
         ticks.Sort();
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"half of the frames take less than {times[times.Count / 2]:0.0} ms, a tenth {times[times.Count / 10]:0.0}, the worst {times[^1]:0.0}; {ticks[ticks.Count / 2]:0.0} of it before drawing; {work:0.0} ms of work on all cores for each"));
+            $"half of the frames take less than {times[times.Count / 2]:0.0} ms, a tenth {times[times.Count / 10]:0.0}, the "
+            + $"worst {times[^1]:0.0}; {ticks[ticks.Count / 2]:0.0} of it before drawing; {work:0.0} ms of work on all "
+            + $"cores for each"));
     }
 }

@@ -121,7 +121,8 @@ static class SimulateCommand
                 case "--away" when value != "": wishes = wishes with { Away = value }; break;
                 default:
                     Console.Error.WriteLine($"{name} {value} is not understood. "
-                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] [--start penalty|corner|freekick|throwin|goalkick] [--json]");
+                        + "./play simulate [--matches N] [--seed S] [--home FILE] [--away FILE] [--undo 1..9] "
+                        + "[--start penalty|corner|freekick|throwin|goalkick] [--json]");
                     return null;
             }
         }

@@ -134,10 +134,12 @@ public sealed class KeyGuide
     /// Everything, in three columns.
     public void ShowAll(Widget panel)
     {
-        Column(0, "Always", [.. Always.Select(one => (KeyFor(one.Button), one.Text)), (Input.HasPad ? "Back" : "Tab", "Coach1")]);
-        Column(1, "WithBall", [.. attack[..4].Select(one => (KeyFor(one.Button), one.Text))]);
-        Column(2, "WithoutBall", [.. allDefence.Select(one => (KeyFor(one.Button), one.Text))]);
+        Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
+            (Input.HasPad ? "Back" : "Tab", "Coach1")]);
+        Column(1, "WithBall", [.. attack[..4].Select(Of)]);
+        Column(2, "WithoutBall", [.. allDefence.Select(Of)]);
 
+        (string, string) Of((ButtonFunction Button, string Text) one) => (KeyFor(one.Button), one.Text);
         void Column(int place, string title, (string Key, string Text)[] keys)
         {
             const float width = 230, top = 76, line = 42;

@@ -37,6 +37,11 @@ public static class LTLocalization
     /// A sentence of a script or a story: as it stands there, or as the player's language has it.
     public static string Say(string sentence) => textData?.GetValueOrDefault(sentence) ?? sentence;
 
+    /// What a server says to everybody stands there in English, below a line of dashes in Chinese: the player's half of it.
+    public static string Half(string text) =>
+        text.ReplaceLineEndings("\n").Split("\n----\n") is [string first, string second]
+            ? (languageName == usual ? first : second).Trim() : text;
+
     /// Every key is unknown until the next Init.
     public static void Clear()
     {
@@ -55,8 +60,9 @@ public static class LTLocalization
             string line = row.TrimEnd('\r').Replace('^', '\n');
             if (line is "" or " ") continue;
             string[] parts = line.Split(',');
-            if (parts.Length < 2 || !read.TryAdd(parts[0], parts[1].Replace(';', ',')))
-                Log.Error($"多语言表{language}第{number}行报错! {(parts.Length < 2 ? "There is no comma between key and text." : $"\"{parts[0]}\" stands there twice.")}");
+            string? fault = parts.Length < 2 ? "There is no comma between key and text."
+                : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"\"{parts[0]}\" stands there twice.";
+            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}");
         }
         return read;
     }

@@ -168,6 +168,7 @@ public sealed class LeagueMap : Component
     const int settled = 30, few = 3;
     Vector3 last;
     int quiet;
+    long pictures;
 
     /// Something on the map has changed.
     public void Refresh() => quiet = Math.Min(quiet, settled - few);
@@ -177,7 +178,10 @@ public sealed class LeagueMap : Component
     protected override void OnUpdate()
     {
         if (mapCamera.Alive() is not { Target: not null } camera || player.Alive() is not { } marker) return;
-        quiet = marker.Position == last ? quiet + 1 : 0;
+        // A machine that is late leaves out pictures: those ticks show nothing.
+        if (marker.Position != last) quiet = 0;
+        else if (pictures != App.Pictures || !App.HasWindow) quiet++;
+        pictures = App.Pictures;
         last = marker.Position;
         camera.Enabled = quiet < settled;
     }

@@ -180,11 +180,12 @@ public sealed partial class MatchPanelView
     }
 
     /// Who has run off the pitch stands at its edge.
-    static Vector2 OnRadar(FixVector3 position)
+    Vector2 OnRadar(FixVector3 position)
     {
         const float edge = 2;
+        float scale = radarMiddle.Y / (float)match!.Defines.pitchHalfH;
         Vector3 metres = position.ToFloatVector();
-        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * radarScale, new(edge),
+        return Vector2.Clamp(radarMiddle + new Vector2(metres.X, -metres.Y) * scale, new(edge),
             2 * radarMiddle - new Vector2(edge));
     }
 

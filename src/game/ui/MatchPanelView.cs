@@ -6,7 +6,6 @@ namespace Game;
 /// pause and result.
 public sealed partial class MatchPanelView : LuaFramework.View
 {
-    const float radarScale = 2.045f;
     static readonly Vector2 radarMiddle = new(107, 67.5f);
 
     public static MatchPanelView? Instance { get; private set; }
@@ -84,7 +83,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         InitRadar();
         InitGrass(match);
         InitHeadBars(match);
-        if (match.GetMatchClock() > 0) ScoreBoardController.Name = "small";
+        if (match.GetMatchTimeMs() > 0) ScoreBoardController.Name = "small";
     }
 
     /// League matches begin with nothing each, whatever somebody has left in the counters.

@@ -13,7 +13,6 @@ public sealed partial class GameDefines
     public const int kExternalControllerDelayTime = 300;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
-    /// How many steps back the computer's players can look.
 
     // Running, in m/s
     public static readonly SFix kIdleVelocity = SFix.FromInt(0);

@@ -15,7 +15,7 @@ public sealed partial class MatchSimulation
     public ulong GetMatchClock() => runningTime;
     int ILineUpMatch.MatchTimeSpeed => Defines.kMatchTimeSpeed;
     int ILineUpMatch.MatchSeconds => Defines.kMatchTotalTimeSec;
-    /// The shown match time: starts at its period's start and runs on. Was GetRunningClock.
+    /// The shown match time: starts at its period's start and runs on.
     public ulong GetRunningClock() => matchClock;
     public ulong GetHistoryBaseTime() => historyBaseTime;
     public int MatchTimeSpeed => Defines.kMatchTimeSpeed;
@@ -26,17 +26,15 @@ public sealed partial class MatchSimulation
     /// Until the ball has been kicked: play resumes at the beginning of the step with the touch.
     public bool IsTaking(SetPieceType kind) => setPieceType == kind && (playStopped || historyBaseTime == stepClock);
     public bool IsClockRunning() => ballInPlay && !playStopped;
-    /// Was the "hold flag".
     public bool IsBallInPlay() => ballInPlay;
     public void SetBallInPlay() => ballInPlay = true;
     public void SetBallOutOfPlay() => ballInPlay = false;
     public bool IsInputEnabled() => inputEnabled;
     public void EnableInput() => inputEnabled = true;
     public void DisableInput() => inputEnabled = false;
-    /// A goal was scored and play has not begun again. Was GetRestartFlag.
+    /// A goal was scored and play has not begun again.
     public bool IsGoalScored() => goalScored;
     public bool IsBallInGoal() => ballInGoal;
-    /// Was GetSecondaryFlag.
     public bool IsOnline() => Options.IsOnline;
     public bool IsPlayback() => isPlayback;
     public bool IsGameOver() => gameOver;

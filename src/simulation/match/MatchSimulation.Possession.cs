@@ -7,7 +7,6 @@ public sealed partial class MatchSimulation
     public MatchPlayer? GetPossessionPlayer() => ballOwner;
     /// Has the ball in his hands.
     public MatchPlayer? GetHolder() => ballHolder;
-    /// Was SetBallHolder.
     public void SetHolder(MatchPlayer? player) => ballHolder = player;
     public void SetLastPasser(MatchPlayer? player) => lastPasser = player;
     public int GetPossessionTeamIndex() => possessionSide;

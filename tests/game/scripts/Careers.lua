@@ -105,7 +105,7 @@ end
 
 -- So many careers; gives back how many went up within three seasons, titles for each, and the mean strength at the end.
 function Careers.Play(careers, seasons)
-    local risen, titles, strength, bytes = 0, 0, 0, 0
+    local risen, titles, strength = 0, 0, 0
     for career = 1, careers do
         Careers.career = career
         local draw = Draw.New(career, 77)
@@ -132,7 +132,7 @@ function Careers.Course(career, seasons)
     local draw, lines = Draw.New(career, 77), {}
     Club.Found { slot = 9 + career % 8, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = career }
     for season = 1, seasons do
-        local before, known, took, points, cups = LineUp.Strength(), {}, 0, 0, 0
+        local before, known, took, cups = LineUp.Strength(), {}, 0, 0
         for _, man in ipairs(Club.now.men) do known[man.id] = true end
         local league, mean = Club.now.season.league, Season.Mean()
         while not Season.Over() do

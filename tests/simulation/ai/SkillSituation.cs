@@ -59,13 +59,15 @@ sealed class SkillSituation
         .Select(signal => signal.Text)];
 
     public static string Event(MatchEventKind kind, string content = "", MatchEventKind leadsTo = MatchEventKind.None) =>
-        $"<Event ID='{(int)kind}' Name='{kind}' Comment=''><PreEvent PreEvent='1'/><OutEvent OutEvent='{(int)leadsTo}'/>{content}</Event>";
+        $"<Event ID='{(int)kind}' Name='{kind}' Comment=''><PreEvent PreEvent='1'/><OutEvent "
+        + $"OutEvent='{(int)leadsTo}'/>{content}</Event>";
 
     public static string If(SkillConditionType kind, string values = "") =>
         $"<Condition ID='{(int)kind}' Name='' Comment='' Color='0,0,0' StrValue='{values}'/>";
 
     public static string Do(SkillBehaviourKind kind, string values = "", string value1 = "", string value2 = "") =>
-        $"<Action ID='{(int)kind}' Name='{kind}' Comment='' Color='0,0,0' ActionValue='{values}' Value1='{value1}' Value2='{value2}'/>";
+        $"<Action ID='{(int)kind}' Name='{kind}' Comment='' Color='0,0,0' ActionValue='{values}' Value1='{value1}' "
+        + $"Value2='{value2}'/>";
 
     public static string Say(string text) => Do(SkillBehaviourKind.ShowPerfectUI, text);
 }

@@ -125,7 +125,7 @@ public class MatchSimulationTests
     [Fact]
     public void AGoalOfNobodyStillCounts()
     {
-        // The server's notice used to read the scorer who wasn't there.
+        // The server's notice has no scorer to read.
         var match = ShootAtGoal(m => { }, o => o with { IsOnline = true });
         Assert.Equal(1, match.GetTeamStat(0));
         var call = match.TakeSignals().Last(signal => signal.Text2 == "MatchGoalNotify");

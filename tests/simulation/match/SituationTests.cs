@@ -25,7 +25,7 @@ public sealed class SituationTests
         return match;
     }
 
-    /// He used to fight for the ball that lay at his feet, and kicked it three metres away.
+    /// He does not fight for the ball that lies at his feet.
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]

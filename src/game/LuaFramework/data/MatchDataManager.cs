@@ -19,8 +19,6 @@ public sealed class MatchDataManager : Manager
     MatchStatistics Data =>
         matchData ?? throw new InvalidOperationException("No sides have been given yet: InitMatchTeamData comes first.");
 
-    static MatchStatistics Empty() => new(new TeamData(Tables), new TeamData(Tables));
-
     public void InitMatchTeamData(ScriptTable myTeam, ScriptTable oppoTeam)
     {
         int mine = myTeam.Get<int>("Side"), other = oppoTeam.Get<int>("Side");

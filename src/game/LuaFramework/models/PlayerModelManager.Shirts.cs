@@ -31,14 +31,13 @@ public sealed partial class PlayerModelManager
         Camera camera = place.Need<Camera>("camera");
         Texture picture = new(shirtSide, shirtSide) { Samples = 4, Repeats = false };
         (camera.Only, camera.Height, camera.Target, camera.Node.Position) = (place, shirtHeight, picture, new(0, shirtMiddle, 3));
-        // It has been drawn by then.
         camera.Run(Leave());
         return shirts[(shirtID, isGK, number, name)] = picture;
 
         IEnumerator<Wait> Leave()
         {
-            yield return Wait.Frame;
-            yield return Wait.Frame;
+            // A machine that is late leaves out pictures, and his must not be one of them.
+            for (long drawn = App.Pictures + 2; App.HasWindow && App.Pictures < drawn;) yield return Wait.Frame;
             place.Destroy();
         }
     }

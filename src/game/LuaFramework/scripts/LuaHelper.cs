@@ -50,7 +50,7 @@ public static class LuaHelper
         {
             Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
             yield return answer;
-            read(answer.IsCompletedSuccessfully ? answer.Result.Trim() : "");
+            read(answer.IsCompletedSuccessfully ? LTLocalization.Half(answer.Result.Trim()) : "");
         }
     }
 

@@ -98,11 +98,14 @@ public sealed partial class ScriptEngine
                 Push(state, type.IsEnum ? constant.Name : constant.GetRawConstantValue());
                 return 2;
             }
-            if (AccessTo(member, type) is { } access && access.Static == ofClass) return PushProperty(state, type, called, access);
+            // What belongs to the class its objects have, too.
+            if (AccessTo(member, type) is { } access && (access.Static || !ofClass))
+                return PushProperty(state, type, called, access);
         }
         MemberInfo? near = type.GetMembers(Anything)
             .FirstOrDefault(one => one.Name.Equals(name, StringComparison.OrdinalIgnoreCase));
-        return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{(near != null && near.Name != name ? $", but \"{near.Name}\"" : "")}.");
+        string other = near != null && near.Name != name ? $", but \"{near.Name}\"" : "";
+        return Fault($"{ScriptClasses.NameOf(type)} has no \"{name}\"{other}.");
 
         int Fault(string text)
         {
@@ -145,11 +148,11 @@ public sealed partial class ScriptEngine
         Action<object?, object?>? write = it.Set
             ?? (it.Get != null && !it.Kind.IsArray && it.Kind.IsAssignableTo(typeof(IList)) ? Fill : null);
         if (write == null) PushNil(state);
-        else PushCall(state, (from, _) =>
+        else PushCall(state, (from, given) =>
         {
             string why = "";
             object? self = it.Static ? null : Self(from, type, called);
-            if (!TryRead(from, it.Static ? 1 : 2, it.Kind, false, out object? value, ref why))
+            if (!TryRead(from, given, it.Kind, false, out object? value, ref why))
                 throw new ScriptException($"{called}: {why}.");
             write(self, value);
             return 0;

@@ -54,7 +54,8 @@ public sealed partial class ScriptEngine
         if (files(name) is not { } file) return false;
         if (loading.Contains(name))
             throw new ScriptException(
-                $"{string.Join(", ", loading.SkipWhile(one => one != name))} need each other while they load. Name them inside functions.");
+                $"{string.Join(", ", loading.SkipWhile(one => one != name))} need each other while they load. Name them "
+                + "inside functions.");
         loading.Add(name);
         try
         {

@@ -91,7 +91,9 @@ public sealed partial class ScriptEngine
         if (!copierOf.TryGetValue(type, out int number))
         {
             bool bare =
-                !(bool)typeof(RuntimeHelpers).GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type).Invoke(null, null)!;
+                !(bool)typeof(RuntimeHelpers)
+                    .GetMethod(nameof(RuntimeHelpers.IsReferenceOrContainsReferences))!.MakeGenericMethod(type)
+                    .Invoke(null, null)!;
             if (bare) copiers.Add((Copier)Activator.CreateInstance(typeof(Copier<>).MakeGenericType(type))!);
             copierOf[type] = number = bare ? copiers.Count - 1 : -1;
         }

@@ -43,12 +43,19 @@ public sealed class SoundManager : Manager
     {
         // What has just begun is not begun again.
         if (!CanPlayBackSound() || (audioChange.target == 0 ? audioChange.willPlay : nowPlay) == path) return;
-        SetAudioChange(VOLUME, 0, path);
+        FadeOut(path);
     }
 
     public void CloseBacksound()
     {
-        if (CanPlayBackSound() && audio.Sound != null) SetAudioChange(VOLUME, 0, "");
+        if (CanPlayBackSound() && audio.Sound != null) FadeOut("");
+    }
+
+    /// What is still fading in goes back from where it is.
+    void FadeOut(string next)
+    {
+        if (audioChange.target == VOLUME) audioChange.during = MathF.Max(0, audioChange.time - audioChange.during);
+        SetAudioChange(VOLUME, 0, next);
     }
 
     /// Also what was about to begin.

@@ -56,7 +56,8 @@ public static partial class Util
         }]);
 
     /// In which of its five parts a bar is; 0 again when it is full.
-    public static int GetStage(float value) => Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
+    public static int GetStage(float value) =>
+        Math.Max(0, Array.FindLastIndex(StageValue, start => start <= value)) % (StageValue.Length - 1);
 
     public static string GetSize(float kilobytes) => kilobytes < 1 << 20
         ? (kilobytes / 1024).ToString("0.00", CultureInfo.InvariantCulture) + "MB"

@@ -26,7 +26,8 @@ public sealed class HomeBanner : Component
     void Dress(MatchSimulation match)
     {
         dressed = true;
-        string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(match.GetTeam(0)!.GetTeamData().Icon)?.Pic;
+        int icon = match.GetTeam(GameSettings.Instance.HostSide)!.GetTeamData().Icon;
+        string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(icon)?.Pic;
         if (Assets.Has<Texture>(crest)) cloth.Material.Set("crest", Assets.Load<Texture>(crest));
     }
 }

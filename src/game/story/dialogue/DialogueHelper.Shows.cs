@@ -129,6 +129,8 @@ partial class DialogueHelper
             return null;
         }
         card.Alive()?.Destroy();
+        // It may be darker than the stage: what is said stays in front.
+        if (Node.Find<Node>("talk") is { } talk) made.Index = talk.Index;
         if (made.Motions?.Names.Contains("in") == true) made.Play("in");
         return card = made;
     }

@@ -109,7 +109,7 @@ partial class LoginPanelView
         UIManager?.CloseWait(wait);
         if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text)
         {
-            show(text);
+            show(LTLocalization.Half(text));
             yield break;
         }
         Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");

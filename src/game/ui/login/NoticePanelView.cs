@@ -79,7 +79,7 @@ public sealed class NoticePanelView : View
     {
         int from = text.IndexOf($"<{tag}>", StringComparison.Ordinal) + tag.Length + 2,
             to = text.IndexOf($"</{tag}>", StringComparison.Ordinal);
-        return from < tag.Length + 2 || to < from ? "" : text[from..to];
+        return from < tag.Length + 2 || to < from ? "" : LTLocalization.Half(text[from..to]);
     }
 
     void RenderNoticeItem(int index, Widget item)

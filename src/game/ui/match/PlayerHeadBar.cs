@@ -253,7 +253,8 @@ public sealed class PlayerHeadBar
             (letter.Value, word.Value) = tip;
             float wide = Math.Max(cap, KeyGuide.Measure(letter) + 16);
             letter.Size =
-                box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size = box.Node.Need<Image>("shade").Size = new(wide, cap);
+                box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size =
+                    box.Node.Need<Image>("shade").Size = new(wide, cap);
             word.At = new(wide + gap, 0);
             box.Size = new(tip.Word == "" ? wide : wide + gap + KeyGuide.Measure(word), cap);
         }

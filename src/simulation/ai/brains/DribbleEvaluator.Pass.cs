@@ -45,7 +45,8 @@ public static partial class DribbleEvaluator
         else
         {
             motion.receiver = forcedReceiver;
-            if (forcedReceiver != null) target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
+            if (forcedReceiver != null)
+                target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
             else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
             aim = aim.WithX(SFixMath.ClampLong(aim.x, -defines.pitchHalfWL, defines.pitchHalfWL));
         }
@@ -70,7 +71,9 @@ public static partial class DribbleEvaluator
         // Aim and receiver cancel out.
         if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
         direction = direction.Normalized();
-        SFix length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
+        SFix length =
+            (SFix.FromInt(toReceiver.Magnitude()) * autoPower
+                + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
         // High balls carry a quarter further than they are meant to.
         ComputeKick(action, command, isLob ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);

@@ -51,11 +51,13 @@ public sealed partial class TeamPositioning
     /// In the own half, outside the circle, and never quite the same.
     FixVector3 GetKickOffPlace(MatchPlayer player, bool awarded)
     {
-        const long circle = 98000, offLine = 5000;
+        const long circle = 98000, offLine = 5000, aside = 30000;
         long side = DefendedSide;
         var slot = FixVector3.FromSVector3(player.GetFormationEntry().position);
         var place = FixVector3.Scale(slot, new(-side * HalfLength * 5 / 10, -side * HalfWidth * (awarded ? 9 : 6) / 10, 0));
         long y = place.y + (long)(match.Random.RandomFixRange(-2, 2) * 10000);
+        // The few on a small pitch all have the middle to themselves: two would stand in one place.
+        if (match.Options.IsSmallPitch) y += player.GetPlayerIndex() % 2 == 0 ? aside : -aside;
         long depth = Math.Max((place.x / 2 + HalfLength / 5 * side) * side, offLine);
         place = new(depth * side, y, 0);
         return place.Magnitude() < circle ? place.NormalizedOr(new(10000 * side, 0, 0)) * new SFix(98, 10) : place;

@@ -4,6 +4,8 @@ namespace Simulation;
 public sealed partial class TeamPositioning
 {
     static readonly SFix wallDistance = new(915, 100);
+    /// A free kick from further away needs no wall.
+    const long wallReach = 400000;
 
     /// The formation is spread between these ends and sides. Then a line across the pitch, a line along it and a point draw the
     /// players near them.
@@ -72,17 +74,32 @@ public sealed partial class TeamPositioning
             focus = ball,
             focusPull = SFix.kDotFour,
         });
-        return awarded ? KeepAway(place, ball, 88000, new SFix(85, 10)) : KeepAway(place, ball, 91500, wallDistance);
+        return awarded
+            ? StepOutOfWall(KeepAway(place, ball, 88000, new SFix(85, 10)), ball)
+            : KeepAway(place, ball, 91500, wallDistance);
+    }
+
+    /// Nobody of the taker's side stands among the men between ball and goal.
+    FixVector3 StepOutOfWall(FixVector3 place, FixVector3 ball)
+    {
+        const long behind = 115000, halfWidth = 40000;
+        var toGoal = new FixVector3(-DefendedSide * HalfLength, 0, 0) - ball;
+        if (toGoal.Magnitude() >= wallReach) return place;
+        var way = toGoal.NormalizedOr(default);
+        var aside = new FixVector3(-way.y, way.x, 0);
+        long along = FixVector3.Dot(place - ball, way), off = FixVector3.Dot(place - ball, aside);
+        if (along < 0 || along > behind || Math.Abs(off) > halfWidth) return place;
+        return place + aside * (off < 0 ? -4 : 4);
     }
 
     /// Between ball and goal, the more men the nearer.
     void BuildWall(FixVector3 ball)
     {
-        const long tooFar = 400000, far = 280000, near = 220000, beside = 160000;
+        const long far = 280000, near = 220000, beside = 160000;
         const long shoulder = 700;
         var toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - ball;
         long distance = toGoal.Magnitude();
-        if (distance >= tooFar) return;
+        if (distance >= wallReach) return;
         int size = distance > far || HalfLength - beside < Math.Abs(ball.x) ? 3 : distance > near ? 5 : 6;
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, ball, false, runCandidates, size);

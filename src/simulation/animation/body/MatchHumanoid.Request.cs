@@ -334,31 +334,7 @@ public partial class MatchHumanoid
         query.useBallDirection = kicks;
         if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);
 
-        if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0)
-        {
-            query.useGait = query.useEndGait = true;
-            query.gait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
-            query.endGait = Gait.Sprint;
-            command.desiredVelocity = GameDefines.kSprintVelocity;
-        }
-        else if ((command.specialMoves & SpecialMoveCommand.CrossOver) == 0)
-        {
-            query.useGait = true;
-            query.gait = currentAnim.frame > running.GetFrameCount() / 2
-                ? (Gait)AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
-                : motion.gait;
-        }
-        query.excludeSprint = owner.GetAuxState();
-        if (query.gait == Gait.Dribble && action != PlayerActionType.Movement)
-            query.gait = action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
-
-        query.exactGait = action is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.FakeShot;
-        if (!query.exactGait && action != PlayerActionType.Deflect)
-        {
-            query.strictIdleStart = true;
-            query.noSprintFromDribble = query.bracketStartSpeed = action is not (PlayerActionType.ShortPass
-                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot);
-        }
+        AskForGait(command);
         query.useDirection = true;
         query.direction = motion.snappedLocalFacing;
         query.strictDirection = action == PlayerActionType.Movement;
@@ -384,6 +360,39 @@ public partial class MatchHumanoid
         if (holdsBall) query.incomingRetainState = running.Info.outgoingRetainState;
         if (command.hasSpecialVar1) query.specialVar1 = command.specialVar1;
         if (command.hasSpecialVar2) query.specialVar2 = command.specialVar2;
+    }
+
+    /// How fast the clip has to begin and to end; who dribbles with power also runs on at a sprint.
+    void AskForGait(PlayerCommand command)
+    {
+        PlayerActionType action = command.actionType;
+        AnimClip running = currentAnim.anim;
+        PlayerDecisionFlags query = clipQuery;
+        if ((command.specialMoves & SpecialMoveCommand.PowerDribble) != 0)
+        {
+            query.useGait = query.useEndGait = true;
+            query.gait = AnimationLibrary.GetSpeedClassA(running.GetEndSpeed());
+            query.endGait = Gait.Sprint;
+            command.desiredVelocity = GameDefines.kSprintVelocity;
+        }
+        else if ((command.specialMoves & SpecialMoveCommand.CrossOver) == 0)
+        {
+            query.useGait = true;
+            query.gait = currentAnim.frame > running.GetFrameCount() / 2
+                ? (Gait)AnimationLibrary.GetSpeedBand(running.GetEndSpeedRaw())
+                : motion.gait;
+        }
+        query.excludeSprint = GetPlayer().GetAuxState();
+        if (query.gait == Gait.Dribble && action != PlayerActionType.Movement)
+            query.gait = action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
+
+        query.exactGait = action is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.FakeShot;
+        if (!query.exactGait && action != PlayerActionType.Deflect)
+        {
+            query.strictIdleStart = true;
+            query.noSprintFromDribble = query.bracketStartSpeed = action is not (PlayerActionType.ShortPass
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot);
+        }
         if (running.Info.outgoingSpecialState != "") query.gait = Gait.Idle;
     }
 }

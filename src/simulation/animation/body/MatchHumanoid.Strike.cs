@@ -136,7 +136,7 @@ public partial class MatchHumanoid
         bool isHigh = action is PlayerActionType.HighPass or PlayerActionType.CrossPass;
 
         FixVector3 target = DribbleEvaluator.EvaluatePassTarget(owner, command.specialMoves, action, kick, kick.receiver, false);
-        ComputePass(out FixVector3 velocity, out SFix curl);
+        FixVector3 velocity = ComputePass(kick, action, ballNow, out SFix curl);
         SFix backSpin = SFix.Clamp((SFix)velocity.Magnitude() / 10000, 0, 15)
             * (action == PlayerActionType.HighPass ? new SFix(-5, 10) : new SFix(-4, 10));
         FixVector3 way = velocity.NormalizedOr(FixVector3.Zero);
@@ -157,7 +157,9 @@ public partial class MatchHumanoid
         if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
         else owner.GetAiController()?.CancelUserCommand();
         if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        if (kick.receiver != null && !isHigh) team.SetFirstToBallOverride(kick.receiver);
+        // For most high balls several go; a person's lob is for one.
+        bool isForOne = !isHigh || action == PlayerActionType.HighPass && owner.HeldBySlot;
+        if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
         bool leads = match.GetPossessionTeamLeadPlayer() == owner;
         NotifySkill();
         team.TakeBall(owner, currentAnim, IntentOfClip());
@@ -168,34 +170,35 @@ public partial class MatchHumanoid
             team.RequestReselect();
         }
         if (leads) owner.CompleteDribble();
+    }
 
-        void ComputePass(out FixVector3 result, out SFix turn)
+    /// The ball's way as he means it with his own errors, and how much it turns about itself.
+    FixVector3 ComputePass(PlayerPairMotion kick, PlayerActionType action, FixVector3 ballNow, out SFix curl)
+    {
+        SFix power = kick.kickPower;
+        if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
+            power *= SFix.kHalf;
+        else if (IsCornerOfComputer()) power *= SFix.kDotEight;
+
+        SFix basePower = SFix.kOneFourth;
+        if (action == PlayerActionType.ShortPass)
         {
-            SFix power = kick.kickPower;
-            if (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.ChipShot)
-                power *= SFix.kHalf;
-            else if (IsCornerOfComputer()) power *= SFix.kDotEight;
-
-            SFix basePower = SFix.kOneFourth;
-            if (action == PlayerActionType.ShortPass)
-            {
-                long teamPower = team.GetTeamData().TeamPower;
-                basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
-                if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
-            }
-            result = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
-            if (ballNow.z > 15000) result = Damp(result, SFix.kDotSeven);
-            else if (ballNow.z > 3000) result = Damp(result, SFix.kDotEight);
-            result = ApplyKickErrors(result, action);
-
-            turn = SFix.kZero;
-            if (!isHigh) return;
-            turn = result.AngleTo(motion.facing) / SFix.kPi;
-            if (SFix.Abs(turn) > SFix.kHalf) turn = (1 - SFix.Abs(turn)) * SFixMath.Sign(turn);
-            if (action == PlayerActionType.HighPass) turn *= SFix.kDotTwo;
-            SFix hard = SFixMath.InverseLerp((SFix)result.Magnitude() / 10000, 0, 70);
-            result = result.RotateXY(turn * (SFix.kDotFour + SFix.kDotSix * hard));
+            long teamPower = team.GetTeamData().TeamPower;
+            basePower += SFix.kDotOne * SFixMath.InverseLerpLong(teamPower / 10000, 1, 30);
+            if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
         }
+        FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
+        if (ballNow.z > 15000) velocity = Damp(velocity, SFix.kDotSeven);
+        else if (ballNow.z > 3000) velocity = Damp(velocity, SFix.kDotEight);
+        velocity = ApplyKickErrors(velocity, action);
+
+        curl = SFix.kZero;
+        if (action is not (PlayerActionType.HighPass or PlayerActionType.CrossPass)) return velocity;
+        curl = velocity.AngleTo(motion.facing) / SFix.kPi;
+        if (SFix.Abs(curl) > SFix.kHalf) curl = (1 - SFix.Abs(curl)) * SFixMath.Sign(curl);
+        if (action == PlayerActionType.HighPass) curl *= SFix.kDotTwo;
+        SFix hard = SFixMath.InverseLerp((SFix)velocity.Magnitude() / 10000, 0, 70);
+        return velocity.RotateXY(curl * (SFix.kDotFour + SFix.kDotSix * hard));
 
         static FixVector3 Damp(FixVector3 v, SFix factor) => (v * factor).WithZ((long)((SFix)v.z * factor * SFix.kDotThree));
     }

@@ -51,9 +51,7 @@ public sealed partial class AnimClip
         int next = frame <= 0 ? 0 : FirstAtOrAfter(frames, frame);
         if (next == 0 || next == count || frame >= frameCount)
         {
-            next = Math.Min(next, count - 1);
-            if (wantRotation) rotation = track.RotationAt(next);
-            if (wantPosition) position = track.PositionAt(next);
+            Hold(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
             return;
         }
         int gap = frames[next] - frames[next - 1];
@@ -84,9 +82,7 @@ public sealed partial class AnimClip
         int next = timeMs <= 0 ? 0 : FirstAtOrAfter(frames, (int)((timeMs.rawValue + rawPerFrame - 1) / rawPerFrame));
         if (next == 0 || next == count || atEnd)
         {
-            next = Math.Min(next, count - 1);
-            if (wantRotation) rotation = track.RotationAt(next);
-            if (wantPosition) position = track.PositionAt(next);
+            Hold(track, Math.Min(next, count - 1), ref rotation, ref position, wantRotation, wantPosition);
             return;
         }
         int gap = (frames[next] - frames[next - 1]) * msPerFrame;
@@ -106,6 +102,14 @@ public sealed partial class AnimClip
     /// so the weights may add up to 10001.
     static FixVector3 Mix(AnimClipTrack track, int next, int since, int left) =>
         (track.PositionAt(next - 1) * (10000 - since) + track.PositionAt(next) * (10000 - left)) / 10000;
+
+    /// As it is at that key.
+    static void Hold(AnimClipTrack track, int key, ref FixQuaternion rotation, ref FixVector3 position, bool wantRotation,
+        bool wantPosition)
+    {
+        if (wantRotation) rotation = track.RotationAt(key);
+        if (wantPosition) position = track.PositionAt(key);
+    }
 
     /// The last two keys go on as they did.
     static void Extrapolate(AnimClipTrack track, SFix t, ref FixQuaternion rotation, ref FixVector3 position,

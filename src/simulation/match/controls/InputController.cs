@@ -260,10 +260,7 @@ public class InputController : Undoable
                 joystick = aim;
                 break;
             case ECameraMove.follow:
-                var from = team.GetActiveSlotPlayer()?.GetPosition()
-                    ?? ball + (ball - new FixVector3(side * match.Defines.pitchHalfWL, 0, 0)).NormalizedOr(default);
-                if (!rests) aim = TurnTowards(ball + new FixVector3(side * 10000, 0, 0) - from);
-                joystick = aim;
+                joystick = side > 0 ? new FixVector3(stick.y, -stick.x, 0) : new FixVector3(-stick.y, stick.x, 0);
                 break;
         }
     }

@@ -54,11 +54,11 @@ public abstract class MatchPlayerBase : Undoable
 
     public HumanoidBase GetBody() => body;
     public FixVector3 GetPosition() => body.GetPosition();
-    /// Unit direction of travel. Was GetFacing.
+    /// Unit direction of travel.
     public FixVector3 GetRunDirection() => body.GetRunDirection();
     /// Per second.
     public FixVector3 GetVelocity() => body.GetVelocity();
-    /// Unit direction in which the body looks. Was GetStateVectorC.
+    /// Unit direction in which the body looks.
     public FixVector3 GetLookDirection() => body.GetLookDirection();
     public SVector3 GetPositionSVector() => GetPosition().ToSVector3();
     public SVector3 GetRunDirectionSVector() => GetRunDirection().ToSVector3();
@@ -158,7 +158,7 @@ public abstract class MatchPlayerBase : Undoable
     public void SetStampTime(ulong time) => stampTime = time;
     public FixVector3 GetCrossRunTarget() => crossRunTarget;
     public void SetCrossRunTarget(FixVector3 point) => crossRunTarget = point;
-    /// Added to where he believes the ball to be. Was GetMoveTarget.
+    /// Added to where he believes the ball to be.
     public FixVector3 GetSightError() => sightError;
 
     // Life

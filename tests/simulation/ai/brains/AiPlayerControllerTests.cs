@@ -175,7 +175,7 @@ public class AiPlayerControllerTests
         Assert.Equal(80000, controller.ChooseRunSpeed(200000));
     }
 
-    /// Their places shift in every step; whoever followed at once stopped and set off again every few seconds.
+    /// Their places shift in every step: they must not follow at once.
     [Fact]
     public void PlayersWithoutTheBallDoNotStopAndGoAllTheTime()
     {

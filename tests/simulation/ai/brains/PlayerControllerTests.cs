@@ -41,7 +41,7 @@ public class PlayerControllerTests
         Assert.Equal(SFix.kZero, probe.GetTakeOverFade());
     }
 
-    /// A ball that lies still was rated like the hardest shot.
+    /// A ball that lies still is no hard shot.
     [Fact]
     public void ATiredKeeperPicksUpADeadBall()
     {

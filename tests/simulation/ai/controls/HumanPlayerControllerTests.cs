@@ -178,6 +178,22 @@ public class HumanPlayerControllerTests
         Assert.InRange(target.y, 130000, 150000);
     }
 
+    /// A tap is weak, and arrow keys know eight directions.
+    [Fact]
+    public void ALobIsForTheManWhoIsMeantNotForThePointAimedAt()
+    {
+        const long metre = 10000;
+        MatchPlayer receiver = match.GetTeam(0)!.GetPlayers().First(one => one != player && !one.IsGoalkeeper());
+        receiver.PlaceAndFace(player.GetPosition() + new FixVector3(15 * metre, 6 * metre, 0), FixVector3.UnitX);
+        var kick = new PlayerPairMotion
+        {
+            aimDirection = FixVector3.UnitX, power = SFix.kDotOne, autoDirection = SFix.kDotSeven, autoPower = SFix.kDotNine,
+        };
+        var target = DribbleEvaluator.EvaluatePassTarget(player, SpecialMoveCommand.None, PlayerActionType.HighPass, kick,
+            receiver, false);
+        Assert.InRange(FixVector3.Distance(target, receiver.GetPosition()), 0, metre);
+    }
+
     /// Who wins the ball and passes at once still ends his tackle.
     [Fact]
     public void APassAskedForDuringATackleIsPlayedAfterIt()

@@ -229,7 +229,8 @@ public class MatchRefereeTests
         game.Play(1);
         game.PutBall(0, 0);
         game.signals.Clear();
-        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf);
+        // An attack is played to its end, and so are the corners that it brings.
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 8000);
         Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
     }

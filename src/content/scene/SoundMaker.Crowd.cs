@@ -1,0 +1,171 @@
+using System.Globalization;
+
+namespace Content;
+
+// People: how they murmur, shout, sing and clap.
+sealed partial class SoundMaker
+{
+    /// What a mouth lets through: ah, eh, aw, oh, oo. Who shouts opens it.
+    static readonly (float Mouth, float Throat)[] vowels = [(780, 1300), (620, 1850), (680, 1080), (500, 880), (340, 820)];
+    const int shouted = 3, oh = 3;
+
+    /// Thousands talk or shout. The end goes over into the beginning.
+    float[] Crowd(float seconds, bool excited)
+    {
+        float[] all = Murmur(seconds, excited
+            ? [(330, 1.6f, 1), (620, 2, 1.1f), (1050, 2.2f, 0.8f), (1900, 2, 0.4f), (3400, 1.5f, 0.2f)]
+            : [(240, 1.6f, 1), (480, 2, 0.8f), (900, 2, 0.4f), (1700, 2, 0.14f)]);
+        // Those who sit near are heard one by one: they talk, and in between somebody shouts.
+        int talk = excited ? 40 : 110, shouts = (int)(seconds * (excited ? 50 : 4));
+        for (int i = 0; i < talk; i++) Talk(all, seconds, Any(105, 240), 0.09f / Any(2, 6));
+        for (int i = 0; i < shouts; i++)
+            Voice(all, Any(0, seconds), Any(0.2f, excited ? 0.8f : 0.5f), Any(170, 430), Any(0.82f, 1.08f),
+                (excited ? 0.22f : 0.08f) / Any(2, 7), true);
+        for (float at = 0; at < seconds; at += Any(0, excited ? 0.05f : 0.6f)) Clap(all, at, Any(0.01f, 0.04f));
+        return all;
+    }
+
+    /// So many that nobody is heard alone.
+    float[] Murmur(float seconds, (float Pitch, float Narrow, float Loud)[] bands)
+    {
+        int length = (int)(seconds * Rate), over = Rate * 2;
+        float[] raw = new float[length + over];
+        foreach (var (pitch, narrow, loud) in bands)
+        {
+            Band band = new(pitch, narrow);
+            float a = Any(0, 6), b = Any(0, 6), c = Any(0.3f, 0.6f);
+            for (int i = 0; i < raw.Length; i++)
+            {
+                float t = (float)i / Rate, swell = 0.75f + 0.15f * MathF.Sin(t * c + a) + 0.1f * MathF.Sin(t * c * 2.7f + b);
+                raw[i] += band.Next(Any(-1, 1)) * loud * swell;
+            }
+        }
+        float[] all = raw[..length];
+        for (int i = 0; i < over; i++)
+        {
+            float t = (float)i / over;
+            all[i] = all[i] * MathF.Sqrt(t) + raw[length + i] * MathF.Sqrt(1 - t);
+        }
+        return all;
+    }
+
+    /// One neighbour: a few syllables, a pause, and on.
+    void Talk(float[] to, float seconds, float pitch, float loud)
+    {
+        for (float at = Any(0, 2); at < seconds; at += Any(0.5f, 4))
+            for (int left = random.Next(2, 9); left > 0 && at < seconds; left--)
+            {
+                float length = Any(0.09f, 0.24f);
+                Voice(to, at, length, pitch * Any(0.88f, 1.2f), Any(0.85f, 1.05f), loud * Any(0.5f, 1), true);
+                at += length * Any(0.95f, 1.3f);
+            }
+    }
+
+    void Clap(float[] to, float at, float loud)
+    {
+        int first = (int)(at * Rate);
+        Band band = new(Any(900, 1700), 1.6f);
+        for (int i = 0; i < 900 && first + i < to.Length; i++)
+            to[first + i] += band.Next(Any(-1, 1)) * MathF.Exp(-i / 160f) * loud * 4;
+    }
+
+    /// Somebody calls; "glide" is how his pitch ends. In a loop he may go on at the beginning. Who holds a vowel sings it.
+    void Voice(float[] to, float at, float seconds, float pitch, float glide, float loud, bool loops = false, int holds = -1)
+    {
+        int first = (int)(at * Rate), count = (int)(seconds * Rate);
+        bool shouts = holds < 0 && pitch > 165;
+        float clear = shouts ? 1.2f : 0.6f;
+        var (low, high) = vowels[holds >= 0 ? holds : random.Next(shouts ? shouted : vowels.Length)];
+        Band mouth = new(low * Any(0.92f, 1.12f), 4), throat = new(high * Any(0.92f, 1.12f), 6);
+        float phase = random.NextSingle(), shake = Any(4, 7), start = Any(0, 6), arch = holds < 0 ? Any(0.02f, 0.14f) : 0;
+        for (int i = 0; i < count && (loops || first + i < to.Length); i++)
+        {
+            float t = (float)i / count, tone = pitch * (1 + (glide - 1) * t) * (1 + arch * 4 * t * (1 - t))
+                * (1 + 0.012f * MathF.Sin(shake * i / Rate * MathF.Tau + start));
+            phase += tone / Rate;
+            phase -= MathF.Floor(phase);
+            float breath = phase * 2 - 1 + Any(-0.4f, 0.4f), open = MathF.Min(1, t * 9) * MathF.Min(1, (1 - t) * 3.5f);
+            to[(first + i) % to.Length] += (mouth.Next(breath) + clear * throat.Next(breath)) * open * loud * 5;
+        }
+    }
+
+    /// A goal. It stays loud for a while, and those who shout do not outlast the others.
+    float[] Roar(float seconds, float pitch)
+    {
+        float[] all = Murmur(seconds,
+            [(420 * pitch, 1.5f, 1), (850 * pitch, 1.7f, 1.1f), (1600 * pitch, 1.6f, 0.7f), (3000 * pitch, 1.4f, 0.35f)]);
+        for (int i = 0; i < seconds * 40; i++)
+            Voice(all, MathF.Pow(random.NextSingle(), 1.5f) * seconds, Any(0.5f, 1.7f), Any(170, 430) * pitch, Any(0.85f, 1.15f),
+                0.34f / Any(2, 7));
+        for (int i = 0; i < seconds * 60; i++) Clap(all, seconds * Any(0.2f, 1), Any(0.03f, 0.12f));
+        for (int i = 0; i < all.Length; i++)
+        {
+            float t = (float)i / all.Length;
+            all[i] *= MathF.Min(1, 0.12f + i / (0.45f * Rate)) * MathF.Min(1, i / (0.02f * Rate))
+                * MathF.Pow(MathF.Min(1, (1 - t) * 1.35f), 1.7f);
+        }
+        return all;
+    }
+
+    /// A chance that is gone, a foul: all begin at once, and their voices fall.
+    float[] Groan(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        foreach (var (tone, narrow, loud) in ((float, float, float)[])[(300, 1.8f, 1), (560, 2, 0.9f), (1000, 2, 0.3f)])
+        {
+            Band band = new(tone * pitch, narrow);
+            for (int i = 0; i < all.Length; i++)
+            {
+                float t = (float)i / all.Length;
+                all[i] += band.Next(Any(-1, 1)) * loud * MathF.Min(1, t * 9) * MathF.Pow(1 - t, 1.8f) * 0.9f;
+            }
+        }
+        for (int i = 0; i < 110; i++)
+        {
+            float at = Any(0, 0.22f);
+            Voice(all, at, Any(0.6f, 1) * (seconds - at), Any(140, 400) * pitch, Any(0.68f, 0.85f), 0.14f / Any(1, 4), holds: oh);
+        }
+        return all;
+    }
+
+    /// Everybody claps in his own time, some cheer.
+    float[] Applause(float seconds)
+    {
+        const int people = 130;
+        float[] all = new float[(int)(seconds * Rate)];
+        for (int i = 0; i < people; i++)
+        {
+            float beat = Any(0.19f, 0.31f), loud = 0.6f / Any(1, 5), ends = Any(0.5f, 1) * seconds;
+            for (float at = Any(0, 0.9f); at < ends; at += beat * Any(0.94f, 1.06f)) Clap(all, at, loud * Any(0.7f, 1));
+        }
+        for (int i = 0; i < seconds * 7; i++)
+            Voice(all, Any(0, 0.75f) * seconds, Any(0.3f, 1), Any(190, 420), Any(0.85f, 1.15f), 0.07f / Any(2, 7));
+        for (int i = 0; i < all.Length; i++) all[i] *= MathF.Min(1, (all.Length - i) / (0.45f * all.Length));
+        return all;
+    }
+
+    /// Many sing what one began: notes as half tones above the first and the beats that they last. Hands
+    /// clap on every second beat.
+    float[] Song(float seconds, float pitch, string[] notes)
+    {
+        const int singers = 30, hands = 34;
+        float[] all = new float[(int)(seconds * Rate)];
+        (int Half, float Beats)[] tune = [.. notes.Select(note => note.Split(':')).Select(parts =>
+            (int.Parse(parts[0], CultureInfo.InvariantCulture), float.Parse(parts[1], CultureInfo.InvariantCulture)))];
+        float beat = (seconds - 1) / tune.Sum(note => note.Beats), at = 0;
+        foreach (var (half, beats) in tune)
+        {
+            float tone = pitch * MathF.Pow(2, half / 12f);
+            for (int i = 0; i < singers; i++)
+                Voice(all, at + Any(0, 0.11f), beats * beat * Any(0.86f, 0.98f),
+                    tone * Any(0.985f, 1.015f) * (i % 3 == 0 ? 0.5f : 1), 1, 0.03f, holds: oh);
+            at += beats * beat;
+        }
+        for (float clap = 0; clap < seconds - 1; clap += 2 * beat)
+            for (int i = 0; i < hands; i++) Clap(all, clap + Any(0, 0.06f), Any(0.02f, 0.055f));
+        // Some begin, others still sing when most have stopped.
+        for (int i = 0; i < all.Length; i++)
+            all[i] *= MathF.Min(1, MathF.Min(i / (1.6f * Rate) + 0.15f, (all.Length - i) / (1.2f * Rate)));
+        return all;
+    }
+}

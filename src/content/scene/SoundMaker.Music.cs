@@ -1,0 +1,101 @@
+namespace Content;
+
+// What the menus play.
+sealed partial class SoundMaker
+{
+    /// Half tones above the key's note: minor where it is the first, the fourth or the fifth.
+    static readonly int[] verse = [0, 8, 3, 10, 0, 8, 3, 10], chorus = [8, 10, 0, 0, 8, 10, 3, 7];
+
+    /// Half tones above the key's note, and beats; R is a rest. Each line is two bars.
+    const int R = -99;
+    static readonly (int Half, float Beats)[] verseTune =
+    [
+        (12, 1.5f), (15, 0.5f), (12, 1), (10, 1), (12, 2), (R, 1), (8, 1),
+        (7, 1.5f), (10, 0.5f), (15, 1), (12, 1), (14, 3), (R, 1),
+        (15, 1.5f), (12, 0.5f), (15, 1), (17, 1), (20, 1), (19, 1), (15, 2),
+        (19, 1), (17, 1), (15, 1), (12, 1), (14, 2), (R, 2),
+    ];
+    static readonly (int Half, float Beats)[] chorusTune =
+    [
+        (20, 1.5f), (19, 0.5f), (15, 2), (22, 1.5f), (17, 0.5f), (14, 2),
+        (19, 1), (15, 1), (12, 2), (R, 2), (12, 1), (15, 1),
+        (20, 1), (19, 1), (15, 1), (12, 1), (14, 1), (17, 1), (22, 2),
+        (19, 2), (15, 2), (14, 2), (R, 2),
+    ];
+
+    /// 32 bars: the chords alone, a verse, a chorus, and the verse again, lower and without drums, until it begins anew.
+    float[] Music(float seconds, float pitch)
+    {
+        float[] all = new float[(int)(seconds * Rate)];
+        float beat = seconds / 128;
+        for (int part = 0; part < 4; part++)
+        {
+            float begins = part * 32 * beat;
+            bool drums = part is 1 or 2;
+            for (int bar = 0; bar < 8; bar++)
+            {
+                float at = begins + bar * 4 * beat;
+                int root = (part == 2 ? chorus : verse)[bar];
+                Chord(all, at, beat * 4.2f, pitch, root);
+                for (int i = 0; i < 8; i++)
+                {
+                    if (part > 0 || bar > 3)
+                        Note(all, at + i * beat / 2, beat * 0.45f, Tone(pitch, root > 4 ? root - 12 : root), i % 4 == 0 ? 0.26f : 0.13f, 5);
+                    if (part != 3) Hat(all, at + i * beat / 2, i % 2 == 0 ? 0.03f : 0.07f);
+                }
+                for (int i = 0; drums && i < 4; i++)
+                    if (i % 2 == 0) Drum(all, at + i * beat);
+                    else for (int k = 0; k < 3; k++) Clap(all, at + i * beat + k * 0.011f, 0.09f);
+            }
+            float now = begins;
+            if (part == 0) continue;
+            foreach (var (half, beats) in part == 2 ? chorusTune : verseTune)
+            {
+                if (half != R) Note(all, now, beats * beat + 0.5f, Tone(pitch, half + (part == 3 ? 0 : 12)), 0.13f, 2.2f);
+                now += beats * beat;
+            }
+        }
+        return all;
+    }
+
+    static float Tone(float pitch, int half) => pitch * MathF.Pow(2, half / 12f);
+
+    void Chord(float[] to, float at, float seconds, float pitch, int root)
+    {
+        int third = root is 0 or 5 or 7 ? 3 : 4;
+        // Left and right are hardly out of tune, or the two would cancel each other out within a bar.
+        foreach (int part in (int[])[0, third, 7])
+            Note(to, at, seconds, Tone(pitch, (root + part) % 12 + 12) * Any(0.9995f, 1.0005f), 0.08f, 0.2f, 12);
+    }
+
+    void Hat(float[] to, float at, float loud)
+    {
+        Band hat = new(7000, 1.5f);
+        int first = (int)(at * Rate);
+        for (int i = 0; i < 1800 && first + i < to.Length; i++) to[first + i] += hat.Next(Any(-1, 1)) * MathF.Exp(-i / 350f) * loud;
+    }
+
+    static void Drum(float[] to, float at)
+    {
+        int first = (int)(at * Rate);
+        float phase = 0;
+        for (int i = 0; i < 9000 && first + i < to.Length; i++)
+        {
+            phase += MathF.Tau * (48 + 90 * MathF.Exp(-i / 900f)) / Rate;
+            to[first + i] += MathF.Sin(phase) * MathF.Exp(-i / 2600f) * MathF.Min(1, (9000 - i) / 1000f) * 0.4f;
+        }
+    }
+
+    /// It comes in at "attack" times a second, and fades at "fade".
+    static void Note(float[] to, float at, float seconds, float pitch, float loud, float fade, float attack = 300)
+    {
+        int first = (int)(at * Rate), count = (int)(seconds * Rate);
+        for (int i = 0; i < count; i++)
+        {
+            float t = (float)i / Rate, phase = MathF.Tau * pitch * t;
+            // The last one rings on into the beginning.
+            to[(first + i) % to.Length] += (MathF.Sin(phase) + 0.35f * MathF.Sin(phase * 2) + 0.15f * MathF.Sin(phase * 3))
+                * MathF.Exp(-t * fade) * MathF.Min(1, t * attack) * MathF.Min(1, (seconds - t) * 8) * loud;
+        }
+    }
+}
