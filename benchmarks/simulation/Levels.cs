@@ -37,7 +37,8 @@ static class Levels
             Interlocked.Add(ref shots, statistics.GetShots(side));
             Interlocked.Add(ref shotsAgainst, statistics.GetShots(1 - side));
         });
-        return $"won {won,2}, drawn {drawn,2}, lost {Matches - won - drawn,2}; goals {goals}:{against}, shots {shots}:{shotsAgainst}";
+        return $"won {won,2}, drawn {drawn,2}, lost {Matches - won - drawn,2}; goals {goals}:{against}, "
+            + $"shots {shots}:{shotsAgainst}";
     }
 
     sealed class Spectator : IMatchInput

@@ -105,6 +105,7 @@ partial class GameSettings
         if (id == 0)
         {
             options = options.WithMatchDefine(0);
+            HostSide = 0;
             Callback = null;
             return true;
         }

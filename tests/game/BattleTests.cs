@@ -206,6 +206,29 @@ public sealed class BattleTests : IDisposable
         Assert.InRange(lost, 0, seen / 20);
     }
 
+    [Fact]
+    public void On_another_ground_the_others_victory_is_cheered()
+    {
+        GameSettings.Instance.SetMusic(true);
+        GameSettings.Instance.HostSide = 1;
+        try
+        {
+            PanelTests.Open(new() { UserSide = -1, Seed = 4 });
+            AudioMgr audio = App.Root.All<AudioMgr>().Single();
+            Assert.Equal((false, true), (Cheers(0), Cheers(1)));
+
+            bool Cheers(int winner)
+            {
+                for (int side = 0; side < 2; side++)
+                    Launch.Instance!.Match!.GetStatistics().SetGoalCount(side, side == winner ? 1 : 0);
+                audio.EndPeriod(MatchPeriod.SecondHalf);
+                App.Tick();
+                return audio.audioSourceArray[(int)AudioSlot.HomeGoal].Playing;
+            }
+        }
+        finally { GameSettings.Instance.HostSide = 0; }
+    }
+
     /// The cup begins on a smaller pitch.
     [Theory]
     [InlineData(1)]

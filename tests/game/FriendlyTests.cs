@@ -54,6 +54,8 @@ public sealed class FriendlyTests : FreshPlayer
         Until(() => friend.User != 0, "The friend does not get in.");
         // He plays alone or not at all, and the friend's machine knows it, too.
         GameSettings.Instance.SetAutoMode(false);
+        // His last match was on another ground.
+        GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
         // The friend's line breaks while both load.
         Until(() => friend.Match != null, "The friend is not called to a match.");
@@ -62,6 +64,7 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
         friend.Return();
         Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
+        Assert.Equal(0, GameSettings.Instance.HostSide);
         Until(() => !CmWaitView.Instance!.IsAsking, "Over the match somebody still says that he is waited for.", 5);
         Until(() => Launch.Instance!.Match!.GetMatchClock() > 3000, "Nobody kicks off.");
         foreach (MatchSimulation match in (MatchSimulation[])[Launch.Instance!.Match!, friend.Match!.Match])

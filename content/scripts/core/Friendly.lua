@@ -37,6 +37,8 @@ function Friendly.Called(answer)
     -- After a new start the club has not come yet.
     if not Club.now then Network.OnReRequestLoginMsg() end
     MatchModule.Kind = "friend"
+    -- What the last match was told must not stay.
+    LuaHelper.GetMatchSetting():SetMatchDefine(0)
     -- Who comes back does not see the menus first.
     LuaHelper.SendMessageCommand(NotiConst.Login_Close)
     LuaHelper.GetMainManager():LoadSceneBattle(call.side, 100, call.auto, call.seed)

@@ -125,7 +125,7 @@ function Matches.Begin(kind, number)
     -- What the last match was told must not stay.
     settings:SetMatchDefine(0)
     settings:SetMatchDefine(Matches.Define())
-    settings.HostSide = kind == "league" and not Season.Fixture().home and 1 or 0
+    if kind == "league" and not Season.Fixture().home then settings.HostSide = 1 end
     if kind == "moment" then settings:InitMatchBG(Background(number)) end
     if kind == "story" then settings:InitMatchBG(Scene(number)) end
     -- The first match is won by whoever has listened.

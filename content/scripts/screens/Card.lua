@@ -14,7 +14,7 @@ local function Best(man)
     return all
 end
 
--- Who would have to make way: where he gains us most.
+-- Who would have to make way: where he gains us most. Then, how much.
 local function Rival(man)
     local best, most
     for place, one in ipairs(LineUp.Men()) do
@@ -22,7 +22,7 @@ local function Rival(man)
         local gain = Man.Strength(man) * Man.Fits(man, role) - Man.Strength(one) * Man.Fits(one, role)
         if not best or gain > most then best, most = one, gain end
     end
-    return best
+    return best, most
 end
 
 function Card:Show(ui)
@@ -77,6 +77,8 @@ end
 function Card:Take()
     -- Clicked twice he comes once.
     if not Club.now.scout then return end
+    local man = Club.now.scout
+    local rival, gain = Rival(man)
     local taken, why = Club.TakeScouted()
     if not taken then
         -- Once somebody has gone he is asked again.
@@ -84,6 +86,8 @@ function Card:Take()
         SquadMen.makesRoom = true
         return Screen.Open("Squad", "Men")
     end
+    -- Nobody takes a better man to see him on the bench.
+    if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name) end
     Club.Save()
     Game.GoHome()
 end

@@ -2,7 +2,7 @@ using Simulation;
 
 namespace Game;
 
-// What the crowd makes of play: side 0 is its own.
+// What the crowd makes of play: most are for the side at home.
 public sealed partial class AudioMgr
 {
     /// The crowd rises when an attack comes so near to the goal line, in metres, it shouts when the ball is so near to the goal
@@ -63,10 +63,11 @@ public sealed partial class AudioMgr
     void GreetCorner(int side)
     {
         if (App.Now - lastShot < afterShot) Miss(side, 0.8f);
-        Request(AudioSlot.Applause, side == 0 ? 0.6f : 0.25f);
+        Request(AudioSlot.Applause, side == MatchAudioMgr.Host ? 0.6f : 0.25f);
     }
 
-    void Miss(int side, float volume) => Request(side == 0 ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
+    void Miss(int side, float volume) =>
+        Request(side == MatchAudioMgr.Host ? AudioSlot.HomeAttackFailed : AudioSlot.AwayAttackFailed, volume);
 
     internal void HitFrame()
     {
@@ -80,7 +81,8 @@ public sealed partial class AudioMgr
     {
         bool half = period is MatchPeriod.FirstHalf or MatchPeriod.FirstExtraTime;
         Request(AudioSlot.Applause, half ? 0.6f : 1);
-        if (!half && Match?.GetStatistics() is { } score && score.GetGoalCount(0) > score.GetGoalCount(1))
+        int host = MatchAudioMgr.Host;
+        if (!half && Match?.GetStatistics() is { } score && score.GetGoalCount(host) > score.GetGoalCount(1 - host))
             Request(AudioSlot.HomeGoal, 0.6f);
     }
 }

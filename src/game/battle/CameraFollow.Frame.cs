@@ -55,8 +55,10 @@ public sealed partial class CameraFollow
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
-        // Before a corner the men are what matters.
-        bool follows = at.Z > 1 && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
+        // Before a corner the men are what matters, and nobody runs after a ball that is out.
+        bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + 4;
+        bool follows = at.Z > 1 && !isOut
+            && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
         chase = Maths.Lerp(chase, beyond, 8 * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
@@ -126,6 +128,7 @@ public sealed partial class CameraFollow
     void FollowTV(MatchSimulation match, float delta)
     {
         Vector3 at = LookAhead(match, delta);
+        float tvEnd = GoalLine - 7;
         at = new(Math.Clamp(at.X, -tvEnd, tvEnd), 0, Math.Clamp(at.Z, -24, 15));
         tvAim = Maths.Damp(tvAim, at, ref tvSpeed, 0.5f, delta);
         // Restarts from the goal and the centre spot go far.

@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, tvEnd = 46;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
         dynamicTurn = Euler(17, 0);

@@ -63,7 +63,7 @@ public sealed class MatchAudioMgr : Component
         signals.On(MatchSignalKind.CrowdPhase, this, signal => ChangeAudioPhase(Heard((AudioPhase)signal.A)));
     }
 
-    static int Host => GameSettings.Instance.HostSide;
+    internal static int Host => GameSettings.Instance.HostSide;
 
     /// The match takes its first side for the one at home.
     static AudioPhase Heard(AudioPhase phase) => (Host, phase) switch
