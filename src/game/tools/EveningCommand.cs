@@ -24,6 +24,8 @@ static class EveningCommand
         GameSettings.OneMinute = true;
         return Play(port, pictures != null, () =>
         {
+            // He has never played before.
+            GameSettings.Instance.SetMatchDifficulty(0);
             Evening evening = new(new Guest(hands == "mouse", pictures), Value("--meet"));
             if (arguments.Contains("--return")) evening.ComeBack();
             else if (arguments.Contains("--lessons")) evening.Learn();
