@@ -44,7 +44,7 @@ public sealed partial class GameSettings
     public bool MusicMode { get; private set; }
     public int MatchDifficulty { get; private set; }
     /// By MatchDifficulty, in percent of how two computers play each other. Who has just learnt the keys wins every second match
-    /// at the first one, every third at the next, one of ten at the usual one in the middle and none at the last.
+    /// at the first one, every third at the next, one of ten at the usual one in the middle and hardly any above it.
     static readonly int[] levels = [65, 95, 130, 150, 170];
     public int AILevel => levels[Math.Min(MatchDifficulty, levels.Length - 1)];
     public bool DamageNumShowMode { get; private set; }

@@ -30,7 +30,7 @@ public sealed class MenuStage : Component
     })];
     /// Each view's photograph, and what was there when it was taken.
     readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
-    Node? from, to;
+    Node? to;
     Vector3 place, way;
     float lens, since, rest;
     /// What is there now, and what was there when the photograph was begun that is being taken.
@@ -113,7 +113,7 @@ public sealed class MenuStage : Component
     {
         if (Node.Find<Camera>("views/" + view) is not { } wanted || to == wanted.Node) return;
         bool jumps = atOnce || to == null || wanted.Node.Tag != to.Tag || wanted.Near != camera.Near;
-        (from, to) = (to, wanted.Node);
+        to = wanted.Node;
         (place, way, lens) = (camera.Node.Position, camera.Node.Angles, camera.Fov);
         (camera.Near, camera.View) = (wanted.Near, wanted.View);
         // A match is brighter than an evening without one.

@@ -154,8 +154,6 @@ public sealed class BallReach
         if (player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
             or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot && !player.IsPlannedTouchAhead())
             return 300;
-        // The strongest sides go for an opponent's ball as soon as a person's players do, the others a little late.
-        if (match.Difficulty.Level >= SFix.kOneAndHalf) return 0;
         var carrier = match.GetPossessionTeamLeadPlayer();
         if (carrier != null && carrier.GetTeam() != player.GetTeam() && !player.GetTeam().IsUserTeam())
             return (int)(SFix.Clamp(SFix.kOne - match.Difficulty.Level, default, SFix.kOne) * 500 + 200);
