@@ -82,11 +82,13 @@ static class MeasureCommand
 
     static void PlayWhole(Guest guest, Pace pace)
     {
-        long pressed = Stopwatch.GetTimestamp();
         guest.Choose("Home", "answer/play", "A whole match");
+        // Whoever is there for the first time is shown around before he gets away.
+        guest.Until(() => guest.Find("Home", "answer/play") == null, "The way to the match", guest.GoOn);
+        long pressed = Stopwatch.GetTimestamp();
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
         Write("Kick-off",
-            string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the key"));
+            string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the menus"));
         pace.Frames.Clear();
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         Write("Match", pace.ToString());
