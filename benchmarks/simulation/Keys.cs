@@ -36,10 +36,14 @@ static class Keys
     static void Each(int count, Action<int> play) =>
         Parallel.For(1, count + 1, new ParallelOptions { MaxDegreeOfParallelism = Environment.ProcessorCount }, play);
 
+    /// A person's match, once for one side and once for the other.
+    internal static MatchSimulation Begin(GameContent content, int seed, int level) =>
+        new(content.Options((uint)seed) with { UserSide = seed % 2, AILevel = level }, content.LineUp("redmoor"),
+            content.LineUp("bluehaven"));
+
     static Watch Play(GameContent content, int seed, int level)
     {
-        var match = new MatchSimulation(content.Options((uint)seed) with { UserSide = seed % 2, AILevel = level },
-            content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchSimulation match = Begin(content, seed, level);
         var player = new KeyPlayer(match, seed);
         var runner = new MatchRunner(match, player);
         var watch = new Watch(match, player);

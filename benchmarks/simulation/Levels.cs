@@ -24,11 +24,10 @@ static class Levels
         int won = 0, drawn = 0, goals = 0, against = 0, shots = 0, shotsAgainst = 0;
         Parallel.For(1, Matches + 1, seed =>
         {
-            int side = seed % 2;
-            var match = new MatchSimulation(content.Options((uint)seed) with { UserSide = side, AILevel = level },
-                content.LineUp("redmoor"), content.LineUp("bluehaven"));
+            MatchSimulation match = Keys.Begin(content, seed, level);
             new MatchRunner(match, makePlayer(match, seed)).RunUntil(1800000);
             MatchStatistics statistics = match.GetStatistics();
+            int side = match.GetUserSide();
             int own = statistics.GetGoalCount(side), other = statistics.GetGoalCount(1 - side);
             Interlocked.Add(ref won, own > other ? 1 : 0);
             Interlocked.Add(ref drawn, own == other ? 1 : 0);

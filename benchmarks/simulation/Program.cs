@@ -1,3 +1,5 @@
+using Game;
+
 namespace Benchmarks;
 
 static class Program
@@ -8,7 +10,7 @@ static class Program
         if (Wanted("matches")) Matches.Measure();
         int[] levels = [.. wanted.Select(word => int.TryParse(word, out int level) ? level : 0).Where(level => level > 0)];
         if (Wanted("keys")) Keys.Measure(levels);
-        if (Wanted("levels")) Levels.Measure(levels.Length > 0 ? levels : [50, 75, 100, 130, 160]);
+        if (Wanted("levels")) Levels.Measure(levels.Length > 0 ? levels : GameSettings.Levels);
         if (Wanted("clips")) Clips.Measure();
         if (Wanted("numbers")) Numbers.Measure();
 

@@ -47,8 +47,7 @@ public static partial class ClubLineUp
 
     public static TeamData Team(ScriptTable side, int index)
     {
-        int ID(string task) => side.Get<int>(task) is var id && index == 0 && id == StoryMatchDirector.OwnPlayerId
-            ? id : perSide * (index + 1) + id;
+        int ID(string task) => IdOf(side.Get<int>(task), index);
         TeamData team = new(Tables, index + 1)
         {
             Name = side.Get<string>("name") ?? "", Icon = side.Get<int>("crest"), TeamPower = 100000, TeamPowerServerInGame = 0,
@@ -76,10 +75,7 @@ public static partial class ClubLineUp
             ScriptTable slot = slots.Get<ScriptTable>(i + 1)!, man = men.Get<ScriptTable>(i + 1)!;
             FormationEntry entry = Slot(slot.Get<int>("role"), slot.Get<double>("x"), slot.Get<double>("y"));
             team.SetFormationEntry(i, entry);
-            // The one of the story is known to tasks and talks by his own number.
-            int id = man.Get<int>("id");
-            PlayerData player = Make(man, entry, i,
-                index == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (index + 1) + id);
+            PlayerData player = Make(man, entry, i, IdOf(man.Get<int>("id"), index));
             // He runs further for his own town.
             if (Tables.GetClubByID(player.ClubID) != null && Tables.GetClubByID(club) != null)
                 player.ActiveAddSupportClubValue(club);
@@ -88,6 +84,10 @@ public static partial class ClubLineUp
         Help(team, style);
         return team;
     }
+
+    /// Men of two clubs may have the same number. The one of the story is known to tasks and talks by his own.
+    static int IdOf(int id, int side) =>
+        side == 0 && id == StoryMatchDirector.OwnPlayerId ? id : perSide * (side + 1) + id;
 
     /// What the style is good for and what the training ground has grown to makes every man a little better.
     static void Help(TeamData team, Config.TeamTacticDefine style)

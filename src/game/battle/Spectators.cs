@@ -32,15 +32,15 @@ public sealed class Spectators : Component
             float wanted = joy[side] > 0 ? 1 : joy[1 - side] > 0 ? 0 : calm + (hopeful - calm) * near;
             mood[side] += (wanted - mood[side]) * Math.Min(1, App.Delta * (wanted > mood[side] ? 4 : 0.8f));
         }
-        Material.Global.Set("cheer", new Vector2(mood[Host], mood[1 - Host]));
+        int host = GameSettings.Instance.HostSide;
+        Material.Global.Set("cheer", new Vector2(mood[host], mood[1 - host]));
     }
-
-    static int Host => GameSettings.Instance.HostSide;
 
     void Dress(MatchSimulation match)
     {
         dressed = true;
-        foreach (var (side, name) in new[] { (Host, "home_color"), (1 - Host, "away_color") })
+        int host = GameSettings.Instance.HostSide;
+        foreach (var (side, name) in new[] { (host, "home_color"), (1 - host, "away_color") })
         {
             FloatColor shirt = match.GetTeam(side)!.GetTeamData().ShirtColor;
             Material.Global.Set(name, new Vector4(shirt.r, shirt.g, shirt.b, 1));

@@ -48,9 +48,9 @@ public static class LuaHelper
 
         IEnumerator<Wait> Read()
         {
-            Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
+            Task<string> answer = ServerWeb.Agreement(which);
             yield return answer;
-            read(answer.IsCompletedSuccessfully ? LTLocalization.Half(answer.Result.Trim()) : "");
+            read(answer.IsCompletedSuccessfully ? answer.Result : "");
         }
     }
 

@@ -34,6 +34,10 @@ static class ServerWeb
         return client.GetStringAsync(address, end);
     }
 
+    /// What the server says about rules (0) or privacy (1), in the player's language.
+    public static async Task<string> Agreement(int which) =>
+        LTLocalization.Half((await Text(AppConst.UserAgreementUrl[which])).Trim());
+
     /// From any thread.
     public static Task<HttpResponseMessage> Send(HttpRequestMessage request, CancellationToken end) =>
         client.SendAsync(request, HttpCompletionOption.ResponseHeadersRead, end);

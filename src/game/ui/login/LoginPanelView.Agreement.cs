@@ -104,12 +104,12 @@ partial class LoginPanelView
     IEnumerator<Wait> Read(int which, string wait, string fault, Action<string> show)
     {
         UIManager?.ShowWait(wait);
-        Task<string> answer = ServerWeb.Text(AppConst.UserAgreementUrl[which]);
+        Task<string> answer = ServerWeb.Agreement(which);
         yield return answer;
         UIManager?.CloseWait(wait);
-        if (answer.IsCompletedSuccessfully && answer.Result.Trim() is { Length: > 0 } text)
+        if (answer.IsCompletedSuccessfully && answer.Result is { Length: > 0 } text)
         {
-            show(LTLocalization.Half(text));
+            show(text);
             yield break;
         }
         Log.Error(answer.Exception == null ? fault : $"{fault}: {answer.Exception.InnerException!.Message}");
