@@ -11,6 +11,7 @@ static class ScriptData
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations,
         IReadOnlyDictionary<string, string> squads, string folder)
     {
+        if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
         Save("Roles", table.PlayerRole.OrderBy(row => row.ID).Select(Role));
         Save("Stages", table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage));
