@@ -159,6 +159,16 @@ public sealed class StartTests : FreshPlayer
             Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
     }
 
+    /// The player's memory belongs to him, whatever a friend's server sends.
+    [Fact]
+    public async Task A_text_without_end_is_given_up()
+    {
+        await Serve();
+        Directory.CreateDirectory(Www);
+        using (FileStream endless = File.Create(Path.Combine(Www, "endless.txt"))) endless.SetLength(200 << 20);
+        await Assert.ThrowsAsync<HttpRequestException>(() => ServerWeb.Text($"http://127.0.0.1:{AppConst.WebPort}/endless.txt"));
+    }
+
     [Theory]
     [InlineData("another key")]
     [InlineData("an old list")]

@@ -98,6 +98,8 @@ public sealed class GameSDKManager : Manager
     /// Begins the program anew, with the same wishes.
     public void OnRestartAndroid()
     {
+        // The new one reads them before this one has ended.
+        Settings.Save();
         string[] words = Environment.GetCommandLineArgs();
         bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
         Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);
