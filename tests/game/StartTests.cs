@@ -50,15 +50,14 @@ public sealed class StartTests : FreshPlayer
     }
 
     /// A version whose words differ in one file, signed by whoever holds the key.
-    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "nothing")
+    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "")
     {
         string to = Path.Combine(Www, update, version);
         Directory.CreateDirectory(Path.Combine(to, "texts"));
         byte[] text = Encoding.UTF8.GetBytes(words);
         File.WriteAllBytes(Path.Combine(to, changed), text);
         IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
-            .Where(line => !line.StartsWith(changed, StringComparison.Ordinal) && !line.StartsWith(without, StringComparison.Ordinal)
-                && !line.StartsWith("Version.txt", StringComparison.Ordinal));
+            .Where(line => line.Split('|')[0] is var name && name != changed && name != without && name != "Version.txt");
         byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
             [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);

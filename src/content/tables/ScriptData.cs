@@ -94,8 +94,8 @@ static class ScriptData
         foreach (SquadPlayer player in squad.Players)
             text.Append(
                 $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = "
-                + $"{player["Build"]}, ")
-                .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")
+                + $"{player["Build"]}, skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, ")
+                .Append($"tech = {List(player.Techs)}, ")
                 .Append($"a = {List(SquadPlayer.Abilities.Select(ability => player[ability]))} }},\n");
         return text.Append("    } }").ToString();
     }

@@ -7,7 +7,6 @@ namespace LuaFramework;
 /// nobody but the server hears of him.
 public sealed class GameSDKManager : Manager
 {
-    string userID = "";
     bool onGame, isSwitch;
 
     public bool sdkInited { get; private set; }
@@ -69,7 +68,6 @@ public sealed class GameSDKManager : Manager
 
     public void OnEnterGame(ScriptTable info)
     {
-        userID = info.Get<string>("userID") ?? "";
         isSwitch = false;
         onGame = true;
     }
