@@ -51,6 +51,7 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
     [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]
     [InlineData("squads/redmoor.txt", "100100", "100200", "has a player 100201 too")]
+    [InlineData("squads/redmoor.txt", "Club      1", "Club      2", "plays for club 2 too")]
     public void AFaultIsReportedByName(string file, string text, string instead, string fault)
     {
         string path = Path.Combine(Content, file), before = File.ReadAllText(path);
