@@ -38,7 +38,6 @@ public sealed class ClipPlayback
 
     /// -1: the clip touches no ball.
     public int contactFrame = -1;
-    public SFix fitValue;
     /// Where the ball is expected at the planned touch.
     public FixVector3 fitTarget;
     /// How high a header jumps.
@@ -70,7 +69,6 @@ public sealed class ClipPlayback
         headingOffsets = default;
         headingOffset = default;
         contactFrame = -1;
-        fitValue = default;
         fitTarget = default;
         touchValue = 0;
         startVelocity = endVelocity = touchOffset = default;
@@ -100,7 +98,6 @@ public sealed class HumanoidAnimPlayback
     public ulong clipStart;
     /// False after a placement: then nothing of the old pose is blended in.
     public bool isNewClip = true;
-    public SFix blendWeight = SFix.kHalf;
     /// False once the clip has run past its path.
     public bool hasPosition;
     public FixVector3 position;
@@ -115,7 +112,6 @@ public sealed class HumanoidAnimPlayback
         stamp = other.stamp;
         clipStart = other.clipStart;
         isNewClip = other.isNewClip;
-        blendWeight = other.blendWeight;
         hasPosition = other.hasPosition;
         position = other.position;
         heading = other.heading;
