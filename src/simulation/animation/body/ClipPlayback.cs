@@ -98,6 +98,7 @@ public sealed class HumanoidAnimPlayback
     public ulong clipStart;
     /// False after a placement: then nothing of the old pose is blended in.
     public bool isNewClip = true;
+    public SFix blendWeight = SFix.kHalf;
     /// False once the clip has run past its path.
     public bool hasPosition;
     public FixVector3 position;
@@ -112,6 +113,7 @@ public sealed class HumanoidAnimPlayback
         stamp = other.stamp;
         clipStart = other.clipStart;
         isNewClip = other.isNewClip;
+        blendWeight = other.blendWeight;
         hasPosition = other.hasPosition;
         position = other.position;
         heading = other.heading;

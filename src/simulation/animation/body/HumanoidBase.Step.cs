@@ -102,7 +102,16 @@ public partial class HumanoidBase
         animPlayback.time = (float)currentAnim.time;
         animPlayback.rate = (float)currentAnim.rate;
         animPlayback.isNewClip = currentAnim.startReason != InterruptionReason.None;
+        animPlayback.blendWeight = GetBlendWeight();
     }
+
+    /// How much of the old pose a new clip starts from.
+    protected virtual SFix GetBlendWeight() => currentAnim.startReason switch
+    {
+        InterruptionReason.None => SFix.kZero,
+        InterruptionReason.Switch => SFix.kDotSix,
+        _ => SFix.kOne,
+    };
 
     /// `direction` has length 10000; 1 is a stumble, 2 and 3 are falls.
     public void RequestTrip(FixVector3 direction, int tripType)

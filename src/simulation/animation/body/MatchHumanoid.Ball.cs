@@ -21,6 +21,7 @@ public partial class MatchHumanoid
         var velocity = FixVector3.FromSVector3(BallBodyContact.ComputeControlledDribbleTouch(match, footballer,
             predictedPosition.ToSVector3(), predictedHeading, heading, GetEndVelocity(currentAnim.positions).ToSVector3(),
             currentAnim, currentAnim.frame, motion, impulse.ToSVector3(), ref spinX, ref spinY));
+        if ((currentAnim.command.specialMoves & SpecialMoveCommand.KnockOn) != 0) velocity = velocity * 13500 / 10000;
         velocity = SoftenTouch(velocity);
 
         if (!ball.CanTouchBall(team.GetIndex(), footballer, true)) return;

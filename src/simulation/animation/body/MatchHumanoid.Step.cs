@@ -185,4 +185,18 @@ public partial class MatchHumanoid
     static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
         PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
         PlayerActionType.ChipShot;
+
+    protected override SFix GetBlendWeight()
+    {
+        if (currentAnim.startReason == InterruptionReason.None) return SFix.kZero;
+        return currentAnim.actionType switch
+        {
+            PlayerActionType.Shot or PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+                or PlayerActionType.Deflect or PlayerActionType.Sliding or PlayerActionType.BallControl
+                or PlayerActionType.Trap => SFix.kDotEight,
+            PlayerActionType.Movement when currentAnim.startReason == InterruptionReason.Switch
+                && previousActionType == PlayerActionType.Movement => SFix.kZero,
+            _ => SFix.kOne,
+        };
+    }
 }
