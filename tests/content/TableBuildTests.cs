@@ -47,6 +47,7 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("skills/SkillEvent_1001.xml", "101", "1", "there is no buff 1")]
     [InlineData("skills/SkillEvent_1001.xml", "OutEvent=\"2\"", "OutEvent=\"7\"", "event 7 leads back to itself")]
     [InlineData("skills/SkillEvent_1001.xml", "Name=\"press\"", "", "Event  needs Name")]
+    [InlineData("skills/SkillEvent_1001.xml", "ID=\"3\"", "ID=\"4\"", "ShowSkillName has the number of ShowSpecialUI")]
     [InlineData("formations/4-4-2.txt", "GK", "CB", "one keeper, and he comes first")]
     [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
     [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]

@@ -39,9 +39,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
 
-    /// His controllers remember here that he is to play long.
-    public bool BrainMark { get; set; }
-
     /// The ball is at his body, wherever he meant to play it.
     public bool BodyTouchedBall { get; set; }
 
