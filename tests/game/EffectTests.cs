@@ -109,7 +109,8 @@ public sealed class EffectTests : IDisposable
 
         GiveBall(shooting, 9);
         launch.Signals.Show(new(MatchSignalKind.BallEffect, 0, shooting.GetPlayerAt(9).GetPlayerIndex(), A: 4000,
-            Text: "Fx_ball_trail") { Time = launch.Match.GetMatchTimeMs() });
+            Text: "Fx_ball_trail")
+        { Time = launch.Match.GetMatchTimeMs() });
         GiveBall(shooting, 9);
         Assert.Equal(1, ball.Count);
         GiveBall(saving, 0);
