@@ -29,6 +29,8 @@ public partial class HumanoidBase : Undoable
     protected FixVector3 tripDirection;
     /// Pushes by others, fading; at most 0.1 m.
     protected FixVector3 impulse;
+    /// 0 to 1: how hard the last clips were.
+    protected SFix exertion;
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
@@ -90,8 +92,10 @@ public partial class HumanoidBase : Undoable
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
+    public PlayerActionType GetPreviousActionType() => previousActionType;
     public int GetCurrentFrame() => currentAnim.frame;
     public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
+    public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
 
     /// Scale of the model: across, up, across.
