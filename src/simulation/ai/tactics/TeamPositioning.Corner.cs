@@ -6,6 +6,7 @@ public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 // A corner. Everybody has a place and keeps it until somebody meets the ball.
 public sealed partial class TeamPositioning
 {
+    public static readonly string X = Environment.GetEnvironmentVariable("X") ?? "";
     /// By then the ball has come down, touched or not.
     const ulong kCornerFlight = 3000;
 
@@ -56,9 +57,9 @@ public sealed partial class TeamPositioning
             if (TakeForCorner(task) is not { } player) return;
             var (depth, aside, run) = task switch
             {
-                CornerTask.NearPost => (5 * metre, 4 * metre, 7 * metre),
-                CornerTask.FarPost => (6 * metre, -4 * metre, 6 * metre),
-                CornerTask.PenaltySpot => (9 * metre, 0, 5 * metre),
+                CornerTask.NearPost => (7 * metre, 4 * metre, 7 * metre),
+                CornerTask.FarPost => (8 * metre, -4 * metre, 6 * metre),
+                CornerTask.PenaltySpot => (11 * metre, 0, 5 * metre),
                 CornerTask.Short => (5 * metre, HalfWidth - 9 * metre, 0),
                 _ => (19 * metre, 3 * metre, 0),
             };
