@@ -116,15 +116,11 @@ public sealed partial class AiPlayerController : PlayerController
     {
         if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
-        if (!SaveAlert && !IsKeeper && !IsHighBeforeOwnGoal() && Reacts()) TryTrap(commands, false, false);
+        if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
         if (Reacts() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
         if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
         else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
     }
-
-    /// There a high ball is headed away, never taken down.
-    bool IsHighBeforeOwnGoal() => !TeamPositioning.X.Contains('t') &&
-        Me.IsInOwnPenaltyBox() && evaluator.GetPredictedPosition(Me.Reach.Time, null).z > kHighBall;
 
     bool Reacts() => GameplayTuning.RollActionChance(Me);
 

@@ -6,7 +6,6 @@ public enum CornerTask { NearPost, FarPost, PenaltySpot, Short, Edge, Count }
 // A corner. Everybody has a place and keeps it until somebody meets the ball.
 public sealed partial class TeamPositioning
 {
-    public static readonly string X = Environment.GetEnvironmentVariable("X") ?? "";
     /// By then the ball has come down, touched or not.
     const ulong kCornerFlight = 3000;
 
@@ -50,8 +49,12 @@ public sealed partial class TeamPositioning
         const long metre = 10000;
         runCandidates.Clear();
         foreach (var player in scratchPlayers)
-            if (player != setPieceTaker && player.GetFormationEntry().role is not (PlayerRole.LB or PlayerRole.RB))
-                runCandidates.Add(player);
+        {
+            if (player == setPieceTaker) continue;
+            var role = player.GetFormationEntry().role;
+            if (role is PlayerRole.LB or PlayerRole.RB) StayBehind(player, role == PlayerRole.LB ? -1 : 1, ball);
+            else runCandidates.Add(player);
+        }
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
             if (TakeForCorner(task) is not { } player) return;
@@ -69,6 +72,13 @@ public sealed partial class TeamPositioning
             cornerPlaces[Slot(player)] = place;
             player.PlaceAndFace(place.WithX(place.x - end * run), ball);
         }
+    }
+
+    /// The full backs wait at the halfway line for a ball that is cleared.
+    void StayBehind(MatchPlayer player, int wing, FixVector3 ball)
+    {
+        const long ahead = 30000, aside = 60000;
+        player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);
     }
 
     /// The first three tasks are for heads, the others for feet.

@@ -85,7 +85,6 @@ public sealed class AerialDuel
     /// Both went up, and the other one, who would meet the ball a moment later, wins it.
     public bool LosesBall()
     {
-        if (TeamPositioning.X.Contains('d')) return false;
         const ulong moment = 150;
         if (Decide() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead()) return false;
         return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;

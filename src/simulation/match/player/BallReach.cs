@@ -107,7 +107,7 @@ public sealed class BallReach
     /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
     void ProbeBallPath(Ball ball, in Runner runner)
     {
-        long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000) + (TeamPositioning.X.Contains('h') ? 2500 : 0);
+        long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
         bool isControlled = player.GetTeam().GetControlledPlayer() == player;
         int time = GetFirstProbe();
         int lastMissed = 0;
