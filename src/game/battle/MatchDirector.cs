@@ -7,7 +7,7 @@ namespace Game;
 public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
+    const float beforeCheering = 0.9f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;

@@ -4,6 +4,8 @@ public sealed partial class MatchSimulation
 {
     /// A replay follows this long after a goal.
     const ulong kCelebration = 3000;
+    /// Those who cheer are seen slowly, until the curtain falls.
+    const ulong kSlowJoy = 1300, kSlowJoyEnds = 2600;
 
     /// Steps so far; numbers the reports that two machines compare.
     int stepCount;
@@ -66,7 +68,11 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         Difficulty.FollowScore();
+        FrameClock += GameDefines.kLogicFrameTime;
     }
+
+    /// Runs on through replays and is never set back: what is on the screen times itself by it.
+    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {
@@ -97,6 +103,8 @@ public sealed partial class MatchSimulation
         stepClock += GameDefines.kLogicFrameTime;
         statistics.Process(this);
         goalCelebrationTime = goalScored ? goalCelebrationTime + GameDefines.kLogicFrameTime : 0;
+        if (goalCelebrationTime == kSlowJoy)
+            Pace.StartSlowMotion(stepClock + kSlowJoyEnds - kSlowJoy, new SFix(45, 100), true);
         UpdateBalance();
         NotifyMinuteMarks();
         stepCount++;

@@ -210,18 +210,25 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
+        const int lowWithArmsOut = 6;
+        if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
 
-    /// Nobody stands at attention: near the ball he is ready for it, further away one in three rests his hands on
-    /// his thighs for a while.
+    /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
+    /// while, others look round.
     int GetWaitingLevel()
     {
-        const int relaxed = 1, ready = 3, resting = 4;
+        const int relaxed = 1, ready = 3, resting = 4, looking = 5;
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
-        return (match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3 == 0 ? resting : relaxed;
+        return ((match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3) switch
+        {
+            0 => resting,
+            1 => looking,
+            _ => relaxed,
+        };
     }
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
@@ -329,7 +336,6 @@ public partial class MatchHumanoid
             PlayerActionType.ChipPass or PlayerActionType.ChipShot => PlayerActionType.HighPass,
             _ => action,
         };
-        query.nextFoot = motion.footSide == FootSide.Left ? FootSide.Right : FootSide.Left;
         bool kicks = command.kickMotion.kickPower != SFix.kZero;
         query.useBallDirection = kicks;
         if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);

@@ -280,8 +280,8 @@ public partial class MatchHumanoid
         if (!parries && match.GetHolder() == null && clip.Info.outgoingRetainState != "")
         {
             match.SetHolder(owner);
-            // Side 0 is the crowd's own: what its keeper catches was an attack of the visitors.
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 1 : 0, owner.GetPlayerIndex()));
+            // What a keeper catches was an attack of the others.
+            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), owner.GetPlayerIndex()));
             team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
             return;
         }
