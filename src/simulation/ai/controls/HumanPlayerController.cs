@@ -147,7 +147,7 @@ public sealed partial class HumanPlayerController : PlayerController
         var heading = Player.GetRunDirection();
         direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
-            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+            direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
         direction = isSteered ? direction.NormalizedOr(heading) : heading;
         return isSteered;
