@@ -30,6 +30,7 @@ public sealed partial class AiPlayerController
         bool headerChance = Me.Reach.IsBallHigh();
         bool isControlled = Team.GetControlledPlayer() == owner, nobodyControls = match.GetControlSide() == -1;
         bool hasBall = running && match.GetPossessionPlayer() == owner;
+        if (IsHeldOff()) headerChance = hasBall = isControlled = false;
         if (hasBall || headerChance || nobodyControls && isControlled)
         {
             if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
