@@ -1,13 +1,14 @@
 namespace Simulation;
 
-// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being.
+// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being, unless he is
+// an expert.
 public sealed partial class AiPlayerController
 {
     /// The opponent who has the ball near him, and since when.
     MatchPlayer? rival;
     ulong rivalSince;
 
-    bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam();
+    bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
 
     public override int GetReactionDelay()
     {
