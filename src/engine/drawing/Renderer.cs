@@ -244,26 +244,14 @@ static unsafe class Renderer
             bool skinned = model.Bones.Length > 0;
             Matrix4x4 place = skinned ? Matrix4x4.Identity : model.Place;
             var (min, max) = mesh.Bounds;
-            Vector3 middle = (min + max) / 2;
-            float radius = (max - min).Length() / 2;
-            if (skinned)
-            {
-                middle = default;
-                for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
-                middle /= model.Bones.Length;
-            }
-            else
-            {
-                middle = Vector3.Transform(middle, place);
-                radius *= MathF.Max(new Vector3(place.M11, place.M12, place.M13).Length(),
-                    MathF.Max(new Vector3(place.M21, place.M22, place.M23).Length(),
-                        new Vector3(place.M31, place.M32, place.M33).Length()));
-            }
+            var (middle, radius) = Ball(model, place, min, max);
             float distance = Vector3.Distance(middle, eye);
             // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
             bool seen = Inside(sight, middle, radius) && (skinned
                 || Inside(place * sight, (min + max) / 2, (max - min) / 2 + new Vector3(0.5f)));
-            bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
+            float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
+            bool small = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : smallest);
+            if (pixels < model.Least) continue;
             if (model.Casts && distance < Quality.ShadowReach)
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0
@@ -280,6 +268,18 @@ static unsafe class Renderer
         solid.Sort(BySort);
         casting.Sort(BySort);
         clear.Sort(FromBehind);
+    }
+
+    /// Around all of a model, wherever its bones are.
+    static (Vector3 Middle, float Radius) Ball(Model model, in Matrix4x4 place, Vector3 min, Vector3 max)
+    {
+        float radius = (max - min).Length() / 2;
+        Vector3 middle = default;
+        for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
+        if (model.Bones.Length > 0) return (middle / model.Bones.Length, radius);
+        float scale = MathF.Max(new Vector3(place.M11, place.M12, place.M13).Length(), MathF.Max(
+            new Vector3(place.M21, place.M22, place.M23).Length(), new Vector3(place.M31, place.M32, place.M33).Length()));
+        return (Vector3.Transform((min + max) / 2, place), radius * scale);
     }
 
     static readonly Comparison<Item> BySort = static (a, b) =>
@@ -339,7 +339,7 @@ static unsafe class Renderer
     }
 
     /// Whether a ball, or a box of this half size, is in sight, from the six sides of the view.
-    static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
+    internal static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
 
     static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)
     {
