@@ -22,19 +22,22 @@ void Place()
     float joy = side > 1.5 ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
     float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.45 * step(who, 0.25 + joy);
     world += vec3(sway - way.y, jump + top * joy * 0.06, sway * 0.6 + way.x);
+    // From here on all is in the light: his shirt, his skin, and how fair his hair is.
+    vec3 light = (sky_color * 0.85 + sun_color * 0.55)
+        * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
     if (side > 0.5) tint.rgb = (side > 1.5 ? away_color.rgb : home_color.rgb) * (0.75 + 0.35 * fract(who * 7.0));
-    // From here on: how dark his skin is, how fair his hair, how much light he has.
-    float skin = fract(who * 13.0);
-    normal = vec3(skin * skin, fract(who * 29.0) * fract(who * 5.0),
-        tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));
+    float dark = fract(who * 13.0), fair = fract(who * 29.0) * fract(who * 5.0);
+    tint = vec4(tint.rgb * light, (1.0 + 2.85 * fair) * light.g);
+    normal = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), dark * dark) * light;
 }
 #fragment
+// The picture tells how much of each there is.
 vec4 Paint()
 {
-    vec4 is = texture(picture, uv);
-    is.rgb /= max(is.a, 0.01);
-    vec3 skin = mix(vec3(0.87, 0.66, 0.53), vec3(0.4, 0.26, 0.19), normal.x);
-    vec3 hair = mix(vec3(0.13, 0.09, 0.07), vec3(0.5, 0.38, 0.24), normal.y);
-    vec3 c = mix(mix(skin, tint.rgb, is.g), hair, is.b);
-    return vec4(c * (sky_color * 0.85 + sun_color * 0.55) * (is.r * normal.z), is.a * 1.35);
+    // The nearest of the picture's sizes, by the exponent of how many points a pixel covers.
+    vec2 wide = dFdx(uv) * vec2(512, 256), high = dFdy(uv) * vec2(512, 256);
+    int covers = floatBitsToInt(max(dot(wide, wide), dot(high, high)) * 2.0 + 1.0);
+    vec4 is = textureLod(picture, uv, float((covers >> 23) - 127 >> 1));
+    vec3 c = normal * is.r + tint.rgb * is.g + vec3(0.13, 0.094, 0.066) * (tint.a * is.b);
+    return vec4(c / max(is.a, 0.01), is.a * 1.35);
 }

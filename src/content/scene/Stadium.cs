@@ -132,8 +132,9 @@ sealed class Stadium
                 var block = crowd[firstBlock + Math.Clamp((int)(at / full * blocks), 0, blocks - 1)];
                 Fan? fan = empty ? null : Person(block, left + along * at, y, outside, along, edge, middle,
                     1.02f - 0.4f * row / rows, neighbour);
-                // From afar two who sit side by side are one picture.
-                if (neighbour is { } one) Draw(block.Far, one, fan ?? one, y, outside, along);
+                // From afar two who sit side by side are one picture, and come in the same shirt: mixed ones would look grey.
+                if (neighbour is { } one)
+                    Draw(block.Far, one, (fan ?? one) with { Side = one.Side, Tint = one.Tint }, y, outside, along);
                 neighbour = neighbour == null ? fan : null;
             }
             if (neighbour is { } last) Draw(crowd[firstBlock + blocks - 1].Far, last, last, y, outside, along);

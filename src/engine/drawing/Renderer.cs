@@ -96,34 +96,10 @@ static unsafe class Renderer
         Vector2 pixels = camera.Pixels;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
         Matrix4x4 sight = camera.Sight * camera.Projection;
-        GpuTexture? target = null;
-        float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
-        bool direct = camera.Target == null && scale == 1 && smoothing == 0;
-        if (camera.Target is { } texture)
-        {
-            target = texture.Canvas();
-            // Loaded pictures begin at the top, the card's own at the bottom.
-            sight *= Matrix4x4.CreateScale(1, -1, 1);
-        }
-        else if (!direct)
-        {
-            (width, height) = ((int)(width * scale), (int)(height * scale));
-            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
-                scene = GpuTexture.Target(width, height, samples: smoothing);
-            target = scene;
-        }
-
-        // A man who is filmed by himself has his own light. It is none for the rest of the world.
-        Node stage = camera.Only ?? App.Scene;
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
-        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
-        // Any further light makes everything a little lighter.
-        further = default;
-        if (camera.Only == null)
-            foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
-        toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
+        GpuTexture? target = Canvas(camera, ref width, ref height);
+        // Loaded pictures begin at the top, the card's own at the bottom.
+        if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
+        Illuminate(camera);
         Gather(camera, sight, width, height);
         batches.Clear();
         used = 0;
@@ -139,21 +115,7 @@ static unsafe class Renderer
         Gl.Disable(Gl.ScissorTest);
         Gl.FrontFace(camera.Target == null ? 0x0900 : 0x0901);
         if (shadows) Shade(sight, camera, width, height, shadowBatches);
-
-        Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
-        int left = direct ? (int)(camera.View.X * App.Width) : 0;
-        int bottom = direct ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
-        Gl.Viewport(left, bottom, width, height);
-        Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(left, bottom, width, height);
-        Gl.Enable(Gl.DepthTest);
-        Gl.DepthFunc(0x0203);
-        Gl.DepthMask(1);
-        Gl.Disable(Gl.Blend);
-        Color back = camera.Background;
-        Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
-        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
-
+        Open(camera, target, width, height);
         view++;
         View seen = new(sight, camera.Node.WorldPosition);
         for (int i = shadowBatches; i < solidBatches; i++)
@@ -163,21 +125,7 @@ static unsafe class Renderer
             GroundShadow.Darken(sight, sun!, toSun);
             current = null;
         }
-        if (camera.Sky is { } sky && SeesSky(camera))
-        {
-            // Behind everything, however near its box is.
-            Gl.DepthRange(1, 1);
-            Draw(new Batch
-            {
-                First = new()
-                {
-                    Mesh = skyBox, Material = sky, File = ShaderFile.Find(sky.Shader), MeshId = -1, Part = -1,
-                    Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
-                },
-                Count = 1, Row = -1,
-            }, seen);
-            Gl.DepthRange(0, 1);
-        }
+        if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
         Gl.DepthMask(0);
@@ -197,6 +145,67 @@ static unsafe class Renderer
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Painter.Show(target, camera.View);
+    }
+
+    /// What a camera draws into, and its size; null: the window itself.
+    static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
+    {
+        if (camera.Target is { } texture) return texture.Canvas();
+        float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
+        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
+        if (scale == 1 && smoothing == 0) return null;
+        (width, height) = ((int)(width * scale), (int)(height * scale));
+        if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
+            scene = GpuTexture.Target(width, height, samples: smoothing);
+        return scene;
+    }
+
+    static void Illuminate(Camera camera)
+    {
+        // A man who is filmed by himself has his own light. It is none for the rest of the world.
+        Node stage = camera.Only ?? App.Scene;
+        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
+        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        // Any further light makes everything a little lighter.
+        further = default;
+        if (camera.Only == null)
+            foreach (Light one in Light.All)
+                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
+        toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
+    }
+
+    /// What is drawn next is the camera's picture, and empty.
+    static void Open(Camera camera, GpuTexture? target, int width, int height)
+    {
+        Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
+        int left = target == null ? (int)(camera.View.X * App.Width) : 0;
+        int bottom = target == null ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
+        Gl.Viewport(left, bottom, width, height);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(left, bottom, width, height);
+        Gl.Enable(Gl.DepthTest);
+        Gl.DepthFunc(0x0203);
+        Gl.DepthMask(1);
+        Gl.Disable(Gl.Blend);
+        Color back = camera.Background;
+        Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
+        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+    }
+
+    /// Behind everything, however near its box is.
+    static void DrawSky(Material sky, Camera camera, in View seen)
+    {
+        Gl.DepthRange(1, 1);
+        Draw(new Batch
+        {
+            First = new()
+            {
+                Mesh = skyBox, Material = sky, File = ShaderFile.Find(sky.Shader), MeshId = -1, Part = -1,
+                Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
+            },
+            Count = 1, Row = -1,
+        }, seen);
+        Gl.DepthRange(0, 1);
     }
 
     static void Change(Camera camera, GpuTexture picture)
