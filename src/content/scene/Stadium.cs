@@ -144,8 +144,8 @@ sealed class Stadium
     /// Who works there: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch the stands.
     void TouchLine(string folder)
     {
-        // Pictures of "staff": from before, from behind, with his hands at his sides, on his knees.
-        const int before = 0, behind = 1, waiting = 2, kneeling = 3;
+        // Pictures of "staff": from before, from behind, with his hands at his sides, seated with a camera.
+        const int before = 0, behind = 1, waiting = 2, seated = 3;
         Builder all = new();
         Vector3 coat = new(0.1f, 0.11f, 0.15f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f),
             boys = new(0.2f, 0.42f, 0.75f);
@@ -154,11 +154,11 @@ sealed class Stadium
             int team = side < 0 ? 1 : 2;
             Worker(all, new(side * 13, -36.8f), coat, waiting);
             Worker(all, new(side * 13 + 2.4f, -38.6f), coat, behind);
-            for (int i = 0; i < 9; i++) Worker(all, new(side * 13 - 4.2f + i * 0.97f, -42.7f), coat, kneeling, team);
+            for (int i = 0; i < 9; i++) Worker(all, new(side * 13 - 4.2f + i * 0.97f, -42.7f), coat, seated, team);
             for (int i = 0; i < 10; i++)
             {
                 float z = (i % 2 * 2 - 1) * (8.5f + i / 2 * 1.7f + 0.4f * random.NextSingle());
-                Worker(all, new(side * (59.5f + 0.5f * random.NextSingle()), z), i % 3 == 0 ? coat : bib, kneeling);
+                Worker(all, new(side * (59.5f + 0.5f * random.NextSingle()), z), i % 3 == 0 ? coat : bib, seated);
             }
             foreach (float x in (float[])[14, 42]) Worker(all, new(side * x, 38.4f), boys, before);
             foreach (float z in (float[])[-25, 25]) Worker(all, new(side * 58.6f, z), boys, before);

@@ -7,7 +7,7 @@ namespace Game;
 public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
+    const float beforeCheering = 0.9f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
@@ -34,6 +34,7 @@ public sealed class MatchDirector : Component
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers;
+    MatchPlayer? introduced;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -125,6 +126,16 @@ public sealed class MatchDirector : Component
             if (shown != null) Film();
             return;
         }
+        if (introduced != null)
+        {
+            if (shown?.Figure != introduced) Show(introduced, float.MaxValue, portrait);
+            if (shown == null) return;
+            Film();
+            // Nobody takes somebody else for him.
+            foreach (MatchPlayerView other in scene.Players)
+                if (other != shown) other.Rig.Node.Active = false;
+            return;
+        }
         RestartState restart = match.GetReferee().GetRestartState();
         float now = scene.PresentTime;
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
@@ -193,6 +204,13 @@ public sealed class MatchDirector : Component
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama) = (body, false);
         (this.until, this.height, fresh, cheers) = (until, height, true, false);
+    }
+
+    /// A lesson shows whom it is about, until it is told null.
+    internal void Introduce(MatchPlayer? man)
+    {
+        if (introduced != null) Return();
+        introduced = man;
     }
 
     /// When a period is over: of the side that leads, if it may be.

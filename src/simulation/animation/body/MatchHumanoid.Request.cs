@@ -27,6 +27,9 @@ public partial class MatchHumanoid
             if (command.actionType != PlayerActionType.Movement) return false;
             // Still turned as no clip starts at the pace to come: one for the pace he has, or a runner would stop dead.
             clipQuery.gait = motion.gait;
+            // Nor does a special move stop him that has no clip from here: no stand leads to a sprint, no sprint to a charge.
+            clipQuery.useEndGait = false;
+            clipQuery.actionType = PlayerActionType.Movement;
             library.QueryClips(candidateClips, clipQuery);
         }
         if (candidateClips.Count == 0)
@@ -210,18 +213,25 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
+        const int lowWithArmsOut = 6;
+        if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
 
-    /// Nobody stands at attention: near the ball he is ready for it, further away one in three rests his hands on
-    /// his thighs for a while.
+    /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
+    /// while, others look round.
     int GetWaitingLevel()
     {
-        const int relaxed = 1, ready = 3, resting = 4;
+        const int relaxed = 1, ready = 3, resting = 4, looking = 5;
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
-        return (match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3 == 0 ? resting : relaxed;
+        return ((match.GetMatchTimeMs() / spell + (ulong)GetPlayer().GetPlayerIndex()) % 3) switch
+        {
+            0 => resting,
+            1 => looking,
+            _ => relaxed,
+        };
     }
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);

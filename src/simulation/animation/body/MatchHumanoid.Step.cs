@@ -6,6 +6,7 @@ public partial class MatchHumanoid
     public override void Process(int phase, int index)
     {
         FadeImpulse(48);
+        FadeExertion();
         evaluator = match.Memory.At(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
@@ -129,6 +130,7 @@ public partial class MatchHumanoid
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);
         footballer.Stamina.PayForAction(currentAnim.actionType);
+        exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
         if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
             interruptCooldown = interruptionCooldownSteps;
     }
@@ -155,7 +157,7 @@ public partial class MatchHumanoid
         {
             if (command.isFree) continue;
             bool ballHigh = false;
-            if (IsKick(command.actionType))
+            if (command.actionType.IsKick())
             {
                 kickRequested = true;
                 ballHigh = footballer.Reach.IsBallHigh();
@@ -181,10 +183,6 @@ public partial class MatchHumanoid
         }
         return null;
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
-        PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
-        PlayerActionType.ChipShot;
 
     protected override SFix GetBlendWeight()
     {
