@@ -73,21 +73,21 @@ public partial class HumanoidBase
         {
             int clip = sortClips[i];
             long group = basicFirst ? GetGroupKey(clip) : 0;
-            bool isWorse = i > 0 && criterion.GetLeastKey(clip) + group >= sortKeys[best];
-            sortKeys[i] = isWorse ? notRanked : criterion.GetKey(clip) + group;
+            bool isWorse = i > 0 && criterion.ComputeLeastKey(clip) + group >= sortKeys[best];
+            sortKeys[i] = isWorse ? notRanked : criterion.ComputeKey(clip) + group;
             if (sortKeys[i] < sortKeys[best]) best = i;
         }
         return best;
     }
 
     /// Higher than any other key.
-    long GetGroupKey(int clipIndex) => baseAnimCriterion.GetKey(clipIndex) << 40;
+    long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
         int clip = sortClips[to] = sortClips[from];
         sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from]
-            : criterion.GetKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
+            : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
     /// The first `count` of those that were ranked.
@@ -105,7 +105,7 @@ public partial class HumanoidBase
     void RankClips(List<int> list, ClipRankCriterion criterion)
     {
         TakeClips(list);
-        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.GetKey(sortClips[i]);
+        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
     }
 
     void TakeClips(List<int> list)
