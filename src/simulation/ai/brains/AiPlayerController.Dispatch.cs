@@ -7,7 +7,8 @@ public sealed partial class AiPlayerController
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsBallInPlay();
-        if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
+        if (match.GetReferee().IsOver) MoveAfterEnd(commands);
+        else if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (match.IsPlayStopped() && IsTaker || match.GetHolder() == owner) TakeSetPiece(commands);

@@ -13,6 +13,21 @@ public sealed partial class AiPlayerController
         else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
+    /// Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake hands.
+    void MoveAfterEnd(PlayerCommandList commands)
+    {
+        MatchStatistics score = match.GetStatistics();
+        int lead = score.GetGoalCount(Team.GetIndex()) - score.GetGoalCount(1 - Team.GetIndex());
+        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == Team.GetIndex() ? scorer
+            : Team.GetBallHolder() ?? Me;
+        FixVector3 heading = Me.GetRunDirection();
+        if (lead < 0) Regret(commands);
+        else if (lead == 0)
+            AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
+        else if (hero == owner) Run(commands, heading, Joy.Fist, true);
+        else Join(commands, hero, Joy.Hug);
+    }
+
     /// Most hold their heads; one in three turns his back on it all and walks to the middle.
     void Regret(PlayerCommandList commands)
     {

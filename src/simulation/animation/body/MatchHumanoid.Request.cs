@@ -210,16 +210,17 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        const int lowWithArmsOut = 6;
         if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
+
+    // What `idlelevel` says of a clip.
+    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6;
 
     /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
     /// while, others look round.
     int GetWaitingLevel()
     {
-        const int relaxed = 1, ready = 3, resting = 4, looking = 5;
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
@@ -229,6 +230,17 @@ public partial class MatchHumanoid
             1 => looking,
             _ => relaxed,
         };
+    }
+
+    /// For a restart.
+    protected override int PlacedIdleLevel
+    {
+        get
+        {
+            bool penalty = match.GetReferee()?.GetRestartState() is { active: true, kind: SetPieceType.Penalty };
+            if (GetPlayer().IsGoalkeeper()) return penalty ? lowWithArmsOut : relaxed;
+            return (GetPlayer().GetPlayerIndex() % 3) switch { 0 => ready, 1 => looking, _ => relaxed };
+        }
     }
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
