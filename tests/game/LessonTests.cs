@@ -324,9 +324,19 @@ public sealed class LessonTests
         int frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count;
         Assert.InRange(frames, (int)(match.GetMatchTimeMs() - from) / 30 - 1, (int)(match.GetMatchTimeMs() - from) / 30 + 1);
 
+        // Somebody goes to fetch the ball: the scene begins with the restart.
+        while (match.IsBallInPlay()) runner.Tick();
+        Assert.True(recorder.StartRecord(match));
+        runner.RunUntil(match.GetReferee().GetRestartState().beginTime + 300);
+        recorder.StopRecord(file);
+        InputRecord restart = InputRecord.Read(File.ReadAllBytes(file), 22);
+        Assert.Equal(match.GetSetPieceType(), restart.SetPiece);
+        frames = restart.Frames.Count;
+        Assert.InRange(frames, 8, 12);
+
         // Somebody is missing: what was recorded before stays.
         match.GetTeam(0)!.GetPlayerAt(4).SendOff();
-        runner.RunUntil(16000);
+        runner.RunUntil(match.GetMatchTimeMs() + 4000);
         if (match.GetTeam(0)!.GetPlayerAt(4).IsOnPitch()) match.GetTeam(0)!.GetPlayerAt(4).LeaveMatch();
         Assert.False(recorder.StartRecord(match));
         recorder.StopRecord(file);

@@ -42,6 +42,13 @@ public sealed class MatchPace : Undoable
         return IsStepDue;
     }
 
+    /// Where nobody watches: the next step is due at once, and slow motions end by themselves.
+    public void AdvanceUnwatched()
+    {
+        while (!Advance())
+            if (slowMotionEnd != 0 && slowMotionEnd < match.GetMatchTimeMs()) StopSlowMotion();
+    }
+
     /// No step is due by itself: whoever goes on grants its time.
     public void StartFrom(ulong time) => budget = time;
 

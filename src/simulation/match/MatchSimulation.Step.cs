@@ -68,7 +68,11 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         Difficulty.FollowScore();
+        FrameClock += GameDefines.kLogicFrameTime;
     }
+
+    /// Runs on through replays and is never set back: what is on the screen times itself by it.
+    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {

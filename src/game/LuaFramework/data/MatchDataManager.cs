@@ -56,9 +56,9 @@ public sealed class MatchDataManager : Manager
 
     public void ChangeTeamData(ScriptTable table)
     {
-        Log.Info("队伍数据开始初始化！");
+        Log.Info("队伍数据开始初始化！"); // the line-ups are being made
         Util.CallMethod("Game", "ChangeTeamData", table);
-        Log.Info("队伍数据初始化成功！");
+        Log.Info("队伍数据初始化成功！"); // the line-ups are made
     }
 
     /// The script knows the eleven of any club. When it gives none, the side stays as it is.
@@ -115,7 +115,7 @@ public sealed class MatchDataManager : Manager
         int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
             second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
-        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
+        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2); // neither is in the squad of 18
     }
 
     // Shirts
@@ -132,7 +132,7 @@ public sealed class MatchDataManager : Manager
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
         if (mine.DatabaseID == 0 || other.DatabaseID == 0)
         {
-            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID");
+            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID"); // both sides need an id before shirts can be chosen
             return;
         }
         var (my, oppo) = CalculateTeamShirtType(mine.ShirtIDPool, other.ShirtIDPool);
@@ -145,7 +145,7 @@ public sealed class MatchDataManager : Manager
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
         {
-            MatchDebugLog.Log("队伍队伍数据错误！");
+            MatchDebugLog.Log("队伍队伍数据错误！"); // a line-up is faulty
             return (1, 3);
         }
         int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
@@ -202,7 +202,7 @@ public sealed class MatchDataManager : Manager
     public string GetTeamLogoUrl(int iconID)
     {
         string? picture = Tables.GetUserPicByID(iconID)?.Pic;
-        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID);
+        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID); // there is no such badge
         return crests + (picture ?? unknownCrest);
     }
 

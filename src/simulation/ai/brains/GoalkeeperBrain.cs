@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.
-public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
+public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller)
 {
     /// Where he waits while the ball is in the other half, in front of his goal line: the further away, the further out.
     const long kWaitingPoint = 100000;

@@ -25,6 +25,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     public ulong CaptureTime { get; private set; }
 
     public void SetAge(uint ms) => ageMs = ms;
+    public uint GetAge() => ageMs;
 
     /// Takes in the match as it is now.
     public void Capture()

@@ -9,16 +9,13 @@ public abstract class RoleBrain
     protected MatchTeam team;
     protected MatchSimulation match;
 
-    protected RoleBrain(AiPlayerController controller, string brainName)
+    protected RoleBrain(AiPlayerController controller)
     {
         this.controller = controller;
         player = controller.GetOwner()!;
         team = controller.GetOwnTeam();
         match = controller.GetMatch();
-        BrainName = brainName;
     }
-
-    public string BrainName { get; }
 
     public MatchPlayer? GetMatchPlayer() => player as MatchPlayer;
 

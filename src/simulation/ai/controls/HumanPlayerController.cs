@@ -57,8 +57,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
-    /// A special move changes no restart.
-    SpecialMoveCommand TimedMove => match.IsPlayStopped() ? SpecialMoveCommand.None : Player.Skills.GetGrantedMove();
+    /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
+    SpecialMoveCommand TimedMove => Player.Skills.GetGrantedMove() & ~SpecialMoveCommand.CrossOver;
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 

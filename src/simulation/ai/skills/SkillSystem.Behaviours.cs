@@ -14,8 +14,14 @@ public abstract partial class SkillSystem
         switch ((SkillBehaviourKind)action.ID)
         {
             case SkillBehaviourKind.None or SkillBehaviourKind.EndStrategy or SkillBehaviourKind.UseStrategyLevel
-                or SkillBehaviourKind.ShowStrategyUI or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn
-                or SkillBehaviourKind.EnableSkillButton or SkillBehaviourKind.ShowUseTips:
+                or SkillBehaviourKind.ShowStrategyUI or SkillBehaviourKind.ForcePressBtn
+                or SkillBehaviourKind.CancelForcePressBtn:
+                return;
+            case SkillBehaviourKind.EnableSkillButton:
+                buttonEnabledUntil = now + kShownMs;
+                return;
+            case SkillBehaviourKind.ShowUseTips:
+                useTipsUntil = now + kShownMs;
                 return;
             case SkillBehaviourKind.ChangeColddown:
                 if (Expect(values, 2, "Skill {0} ChangeColddown param Error!"))
@@ -52,6 +58,9 @@ public abstract partial class SkillSystem
         }
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
     }
+
+    /// Buttons and hints light up for so long at a time.
+    const ulong kShownMs = 70;
 
     void Refuse(SkillEffectDefine action) =>
         MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);

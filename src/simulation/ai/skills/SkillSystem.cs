@@ -34,6 +34,8 @@ public abstract partial class SkillSystem : ISnapshots
     ulong cooldownEnd;
     ulong activeStart;
     ulong activeEnd;
+    ulong buttonEnabledUntil;
+    ulong useTipsUntil;
     /// Up to then, inclusive, its owner may not use that button.
     readonly ulong[] inputLocks = new ulong[kInputButtons];
     /// 0: none.
@@ -131,6 +133,10 @@ public abstract partial class SkillSystem : ISnapshots
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
+    /// For the panels: its button lights up, and a hint shows.
+    public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
+    public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
+
     /// Fires, if it is ready and its own conditions allow it.
     public virtual void OnActive()
     {
@@ -148,6 +154,7 @@ public abstract partial class SkillSystem : ISnapshots
         cooldownEnd = now + (ulong)cooldownMs;
         activeStart = now;
         activeEnd = now + (ulong)activeTimeMs;
+        buttonEnabledUntil = 0;
         Run(active, null, player, SpecialMoveCommand.None, default);
         SetActivePhase(true);
     }
@@ -176,7 +183,7 @@ public abstract partial class SkillSystem : ISnapshots
     public void ResetState()
     {
         Clear();
-        cooldownEnd = activeStart = activeEnd = 0;
+        cooldownEnd = activeStart = activeEnd = buttonEnabledUntil = useTipsUntil = 0;
         routinePower = default;
     }
 
@@ -200,7 +207,7 @@ public abstract partial class SkillSystem : ISnapshots
     sealed class SkillTimerState
     {
         public MatchPlayer? player;
-        public ulong cooldownEnd, activeStart, activeEnd;
+        public ulong cooldownEnd, activeStart, activeEnd, buttonEnabledUntil, useTipsUntil;
         public readonly ulong[] inputLocks = new ulong[kInputButtons];
         public int foundTeammateIndex, eventFrameCount;
         public SFix routinePower;
@@ -217,6 +224,8 @@ public abstract partial class SkillSystem : ISnapshots
         s.cooldownEnd = cooldownEnd;
         s.activeStart = activeStart;
         s.activeEnd = activeEnd;
+        s.buttonEnabledUntil = buttonEnabledUntil;
+        s.useTipsUntil = useTipsUntil;
         inputLocks.CopyTo(s.inputLocks, 0);
         s.foundTeammateIndex = foundTeammateIndex;
         s.eventFrameCount = eventFrameCount;
@@ -234,6 +243,8 @@ public abstract partial class SkillSystem : ISnapshots
         cooldownEnd = s.cooldownEnd;
         activeStart = s.activeStart;
         activeEnd = s.activeEnd;
+        buttonEnabledUntil = s.buttonEnabledUntil;
+        useTipsUntil = s.useTipsUntil;
         s.inputLocks.CopyTo(inputLocks, 0);
         foundTeammateIndex = s.foundTeammateIndex;
         eventFrameCount = s.eventFrameCount;

@@ -11,7 +11,6 @@ public struct ContactPlan
     public ulong contactTime;
     /// The clip's pace is bent to bring its contact frame to `contactTime`.
     public bool timeScaled;
-    public SFix fitValue;
     /// Where the ball will be, on the pitch.
     public FixVector3 fitTarget;
     /// From the limb to the ball at the touch.

@@ -243,7 +243,6 @@ public partial class MatchHumanoid
 
         plan.contactFrame = contact.contactFrame;
         plan.entryFrame = entry;
-        plan.fitValue = 1000;
         plan.timeScaled = search.playFaster;
         if (missed)
         {

@@ -348,7 +348,6 @@ public partial class MatchHumanoid
             PlayerActionType.ChipPass or PlayerActionType.ChipShot => PlayerActionType.HighPass,
             _ => action,
         };
-        query.nextFoot = motion.footSide == FootSide.Left ? FootSide.Right : FootSide.Left;
         bool kicks = command.kickMotion.kickPower != SFix.kZero;
         query.useBallDirection = kicks;
         if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);

@@ -6,6 +6,7 @@ public partial class MatchHumanoid
     public override void Process(int phase, int index)
     {
         FadeImpulse(48);
+        FadeExertion();
         evaluator = match.Memory.At(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
@@ -129,6 +130,7 @@ public partial class MatchHumanoid
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);
         footballer.Stamina.PayForAction(currentAnim.actionType);
+        exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
         if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
             interruptCooldown = interruptionCooldownSteps;
     }

@@ -18,7 +18,6 @@ public sealed class PlayerCommand
     /// A point on the ground.
     public FixVector3 desiredLookAt;
 
-    public bool hasKickMotion;
     public readonly PlayerPairMotion kickMotion = new();
     public BallTouchOutcome touchOutcome;
 
@@ -36,7 +35,6 @@ public sealed class PlayerCommand
     public SpecialMoveCommand specialMoves;
     /// ms that a kick button has been held; survives `Release`.
     [Scratch] public int holdTime;
-    [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 
     public void Release()
@@ -49,7 +47,6 @@ public sealed class PlayerCommand
         desiredVelocity = default;
         hasDesiredLookAt = false;
         desiredLookAt = default;
-        hasKickMotion = false;
         kickMotion.Reset();
         touchOutcome = BallTouchOutcome.Normal;
         hasTripType = false;
@@ -61,7 +58,6 @@ public sealed class PlayerCommand
         hasSpecialVar2 = false;
         specialVar2 = 0;
         specialMoves = SpecialMoveCommand.None;
-        debug = "";
         buffState = null;
     }
 
@@ -75,7 +71,6 @@ public sealed class PlayerCommand
         desiredVelocity = other.desiredVelocity;
         hasDesiredLookAt = other.hasDesiredLookAt;
         desiredLookAt = other.desiredLookAt;
-        hasKickMotion = other.hasKickMotion;
         kickMotion.CopyFrom(other.kickMotion);
         touchOutcome = other.touchOutcome;
         hasTripType = other.hasTripType;
@@ -88,7 +83,6 @@ public sealed class PlayerCommand
         specialVar2 = other.specialVar2;
         specialMoves = other.specialMoves;
         holdTime = other.holdTime;
-        debug = other.debug;
         buffState = other.buffState;
     }
 }

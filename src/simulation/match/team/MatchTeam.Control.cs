@@ -40,6 +40,13 @@ public sealed partial class MatchTeam
         return false;
     }
 
+    public SlotColour GetSlotColour(int index)
+    {
+        foreach (var slot in controlSlots)
+            if (slot.GetPlayerIndex() == index) return slot.GetColour();
+        return SlotColour.Default;
+    }
+
     /// A slot without a player keeps its own controller and colour and serves again.
     public void AddControlSlot(InputController controller, SlotColour colour)
     {
@@ -220,4 +227,6 @@ public sealed partial class MatchTeam
         }
         return best;
     }
+
+    public int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
 }

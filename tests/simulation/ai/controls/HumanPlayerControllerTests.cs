@@ -107,6 +107,19 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ShortPass], Kicks());
     }
 
+    [Fact]
+    public void AStepOverComesBeforeAKickAndNotInItsPlace()
+    {
+        const int crossOver = 8;
+        PutAt(300000, 0);
+        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [crossOver] }, 5000);
+        Assert.Contains(PlayerActionType.FakeShot, Ask().Select(command => command.actionType));
+        Hold(e_ButtonFunction_Shot, 100);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.Shot], Kicks());
+    }
+
     /// It would end by the clock of live play, which waits for his kick.
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()

@@ -34,7 +34,7 @@ public class SkillSystemTests
         input.SetButton(ButtonFunction.e_ButtonFunction_Shot, true);
         Assert.False(owner.Skills.Personal!.IsActive());
 
-        while (!match.Pace.Advance()) { }
+        match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
         match.GetReferee().GetRestartState().active = false;
         match.TakeSnapshot();
@@ -47,7 +47,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.Up);
         match.RestoreSnapshot(true);
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.Pace.Advance()) { }
+        match.Pace.AdvanceUnwatched();
         match.Step();
         SFix tired = opponent.Stamina.Left;
         Assert.True(owner.Skills.Personal!.IsActive());
@@ -57,7 +57,7 @@ public class SkillSystemTests
         input.SetSwipeDirection(SwipeDirection.None);
         Assert.Empty(before.DifferencesTo(StateImage.Of(match), "match"));
         input.SetSwipeDirection(SwipeDirection.Up);
-        while (!match.Pace.Advance()) { }
+        match.Pace.AdvanceUnwatched();
         match.Step();
         Assert.Equal(tired, opponent.Stamina.Left);
     }

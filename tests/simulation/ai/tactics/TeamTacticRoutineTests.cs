@@ -100,7 +100,7 @@ public class TeamTacticRoutineTests : IMatchView
         // Each of them glows for a moment.
         for (int i = 0; i < 6; i++)
         {
-            while (!match.Pace.Advance()) { }
+            match.Pace.AdvanceUnwatched();
             match.Step();
         }
         Activated(match);

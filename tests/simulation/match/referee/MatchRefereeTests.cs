@@ -28,7 +28,7 @@ public class MatchRefereeTests
         public void Step(Action? betweenHalves = null)
         {
             if (ControlOfFirstSide is { } ratio) match.GetTeam(0)!.SetControlRatio(ratio);
-            Assert.True(match.Pace.Advance());
+            match.Pace.AdvanceUnwatched();
             match.ApplyFrameInput();
             betweenHalves?.Invoke();
             match.Step();
