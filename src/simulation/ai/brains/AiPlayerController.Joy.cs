@@ -28,13 +28,19 @@ public sealed partial class AiPlayerController
         else Join(commands, hero, Joy.Hug);
     }
 
-    /// Most hold their heads; one in three turns his back on it all and walks to the middle.
+    /// Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands where the
+    /// others rejoice; a keeper goes to get the ball out of his net.
     void Regret(PlayerCommandList commands)
     {
-        FixVector3 heading = Me.GetRunDirection(), middle = -Me.GetPosition();
-        bool leaves = Me.GetPlayerIndex() % 3 == 0 && !Me.IsGoalkeeper();
+        const long amongThem = 90000, atGoal = 40000;
+        FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
+        FixVector3 way = Me.IsGoalkeeper() ? new FixVector3(Team.GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0) - position
+            : -position;
+        bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
+        bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
+            : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
         if (!leaves) Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
-        AddMovement(commands, leaves ? middle.NormalizedOr(heading) : heading,
+        AddMovement(commands, leaves ? way.NormalizedOr(heading) : heading,
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 
