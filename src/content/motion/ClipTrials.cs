@@ -104,6 +104,7 @@ sealed partial class ClipTrials
             command.desiredVelocity = new SFix((int)(pace * 10), 10);
             command.desiredLookAt = player.GetPosition() + direction * 10;
             if (action is not (PlayerActionType.ShortPass or PlayerActionType.HighPass or PlayerActionType.Shot)) return;
+            command.hasKickMotion = true;
             command.kickMotion.aimDirection = command.kickMotion.kickDirection = aim;
             command.kickMotion.power = command.kickMotion.kickPower = new SFix(5, 10);
         };

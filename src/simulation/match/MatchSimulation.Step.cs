@@ -201,6 +201,7 @@ public sealed partial class MatchSimulation
         isPlayback = true;
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
         View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
+        NotifyMatchEvent(8, 0, 0, 1);
     }
 
     public void CloseReplay()
@@ -210,6 +211,7 @@ public sealed partial class MatchSimulation
         SyncReports.ForgetGuesses();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        QueueLuaCall("Network", "MatchEventNotify", 9, 0, 0, (uint)stepClock, 1);
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);
         referee.RunPauseWindow(true, false, ended, true);

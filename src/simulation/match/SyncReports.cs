@@ -99,7 +99,7 @@ public sealed class SyncReports
         text.Append($", desiredDir: {command.desiredDirection}, desiredLookat: {command.desiredLookAt}");
         text.Append($", desiredVel: {command.desiredVelocity}");
         text.Append($", is human: {player.GetTeam().IsPlayerControlled(player.GetPlayerIndex())}");
-        text.Append($", time: {match.GetMatchTimeMs()}");
+        text.Append($", time: {match.GetMatchTimeMs()}, debug: {player.DebugText}, commandDebug: {command.debug}");
         text.Append($", fatigue: {player.Stamina.Points}, marking: {player.GetAssignedIndex()}");
     }
 }

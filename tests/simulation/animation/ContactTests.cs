@@ -65,6 +65,7 @@ public class ContactTests
             if (Wish != PlayerActionType.Movement)
             {
                 PlayerCommand wish = Add(commands, Wish);
+                wish.hasKickMotion = Wish == PlayerActionType.Shot;
                 wish.kickMotion.kickPower = new SFix(6, 10);
                 wish.kickMotion.kickDirection = FixVector3.UnitX;
             }

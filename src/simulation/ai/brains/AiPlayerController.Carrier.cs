@@ -307,7 +307,7 @@ public sealed partial class AiPlayerController
         if (Me.AerialDuel.GetRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
-            Clear(commands, SFix.kDotSeven);
+            BuildClearance(commands, SFix.kDotSeven);
     }
 
     MatchPlayer? FindNearestAhead()

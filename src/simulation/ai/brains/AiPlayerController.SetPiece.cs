@@ -135,6 +135,7 @@ public sealed partial class AiPlayerController
     /// Mostly to the posts, now and then to the middle or short.
     void ChooseCorner()
     {
+        const int scatter = 3;
         SFix roll = DrawShare();
         var aim = roll < SFix.kDotFour ? CornerTask.NearPost
             : roll < new SFix(65, 100) ? CornerTask.FarPost
@@ -142,6 +143,7 @@ public sealed partial class AiPlayerController
             : CornerTask.Short;
         Team.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
         lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
+        if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
     }
 
     /// Near enough and not too far to the side for a free kick at the goal.

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Defenders hold the line, keep out of each other's way and stay between opponent and goal.
-public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain(controller)
+public sealed class DefenderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default defense")
 {
     static readonly SFix kMostMarking = new(19, 10);
     /// So near a team-mate would stand in the way, and so far the defender steps aside.

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Forwards look for room in front of the goal. The defensive line does not hold them back.
-public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller)
+public sealed class ForwardBrain(AiPlayerController controller) : OutfieldBrain(controller, "default offense")
 {
     static readonly SFix kOffBallFrom = new(1, 10);
     static readonly SFix kOffBallTo = new(6, 10);

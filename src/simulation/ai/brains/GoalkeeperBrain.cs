@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Keepers judge shots, and otherwise stand on the line that halves the angle of their goal.
-public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller)
+public sealed partial class GoalkeeperBrain(AiPlayerController controller) : RoleBrain(controller, "goalie default")
 {
     /// Where he waits while the ball is in the other half, in front of his goal line: the further away, the further out.
     const long kWaitingPoint = 100000;
@@ -72,7 +72,9 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         }
         else
         {
-            target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side) : GetStandingPoint(evaluator, ball, ref cap);
+            target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
+                : ComesForBall(evaluator, out FixVector3 meeting) ? meeting
+                : GetStandingPoint(evaluator, ball, ref cap);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
         }
 

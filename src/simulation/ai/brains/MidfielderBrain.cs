@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// Midfielders link defence and attack and stay in front of the defensive line.
-public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBrain(controller)
+public sealed class MidfielderBrain(AiPlayerController controller) : OutfieldBrain(controller, "default midfield")
 {
     static readonly SFix kMostMarking = new(15, 10);
     static readonly SFix kMarkingExponent = new(17, 10);

@@ -1,7 +1,7 @@
 namespace Simulation;
 
 /// What defenders, midfielders and forwards have in common. Each mixes the same pulls in his own way.
-public abstract class OutfieldBrain(AiPlayerController controller) : RoleBrain(controller)
+public abstract class OutfieldBrain(AiPlayerController controller, string brainName) : RoleBrain(controller, brainName)
 {
     /// Nearer to the ball than this a player keeps the place he has taken over; further away he drifts to his own.
     const long kNearBall = 150000;

@@ -106,7 +106,7 @@ public partial class PlayerController
     }
 
     /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
-    protected void Clear(PlayerCommandList commands, SFix highPower)
+    protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetRunDirection();
         FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0))

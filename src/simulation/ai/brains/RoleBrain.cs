@@ -9,13 +9,16 @@ public abstract class RoleBrain
     protected MatchTeam team;
     protected MatchSimulation match;
 
-    protected RoleBrain(AiPlayerController controller)
+    protected RoleBrain(AiPlayerController controller, string brainName)
     {
         this.controller = controller;
         player = controller.GetOwner()!;
         team = controller.GetOwnTeam();
         match = controller.GetMatch();
+        BrainName = brainName;
     }
+
+    public string BrainName { get; }
 
     public MatchPlayer? GetMatchPlayer() => player as MatchPlayer;
 

@@ -147,7 +147,7 @@ public sealed partial class HumanPlayerController : PlayerController
         var heading = Player.GetRunDirection();
         direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
-            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+            direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
         direction = isSteered ? direction.NormalizedOr(heading) : heading;
         return isSteered;
@@ -202,11 +202,8 @@ public sealed partial class HumanPlayerController : PlayerController
             || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
         return pressed
             && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead()
-                && IsKick(Player.GetCurrentActionType()));
+                && Player.GetCurrentActionType().IsKick());
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-        or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
 
     void ChooseCommand()
     {

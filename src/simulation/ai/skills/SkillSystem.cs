@@ -20,6 +20,8 @@ public abstract partial class SkillSystem : ISnapshots
     /// Key of its name.
     public string displayName = "";
     public string icon = "";
+    /// Of its rank, for what stands for it on the screen.
+    public FloatColor color = ColorConst.White;
     public int triggerType;
     /// What it counts as in a tactic routine.
     public SkillPlayKind playKind;
@@ -63,11 +65,12 @@ public abstract partial class SkillSystem : ISnapshots
     public void SetSlotIndex(int index) => SlotIndex = index;
 
     /// False when the row is no use: then the skill stays and never fires.
-    protected bool Configure(string name, string icon, int triggerType, List<int> type, List<int> rageRequire, List<int> energy,
-        int initCD, int CD, int activeTime)
+    protected bool Configure(string name, string icon, string colour, int triggerType, List<int> type, List<int> rageRequire,
+        List<int> energy, int initCD, int CD, int activeTime)
     {
         displayName = name;
         this.icon = icon;
+        color = ColorConst.GetColor(colour);
         this.triggerType = triggerType;
         if (type.Count < 2 || type.Count > 2 && sourceKind == EventFileKind.Skill)
         {

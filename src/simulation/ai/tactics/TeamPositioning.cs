@@ -54,6 +54,8 @@ public sealed partial class TeamPositioning : Undoable
     public MatchPlayer? GetSupportPlayer() => supportPlayer;
     public MatchPlayer? GetPresser() => presser;
     public ulong GetPressUntil() => pressUntil;
+    /// Until then a keeper would wait with a restart; nothing makes him.
+    public ulong GetRestartHoldUntil() => 0;
 
     /// Only while play runs.
     public void Step()

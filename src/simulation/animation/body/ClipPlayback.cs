@@ -38,6 +38,8 @@ public sealed class ClipPlayback
 
     /// -1: the clip touches no ball.
     public int contactFrame = -1;
+    /// How well the planned touch was judged.
+    public SFix fitValue;
     /// Where the ball is expected at the planned touch.
     public FixVector3 fitTarget;
     /// How high a header jumps.
@@ -69,6 +71,7 @@ public sealed class ClipPlayback
         headingOffsets = default;
         headingOffset = default;
         contactFrame = -1;
+        fitValue = default;
         fitTarget = default;
         touchValue = 0;
         startVelocity = endVelocity = touchOffset = default;

@@ -13,6 +13,7 @@ public partial class MatchHumanoid
         currentAnim.rate = footballer.GetAgilityFactor();
         currentAnim.clockMark = plan.contactTime;
         currentAnim.contactFrame = plan.contactFrame;
+        currentAnim.fitValue = plan.fitValue;
         currentAnim.fitTarget = plan.fitTarget;
         currentAnim.fitOffset = plan.fitOffset;
         currentAnim.contactCorrectionTarget = plan.contactCorrection;

@@ -95,6 +95,7 @@ public partial class MatchHumanoid
         bool missed = !search.accepted;
         if (missed && !search.missFixed && !search.missArmed) return -1;
         if (search.clip == -1) return -1;
+        touchOnFixedPath = missed;
         FillPlan(ref plan, search, missed, command, desiredVelocity, lookDirection, matchesPose);
         owner.SetHandsClipActive(missed && search.saveWasPossible);
         return search.clip;
@@ -243,6 +244,7 @@ public partial class MatchHumanoid
 
         plan.contactFrame = contact.contactFrame;
         plan.entryFrame = entry;
+        plan.fitValue = 1000;
         plan.timeScaled = search.playFaster;
         if (missed)
         {
@@ -391,6 +393,7 @@ public partial class MatchHumanoid
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
+        rejectedTouchCount++;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)

@@ -27,6 +27,9 @@ public partial class MatchHumanoid
             if (command.actionType != PlayerActionType.Movement) return false;
             // Still turned as no clip starts at the pace to come: one for the pace he has, or a runner would stop dead.
             clipQuery.gait = motion.gait;
+            // Nor does a special move stop him that has no clip from here: no stand leads to a sprint, no sprint to a charge.
+            clipQuery.useEndGait = false;
+            clipQuery.actionType = PlayerActionType.Movement;
             library.QueryClips(candidateClips, clipQuery);
         }
         if (candidateClips.Count == 0)
@@ -348,6 +351,7 @@ public partial class MatchHumanoid
             PlayerActionType.ChipPass or PlayerActionType.ChipShot => PlayerActionType.HighPass,
             _ => action,
         };
+        query.nextFoot = motion.footSide == FootSide.Left ? FootSide.Right : FootSide.Left;
         bool kicks = command.kickMotion.kickPower != SFix.kZero;
         query.useBallDirection = kicks;
         if (kicks) query.ballDirection = ToBodyFrame(command.kickMotion.kickDirection);

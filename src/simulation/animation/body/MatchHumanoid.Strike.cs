@@ -26,6 +26,7 @@ public partial class MatchHumanoid
         long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
+        if (clip.Is(ClipWords.Header) && owner.AerialDuel.LosesBall()) return;
 
         SFix miss = SFix.Clamp((SFix)distance / tolerance - new SFix(1, 1000), 0, 1);
         miss = SFixMath.SineEaseBlend(SFixMath.SineEaseBlend(miss, 1), SFix.kHalf);

@@ -18,6 +18,7 @@ public sealed class PlayerCommand
     /// A point on the ground.
     public FixVector3 desiredLookAt;
 
+    public bool hasKickMotion;
     public readonly PlayerPairMotion kickMotion = new();
     public BallTouchOutcome touchOutcome;
 
@@ -35,6 +36,8 @@ public sealed class PlayerCommand
     public SpecialMoveCommand specialMoves;
     /// ms that a kick button has been held; survives `Release`.
     [Scratch] public int holdTime;
+    /// What the reports for the server say about this wish.
+    [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 
     public void Release()
@@ -47,6 +50,7 @@ public sealed class PlayerCommand
         desiredVelocity = default;
         hasDesiredLookAt = false;
         desiredLookAt = default;
+        hasKickMotion = false;
         kickMotion.Reset();
         touchOutcome = BallTouchOutcome.Normal;
         hasTripType = false;
@@ -58,6 +62,7 @@ public sealed class PlayerCommand
         hasSpecialVar2 = false;
         specialVar2 = 0;
         specialMoves = SpecialMoveCommand.None;
+        debug = "";
         buffState = null;
     }
 
@@ -71,6 +76,7 @@ public sealed class PlayerCommand
         desiredVelocity = other.desiredVelocity;
         hasDesiredLookAt = other.hasDesiredLookAt;
         desiredLookAt = other.desiredLookAt;
+        hasKickMotion = other.hasKickMotion;
         kickMotion.CopyFrom(other.kickMotion);
         touchOutcome = other.touchOutcome;
         hasTripType = other.hasTripType;
@@ -83,6 +89,7 @@ public sealed class PlayerCommand
         specialVar2 = other.specialVar2;
         specialMoves = other.specialMoves;
         holdTime = other.holdTime;
+        debug = other.debug;
         buffState = other.buffState;
     }
 }

@@ -6,6 +6,8 @@ public sealed class PlayerDecisionFlags
     public bool useActionType;
     public PlayerActionType actionType;
 
+    public bool useNextFoot;
+    public FootSide nextFoot;
     public bool useForcedFoot;
     public FootSide strongFoot = FootSide.Right;
 
@@ -54,10 +56,11 @@ public sealed class PlayerDecisionFlags
 
     public void Reset()
     {
-        useActionType = useForcedFoot = useTargetOffset = allowLastDitch = false;
+        useActionType = useNextFoot = useForcedFoot = useTargetOffset = allowLastDitch = false;
         useGait = exactGait = strictIdleStart = noSprintFromDribble = bracketStartSpeed = useEndGait = false;
         useDirection = strictDirection = checkTurnDirection = false;
         useIncomingBallDirection = useBallDirection = useTripType = excludeSprint = false;
+        nextFoot = FootSide.Left;
         strongFoot = FootSide.Right;
         touchOutcome = BallTouchOutcome.Normal;
         outgoingRetainState = outgoingSpecialState = incomingRetainState = incomingSpecialState = "";

@@ -82,6 +82,14 @@ public sealed class AerialDuel
         return outcome = factor;
     }
 
+    /// Both went up, and the other one, who would meet the ball a moment later, wins it.
+    public bool LosesBall()
+    {
+        const ulong moment = 150;
+        if (Decide() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead()) return false;
+        return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;
+    }
+
     /// Defenders win more of the balls in front of their goal.
     SFix GetPenaltyAreaBias()
     {

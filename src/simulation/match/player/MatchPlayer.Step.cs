@@ -6,6 +6,7 @@ public sealed partial class MatchPlayer
     public override void Step(int phase, int index)
     {
         if (!active) return;
+        DebugText = "";
         Stamina.AddBooked();
 
         Reach.StepHoldOff();

@@ -39,6 +39,9 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
 
+    /// For his controllers to remember something in; they clear it before they decide.
+    public bool BrainMark { get; set; }
+
     /// The ball is at his body, wherever he meant to play it.
     public bool BodyTouchedBall { get; set; }
 

@@ -41,6 +41,9 @@ public abstract class MatchPlayerBase : Undoable
     /// Until then a fresh change of control settles: long passes wait.
     public ulong ControlSwitchUntil { get; protected set; }
 
+    /// What the reports for the server say about this step beside all else; empty at its start.
+    [Scratch] public string DebugText { get; set; } = "";
+
     /// A person's controller is bound to him.
     public bool HeldBySlot { get; set; }
 

@@ -174,4 +174,21 @@ public class PlayerControllerTests
         Assert.InRange(SFix.Abs(left - right).rawValue, 0, SFix.kOneRaw / 50);
         Assert.InRange(FixVector3.Distance(keeper.GetPosition(), new FixVector3(-530000, 0, 0)), 15000, 200000);
     }
+
+    /// A cross is the keeper's where he can catch it; further out it belongs to heads.
+    [Theory]
+    [InlineData(35000, true)]
+    [InlineData(110000, false)]
+    public void AKeeperComesForHighBallsNearHim(long depth, bool comes)
+    {
+        MatchSimulation match = Playing();
+        MatchPlayer keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        keeper.PlaceAndFace(new(-520000, 0, 0), default);
+        // Straight down: 1 s later it is at his hands.
+        match.GetBall().ResetSituation(new FixVector3(depth - 530000, 20000, 70000).ToSVector3());
+        match.GetBall().SetMomentum(default);
+        match.Step(1);
+        Assert.Equal(comes, new GoalkeeperBrain(keeper.GetAiController()!).ComesForBall(match.Memory.At(0), out FixVector3 meeting));
+        if (comes) Assert.InRange(FixVector3.Distance(meeting, new(depth - 530000, 20000, 0)), 0, 3000);
+    }
 }

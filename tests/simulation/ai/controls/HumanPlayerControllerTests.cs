@@ -120,6 +120,37 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.Shot], Kicks());
     }
 
+    /// No clip leads from a stand to a sprint, and none charges from everywhere.
+    [Theory]
+    [InlineData(powerDribble, false)]
+    [InlineData(powerDribble, true)]
+    [InlineData(charge, false)]
+    [InlineData(charge, true)]
+    public void ASpecialMoveKeepsNobodyFromRunning(int move, bool runs)
+    {
+        PutAt(-300000, 0);
+        if (runs) Run(150);
+        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [move] }, 5000);
+        for (int i = 0; i < 8; i++)
+        {
+            Run(25);
+            if (runs || i > 3) Assert.InRange(player.GetVelocity().Magnitude(), 30000, 90000);
+        }
+
+        void Run(int steps)
+        {
+            FrameInput input = new() { joystickX = 10000 };
+            input.Press(e_ButtonFunction_Sprint);
+            if (move == charge && player.Skills.GetGrantedMove() != 0) input.Press(e_ButtonFunction_Sliding);
+            match.GetInputController(0).SetInput(input);
+            // The ball stays ahead of him, or another one would be steered.
+            match.GetBall().ResetSituation((player.GetPosition() + new FixVector3(80000, 0, 0)).ToSVector3());
+            Step(steps);
+        }
+    }
+
+    const int charge = 3, powerDribble = 10;
+
     /// It would end by the clock of live play, which waits for his kick.
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()
