@@ -100,6 +100,13 @@ public sealed partial class AiPlayerController
     {
         var position = Me.GetPosition();
         var heading = Me.GetRunDirection();
+        if (match.GetReferee().Booked == owner)
+        {
+            // He can't believe it.
+            Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+            AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
+            return;
+        }
         var toCentre = (-position).NormalizedOr(heading);
         var direction = match.GetHolder() == owner ? toCentre : heading;
         SFix speed = GameDefines.kIdleVelocity;

@@ -214,11 +214,12 @@ public partial class MatchHumanoid
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
         if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
+        if (IsInWall) return inWall;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
 
     // What `idlelevel` says of a clip.
-    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6;
+    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6, inWall = 7;
 
     /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
     /// while, others look round.
@@ -240,11 +241,13 @@ public partial class MatchHumanoid
     {
         get
         {
-            bool penalty = match.GetReferee()?.GetRestartState() is { active: true, kind: SetPieceType.Penalty };
-            if (GetPlayer().IsGoalkeeper()) return penalty ? lowWithArmsOut : relaxed;
-            return (GetPlayer().GetPlayerIndex() % 3) switch { 0 => ready, 1 => looking, _ => relaxed };
+            if (match.GetReferee()?.GetRestartState() is not { active: true } restart) return relaxed;
+            if (GetPlayer().IsGoalkeeper()) return restart.kind == SetPieceType.Penalty ? lowWithArmsOut : relaxed;
+            return IsInWall ? inWall : relaxed;
         }
     }
+
+    bool IsInWall => GetPlayer().GetTeam().GetPositioning().IsInWall(GetPlayer());
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
