@@ -28,7 +28,7 @@ public sealed partial class AiPlayerController
             if (running) StepGoalkeeper(commands, ref decision);
             return;
         }
-        bool headerChance = Me.Reach.IsBallHigh();
+        bool headerChance = Me.Reach.IsBallHighAtReach();
         bool isControlled = Team.GetControlledPlayer() == owner, nobodyControls = match.GetControlSide() == -1;
         bool hasBall = running && match.GetPossessionPlayer() == owner;
         if (hasBall || headerChance || nobodyControls && isControlled)
@@ -65,7 +65,7 @@ public sealed partial class AiPlayerController
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
         SFix farAhead = new(34, 10), ahead = new(13, 10);
-        goalkeeperBrain!.AssessShot(match.Memory.At(0));
+        goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
         if ((SaveAlert || !hasBall) && !match.ShotsGoIn)

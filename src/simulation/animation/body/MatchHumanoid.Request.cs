@@ -133,14 +133,14 @@ public partial class MatchHumanoid
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
-                    bool exact = !owner.Reach.IsTooSlow(true);
+                    bool exact = !owner.Reach.IsReachTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
                     KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
-                    bool exact = !(owner.Reach.IsTooSlow(false) || IsBallHighOrRising());
+                    bool exact = !(owner.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
@@ -209,7 +209,7 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetGrantedMove() & 0x10) == 0) level = 1;
+        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetTimedMoveCommand() & 0x10) == 0) level = 1;
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
@@ -378,7 +378,7 @@ public partial class MatchHumanoid
             query.useIncomingBallDirection = true;
             query.incomingBallDirection = ToBodyFrame(PredictBall(180) - PredictBall(120)).NormalizedOr(FixVector3.Zero);
         }
-        query.allowLastDitch = owner.Reach.IsTooSlow(true);
+        query.allowLastDitch = owner.Reach.IsReachTooSlow(true);
         query.useTripType = action == PlayerActionType.Trip;
         query.tripType = command.tripType;
         query.incomingSpecialState = running.Info.outgoingSpecialState;

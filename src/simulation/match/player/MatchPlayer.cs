@@ -154,17 +154,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
-        if (active)
-        {
-            SetAssignedFormationEntry(GetFormationEntry());
-            GetMatchHumanoid().ResetLookAt();
-        }
+        if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;
         PitchAreaId = 0;
         Skills.ResetSituation();
-        Stamina.ForgetBooked();
+        Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
         auxState = false;
     }
