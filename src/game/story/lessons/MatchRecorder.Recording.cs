@@ -21,6 +21,9 @@ partial class MatchRecorder
         if (waitsForRestart && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
+            // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
+            if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
+                into[^1].swipe = SwipeDirection.Up;
             FrameInput given = Side == 1 ? side1 : side0;
             into.Add(new()
             {
@@ -32,6 +35,15 @@ partial class MatchRecorder
         InputController controller = match.GetInputController(1);
         controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
         controller.Sample(default);
+        if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
+    }
+
+    bool IsDoubleTapped()
+    {
+        InputController hands = match.GetLocalInputController();
+        for (int i = 0; i < InputController.kButtons; i++)
+            if (hands.GetDoubleTap((ButtonFunction)i)) return true;
+        return false;
     }
 
     /// The person plays on from here.

@@ -189,7 +189,12 @@ sealed partial class MatchRecorder : IMatchInput
         match.BindInputController(side, controller);
     }
 
-    void SetState(RecorderState state) => RecorderState = state;
+    void SetState(RecorderState state)
+    {
+        RecorderState = state;
+        // Ring and arrow show whose hands are at work.
+        PlayerHubMgr.Instance?.ChangeHID(state == RecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
+    }
 
     /// What was asked has happened.
     void NextEvent()
