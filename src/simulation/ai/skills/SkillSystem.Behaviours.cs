@@ -14,8 +14,11 @@ public abstract partial class SkillSystem
         switch ((SkillBehaviourKind)action.ID)
         {
             case SkillBehaviourKind.None or SkillBehaviourKind.EndStrategy or SkillBehaviourKind.UseStrategyLevel
-                or SkillBehaviourKind.ShowStrategyUI or SkillBehaviourKind.ForcePressBtn
-                or SkillBehaviourKind.CancelForcePressBtn:
+                or SkillBehaviourKind.ShowStrategyUI:
+                return;
+            // Nothing presses a button for him.
+            case SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn:
+                if (values.Length != 2) Refuse(action);
                 return;
             case SkillBehaviourKind.EnableSkillButton:
                 buttonEnabledUntil = now + kShownMs;
@@ -52,8 +55,11 @@ public abstract partial class SkillSystem
                 else Refuse(action);
                 return;
             case SkillBehaviourKind.TriggerProbabilityChange or SkillBehaviourKind.CancelChangeBodyCollider
-                or SkillBehaviourKind.CancelChangeBallCollider or SkillBehaviourKind.UnlockSkill:
+                or SkillBehaviourKind.CancelChangeBallCollider:
                 MatchDebugLog.Log("No {0} Action", (SkillBehaviourKind)action.ID);
+                return;
+            case SkillBehaviourKind.UnlockSkill:
+                MatchDebugLog.Log("缺少 UnlockSkill 逻辑"); // nothing unlocks a skill
                 return;
         }
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
@@ -62,8 +68,20 @@ public abstract partial class SkillSystem
     /// Buttons and hints light up for so long at a time.
     const ulong kShownMs = 70;
 
-    void Refuse(SkillEffectDefine action) =>
-        MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
+    /// Its parameters are wrong, or there is nobody to act on.
+    void Refuse(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
+    {
+        SkillBehaviourKind.LockSkill or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.PressureTime
+            or SkillBehaviourKind.CancelForcePressBtn => "skill {0} {1} Param Error",
+        SkillBehaviourKind.SpecialProperty => "ChangeSpecialProperty GetSpecialPropertyInfo Fail!",
+        SkillBehaviourKind.SpecialPropertyFake => "ChangeModifierStat GetSpecialPropertyInfo Fail!",
+        SkillBehaviourKind.PlayerEffect or SkillBehaviourKind.DeletePlayerEffect => "Skill {0} AddEffect param error",
+        SkillBehaviourKind.GiveTargetRole => "{0} GiveTargetRole action param error! ",
+        SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef => "{0}  Action {1} Param Error!",
+        SkillBehaviourKind.ChanegeRage or SkillBehaviourKind.TacticChangeRage or SkillBehaviourKind.CalculateRage =>
+            "技能{0} 行为{1}参数错误", // wrong parameters
+        _ => "{0} {1} param Error!",
+    }, skillId, (SkillBehaviourKind)action.ID);
 
     /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
@@ -296,7 +314,8 @@ public abstract partial class SkillSystem
             else
                 other.Skills.Hub?.Effects.StopEffect(action.ActionValueText);
         }
-        return targets.Count > 0;
+        if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
+        return true;
     }
 
     /// A special move, and rows of [1, charge] or [kind, aim, number].
@@ -316,10 +335,11 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
-            else if (values[0] == marker && team.GetOpponent().GetFirstToBall() is { } opponent)
-                other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+            else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
+            else if (team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
         }
-        return targets.Count > 0;
+        if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // nobody found
+        return true;
     }
 
     /// The first three are for the own side, the others for the opponents.

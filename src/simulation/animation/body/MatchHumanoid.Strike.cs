@@ -245,7 +245,7 @@ public partial class MatchHumanoid
         if (!MayTouch()) return;
         if (currentAnim.anim.Is(ClipWords.Header))
             match.GetBall().CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        Touch(AddTouchPower(velocity), spinX, spinY, SFix.kZero, SFix.kDotThree * (1 - miss));
+        Touch(AddTouchPower(velocity), spinX, spinY, SFix.kDotThree * (1 - miss), SFix.kOne);
         FinishTouch(BallTouchKind.Accidental);
     }
 
@@ -256,7 +256,7 @@ public partial class MatchHumanoid
             - ball.GetMovementL() * new SFix(28, 100) + new FixVector3(0, 0, 20000);
         velocity = AddTouchPower(Blend(velocity, ball.GetMovementL(), miss));
         if (!MayTouch()) return;
-        ball.Touch(velocity, currentAnim.actionType, GetPlayer());
+        Touch(velocity);
         FinishTouch(BallTouchKind.Accidental);
     }
 
@@ -322,10 +322,15 @@ public partial class MatchHumanoid
 
     void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinShare)
     {
+        match.GetBall().SetRotation(spinX, spinY, spinZ, spinShare, false);
+        Touch(velocity);
+    }
+
+    void Touch(FixVector3 velocity)
+    {
         Ball ball = match.GetBall();
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
-        ball.SetRotation(spinX, spinY, spinZ, spinShare, false);
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
     }
 
