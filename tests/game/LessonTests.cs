@@ -259,7 +259,7 @@ public sealed class LessonTests
         for (int i = 0; i < 600; i++) runner.Tick();
         Assert.True(match.GetMatchTimeMs() > before + 10000);
         Assert.True(match.GetMatchClock() > 2000);
-        Assert.Equal(RecorderState.None, match.RecorderState);
+        Assert.Equal(MatchRecorderState.None, match.RecorderState);
     }
 
     [Fact]

@@ -55,7 +55,7 @@ public sealed class MatchPace : Undoable
     public void StartSlowMotion(ulong end, SFix scale, bool endsByItself)
     {
         ulong now = match.GetMatchTimeMs();
-        if (match.RecorderState == RecorderState.Recording || slowMotionEnd >= now && slowMotionEnd != 0) return;
+        if (match.RecorderState == MatchRecorderState.Recording || slowMotionEnd >= now && slowMotionEnd != 0) return;
         slowMotionEnd = end;
         budget = now;
         Rate = NormalRate * scale;

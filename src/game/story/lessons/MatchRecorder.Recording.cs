@@ -30,7 +30,7 @@ partial class MatchRecorder
                 buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
             });
         }
-        if (!Enable || RecorderState != RecorderState.Playing || record == null) return;
+        if (!Enable || RecorderState != MatchRecorderState.Playing || record == null) return;
         // At the end nobody presses anything; the scene goes on in the next tick.
         InputController controller = match.GetInputController(1);
         controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
@@ -49,7 +49,7 @@ partial class MatchRecorder
     /// The person plays on from here.
     void GiveBack()
     {
-        SetState(RecorderState.None);
+        SetState(MatchRecorderState.None);
         queue(match => TakeOver(match, Side, 0));
     }
 
