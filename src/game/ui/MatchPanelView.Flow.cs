@@ -169,7 +169,8 @@ public sealed partial class MatchPanelView
         // A match that counts is not lost by a wrong key.
         bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
         if (counts && CmWaitView.Instance.Alive() is { } asks)
-            asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp);
+            asks.OpenWindow(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp);
         else GiveUp();
     }
 
