@@ -7,7 +7,8 @@ public sealed partial class AiPlayerController
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsBallInPlay();
-        if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
+        if (match.GetReferee().IsOver) MoveAfterEnd(commands);
+        else if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (match.IsPlayStopped() && IsTaker || match.GetHolder() == owner) TakeSetPiece(commands);
@@ -99,6 +100,13 @@ public sealed partial class AiPlayerController
     {
         var position = Me.GetPosition();
         var heading = Me.GetRunDirection();
+        if (match.GetReferee().Booked == owner)
+        {
+            // He can't believe it.
+            Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+            AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
+            return;
+        }
         var toCentre = (-position).NormalizedOr(heading);
         var direction = match.GetHolder() == owner ? toCentre : heading;
         SFix speed = GameDefines.kIdleVelocity;

@@ -213,16 +213,18 @@ public partial class MatchHumanoid
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        const int lowWithArmsOut = 6;
         if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
+        if (IsInWall) return inWall;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
+
+    // What `idlelevel` says of a clip.
+    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6, inWall = 7;
 
     /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
     /// while, others look round.
     int GetWaitingLevel()
     {
-        const int relaxed = 1, ready = 3, resting = 4, looking = 5;
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
@@ -233,6 +235,19 @@ public partial class MatchHumanoid
             _ => relaxed,
         };
     }
+
+    /// For a restart.
+    protected override int PlacedIdleLevel
+    {
+        get
+        {
+            if (match.GetReferee()?.GetRestartState() is not { active: true } restart) return relaxed;
+            if (GetPlayer().IsGoalkeeper()) return restart.kind == SetPieceType.Penalty ? lowWithArmsOut : relaxed;
+            return IsInWall ? inWall : relaxed;
+        }
+    }
+
+    bool IsInWall => GetPlayer().GetTeam().GetPositioning().IsInWall(GetPlayer());
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();

@@ -52,9 +52,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
 
     void StepReferee(MatchOfficial official, PlayerCommandList commands)
     {
-        MatchReferee referee = match.GetReferee();
-        if (referee.GetFoulSeverity() > 1 && referee.GetFoulOffender() is { } booked && !match.IsBallInPlay()
-            && match.GetMatchTimeMs() < referee.GetRestartState().startTime)
+        if (match.GetReferee().Booked is { } booked)
         {
             ShowCard(official, commands, booked);
             return;
