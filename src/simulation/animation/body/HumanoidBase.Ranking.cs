@@ -5,8 +5,7 @@ public partial class HumanoidBase
     // What clips are compared with. Written before each choice, so no step inherits it.
     [Scratch] internal FootSide sortFootSide;
     [Scratch] internal Gait sortGait;
-    [Scratch] internal string sortVariableName = "";
-    [Scratch] internal SFix sortVariableTarget;
+    [Scratch] internal int sortIdleLevel;
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
     [Scratch] internal FixVector3 desiredMove;
@@ -19,7 +18,7 @@ public partial class HumanoidBase
 
     [Scratch]
     protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
-        clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
+        priorityCriterion, idleLevelCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 
     const long notRanked = long.MaxValue;
@@ -61,7 +60,7 @@ public partial class HumanoidBase
     {
         if (list.Count < 2) return;
         RankClips(list, criterion);
-        SortRanked(list, list.Count);
+        if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
     /// The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.
@@ -100,6 +99,14 @@ public partial class HumanoidBase
         keys.Sort();
         list.Clear();
         foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
+    }
+
+    /// As they are most of the time: most sorts only settle ties of the next.
+    bool IsRankedInOrder(int count)
+    {
+        for (int i = 1; i < count; i++)
+            if (sortKeys[i] < sortKeys[i - 1]) return false;
+        return true;
     }
 
     void RankClips(List<int> list, ClipRankCriterion criterion)

@@ -47,7 +47,8 @@ public partial class HumanoidBase : Undoable
         ModelVariant = modelVariant;
         endDirectionCriterion = new EndDirectionCriterion(this);
         endOffsetCriterion = new EndOffsetCriterion(this);
-        clipVariableCriterion = new ClipVariableCriterion(this);
+        priorityCriterion = new PriorityCriterion(this);
+        idleLevelCriterion = new IdleLevelCriterion(this);
         startFacingCriterion = new StartFacingCriterion(this);
         speedBandCriterion = new SpeedBandCriterion(this);
         bumpDirectionCriterion = new BumpDirectionCriterion(this);

@@ -163,12 +163,10 @@ public partial class MatchHumanoid
     {
         if (candidateClips.Count == 0) return;
 
-        SetTagAndValue("priority", SFix.kZero);
-        SortClipsByKey(candidateClips, clipVariableCriterion);
-
+        SortClipsByKey(candidateClips, priorityCriterion);
         int idleLevel = GetWantedIdleLevel(command.actionType);
-        SetTagAndValue("idlelevel", idleLevel);
-        SortClipsByKey(candidateClips, clipVariableCriterion);
+        sortIdleLevel = idleLevel;
+        SortClipsByKey(candidateClips, idleLevelCriterion);
         if (library.GetClip(candidateClips[0]).Info.idleLevel > 0)
         {
             for (int i = candidateClips.Count - 1; i > 0; i--)

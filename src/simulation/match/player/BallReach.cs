@@ -90,7 +90,8 @@ public sealed class BallReach
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
         Runner runner = new(position, velocity, topSpeed);
-        if (!ball.IsPathOutOfReach(runner)) ProbeBallPath(ball, runner);
+        int outOfReachMs = ball.GetOutOfReachMs(runner);
+        if (outOfReachMs < kHorizon) ProbeBallPath(ball, runner, outOfReachMs);
 
         if (player.IsPlannedTouchAhead())
             SetTimes((uint)Math.Min(Time, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
@@ -105,7 +106,7 @@ public sealed class BallReach
     void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
 
     /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
-    void ProbeBallPath(Ball ball, in Runner runner)
+    void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
         long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
         bool isControlled = player.GetTeam().GetControlledPlayer() == player;
@@ -115,7 +116,7 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight
+            if (time < outOfReachMs || point.z >= headHeight
                 || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
             {
                 lastMissed = time;
