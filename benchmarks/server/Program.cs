@@ -44,7 +44,8 @@ static class Program
             Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
                 $"{running:0} matches for {passed:0} s: {each:0.00} ms of processor a match and second, so one core carries "
                 + $"{1000 / each:0}. "
-                + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. {own.WorkingSet64 >> 20} MB."));
+                + $"{server.PiecesLate - late} of {server.PiecesMade - pieces} pieces came more than 20 ms late. "
+                + $"{own.WorkingSet64 >> 20} MB."));
             players.Kill();
         }
         Directory.Delete(folder, true);

@@ -1,6 +1,7 @@
 using System.Collections.Concurrent;
 using System.Diagnostics;
 using System.Globalization;
+using System.Runtime.InteropServices;
 
 namespace Engine;
 
@@ -12,7 +13,7 @@ public static class App
     static readonly Lazy<HttpClient> web = new(() => new HttpClient { Timeout = TimeSpan.FromSeconds(20) });
     static string? wanted, picture;
     static Action<string>? pictureTaken;
-    static bool quitting;
+    static volatile bool quitting;
     static int rate = 60, pictures;
     static long pictureSecond;
     static int mainThread;
@@ -92,9 +93,11 @@ public static class App
         return HasWindow || !window;
     }
 
-    /// Until Quit or until the window is closed.
+    /// Until Quit, until the window is closed, or until somebody ends the program from outside.
     public static void Run()
     {
+        using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, Leave);
+        using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, Leave);
         var clock = Stopwatch.StartNew();
         double due = 0;
         quitting = false;
@@ -108,6 +111,13 @@ public static class App
             Window.WaitUntil(clock, due);
         }
         Stop();
+    }
+
+    /// As if the player had left. Asked for a second time the program ends at once.
+    static void Leave(PosixSignalContext signal)
+    {
+        signal.Cancel = !quitting;
+        quitting = true;
     }
 
     public static void Tick() => Tick(true);
@@ -179,6 +189,8 @@ public static class App
     {
         string scene = wanted!;
         wanted = null;
+        // Here nobody sees a halt, and a driver that fails later takes nothing along.
+        Settings.Save();
         Scene.Destroy();
         Scene = new("scene", Root, true);
         Assets.Make(scene, Scene);

@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Text;
 using System.Text.RegularExpressions;
 
 namespace Engine;
@@ -8,7 +9,7 @@ public static class Settings
 {
     static readonly SortedDictionary<string, string> values = new(StringComparer.Ordinal);
     static string? file;
-    static bool changed;
+    static bool changed, isUnread;
 
     /// Null: nothing is kept. Setting it reads what is there.
     public static string? File
@@ -18,18 +19,19 @@ public static class Settings
         {
             file = value;
             values.Clear();
-            changed = false;
+            changed = isUnread = false;
             if (file == null || !System.IO.File.Exists(file)) return;
             try
             {
                 foreach (string line in System.IO.File.ReadLines(file))
                     if (line.IndexOf('=') is > 0 and var at)
                         values[line[..at]] = Regex.Replace(line[(at + 1)..], @"\\(.)",
-                            one => one.Value == @"\n" ? "\n" : one.Groups[1].Value);
+                            one => one.Value switch { @"\n" => "\n", @"\r" => "\r", _ => one.Groups[1].Value });
             }
             catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)
             {
-                Log.Warn($"The settings could not be read: {fault.Message}");
+                isUnread = true;
+                Log.Warn($"The settings could not be read, so nothing is kept this time: {fault.Message}");
             }
         }
     }
@@ -59,17 +61,14 @@ public static class Settings
 
     public static void Save()
     {
-        if (file == null || !changed) return;
+        if (file == null || !changed || isUnread) return;
+        StringBuilder text = new();
+        foreach (var (key, value) in values)
+            text.Append(key).Append('=')
+                .Append(value.Replace("\\", "\\\\").Replace("\n", "\\n").Replace("\r", "\\r")).Append('\n');
         try
         {
-            Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
-            string fresh = file + ".new";
-            // What is in it is nobody else's business on this machine.
-            FileStreamOptions own = new() { Mode = FileMode.Create, Access = FileAccess.Write };
-            if (!OperatingSystem.IsWindows()) own.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
-            using (StreamWriter to = new(fresh, own))
-                foreach (var (key, value) in values) to.WriteLine($"{key}={value.Replace("\\", "\\\\").Replace("\n", "\\n")}");
-            System.IO.File.Move(fresh, file, true);
+            WholeFile.Write(file, text.ToString(), true);
             changed = false;
         }
         catch (Exception fault) when (fault is IOException or UnauthorizedAccessException)

@@ -231,7 +231,17 @@ partial class GameSettings
     public void SetOnlineSync(bool on) => options = options with { IsOnlineSync = on };
     public bool GuidePlayerSetting { get; private set; }
     public void SetGuidPlayerSetting(bool on) => GuidePlayerSetting = on;
-    public bool IsTimeEclipse { get; set; }
+
+    /// The clock of the match that is played runs. Two machines would not stop it at the same step: friends' matches keep theirs.
+    public bool IsTimeEclipse
+    {
+        get => Launch.Instance.Alive()?.Match is not { ClockStands: true };
+        set
+        {
+            if (Launch.Instance.Alive() is { Online: null } launch) launch.Queue(match => match.ClockStands = !value);
+        }
+    }
+
     public void SetMatchSetting() => IsTimeEclipse = true;
     public int team0StartScore { get; set; }
     public int team1StartScore { get; set; }

@@ -94,7 +94,7 @@ public sealed partial class GameSettings
 
     void Restore()
     {
-        CameraMoveType = Get("CameraMoveType");
+        CameraMoveType = Math.Clamp(Get("CameraMoveType"), 0, (int)ECameraMove.follow);
         JoystickType = Get("JoystickType");
         JoystickRadiusType = Math.Clamp(Get("JoystickRadiusType"), 0, 2);
         AutoMode = Get("AutoMode") != 0;

@@ -8,7 +8,7 @@ static class Program
         return Run(arguments);
     }
 
-    static int Run(string[] arguments) => arguments switch
+    internal static int Run(string[] arguments) => arguments switch
     {
         ["help" or "--help" or "-h", ..] => HelpCommand.Run(),
         [] => StartCommand.Run(),
@@ -23,6 +23,7 @@ static class Program
         ["clip", ..] => ClipViewer.Run(arguments[1..]),
         ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
+        [var word, ..] when !word.StartsWith('-') => HelpCommand.NotKnown(word),
         _ => PlayCommand.Run(arguments),
     };
 }

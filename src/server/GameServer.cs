@@ -37,14 +37,18 @@ public sealed class GameServer : IAsyncDisposable
                 await server.web.StartAsync();
                 return server;
             }
-            catch (Exception fault) when (fault is IOException
-                or SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse })
+            catch (Exception fault)
             {
                 if (server != null) await server.DisposeAsync();
+                if (!IsPortTaken(fault)) throw;
                 if (options.Port != 0 || attempt == 10) return null;
             }
         }
     }
+
+    /// By another UDP socket, or by another listener.
+    static bool IsPortTaken(Exception fault) => fault is SocketException { SocketErrorCode: SocketError.AddressAlreadyInUse }
+        or IOException { InnerException: AddressInUseException };
 
     static int FreePort(IPAddress address)
     {

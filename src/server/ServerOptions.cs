@@ -30,6 +30,8 @@ public sealed record ServerOptions
     public int Connections { get; init; } = 2000;
     public int ConnectionsAnAddress { get; init; } = 16;
     public double FirstMessageWithin { get; init; } = 10;
+    /// Who has signed in says something every 5 seconds; a computer without power says nothing any more, not even goodbye.
+    public double SilenceEndsLine { get; init; } = 90;
     public int MessagesASecond { get; init; } = 20;
     public int MessagesAtOnce { get; init; } = 60;
     /// Somebody has to load his match in this time.

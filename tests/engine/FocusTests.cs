@@ -79,9 +79,12 @@ public class FocusTests
         using Stage stage = new();
         Node screen = Open();
         Press("key:Right");
-        Node question =
-            Layout.Parse(
-                "question Canvas sorting=9\n  mask Image size=1280,720\n  yes Widget at=500,400 size=90,40\n  no Widget at=600,400 size=90,40").Make();
+        Node question = Layout.Parse("""
+            question Canvas sorting=9
+              mask   Image size=1280,720
+              yes    Widget at=500,400 size=90,40
+              no     Widget at=600,400 size=90,40
+            """).Make();
         foreach (string name in new[] { "yes", "no" }) question.Find<Widget>(name)!.Clicked = () => { };
         question.Find<Widget>("no")!.Focused = true;
         stage.Tick();
@@ -165,6 +168,32 @@ public class FocusTests
             Devices.Typed = letters;
             App.Tick();
             Devices.Typed = "";
+        }
+    }
+
+    /// A fox takes two places: half of one cannot be drawn.
+    [Fact]
+    public void What_is_typed_stays_whole_letters()
+    {
+        using Stage stage = new();
+        Text name = Open().Need<Text>("name");
+        name.Focused = true;
+        stage.Tick(2);
+        Write("abcd");
+        Press("key:Home");
+        Write("🦊");
+        Assert.Equal("abcd", name.Value);
+        Write("\x7f🦊");
+        Assert.Equal("🦊bcd", name.Value);
+        Assert.True(name.Extent.X > 0);
+
+        name.Value = "\ud83eabc";
+        Assert.True(name.Extent.X > 0);
+
+        void Write(string letters)
+        {
+            Input.Type(letters);
+            stage.Tick(3);
         }
     }
 }

@@ -131,13 +131,20 @@ public class LayoutTests
         {
             Settings.File = file;
             Settings.Set("rate", 30);
-            Settings.Set("text", "a=b\nc\\n");
+            Settings.Set("text", "a=b\r\nc\\n");
             Settings.Set("ease", Ease.InBack);
             Settings.Save();
             Settings.File = file;
-            Assert.Equal((30, "a=b\nc\\n", Ease.InBack),
+            Assert.Equal((30, "a=b\r\nc\\n", Ease.InBack),
                 (Settings.Get("rate", 60), Settings.Get("text", ""), Settings.Get("ease", Ease.Linear)));
             Assert.Equal(7, Settings.Get("text", 7));
+
+            // Another program may hold the file for a moment: what cannot be read must not be written over.
+            string kept = File.ReadAllText(file);
+            using (File.Open(file, FileMode.Open, FileAccess.ReadWrite, FileShare.None)) Settings.File = file;
+            Settings.Set("rate", 60);
+            Settings.Save();
+            Assert.Equal(kept, File.ReadAllText(file));
         }
         finally
         {

@@ -115,6 +115,48 @@ public class TimeTests
         static IEnumerator<Wait> Long() { yield return 100; }
     }
 
+    /// What it holds would never be let go.
+    [Fact]
+    public void A_routine_cleans_up_whatever_ends_it()
+    {
+        using Stage stage = new();
+        Waits one = new Node("n").Add<Waits>();
+        int held = 0;
+        one.Run(Hold(Wait.Until(() => throw new InvalidOperationException("Nobody knows."))));
+        one.Run(Hold(100)).Stop();
+        stage.Tick(2);
+        Assert.Equal(0, held);
+
+        IEnumerator<Wait> Hold(Wait wait)
+        {
+            held++;
+            try { yield return wait; }
+            finally { held--; }
+        }
+    }
+
+    /// A computer that is switched off while the game runs ends it from outside.
+    [Fact]
+    public void Whoever_ends_the_program_from_outside_ends_it_as_the_player_would()
+    {
+        if (OperatingSystem.IsWindows()) return;
+        string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
+        using Stage stage = new();
+        try
+        {
+            Settings.File = file;
+            Settings.Set("volume", 3);
+            App.Post(() => System.Diagnostics.Process.Start("kill", ["-TERM", $"{Environment.ProcessId}"]));
+            App.Run();
+            Assert.Contains("volume=3", File.ReadAllText(file));
+        }
+        finally
+        {
+            Settings.File = null;
+            File.Delete(file);
+        }
+    }
+
     [Fact]
     public void A_tween_ends_with_its_owner_and_can_go_to_and_fro()
     {

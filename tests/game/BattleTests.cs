@@ -46,6 +46,30 @@ public sealed class BattleTests : IDisposable
         }
     }
 
+    /// Also while the ball is in play, and only until the next match.
+    [Fact]
+    public void A_script_stops_the_clock()
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
+        MatchSimulation match = Launch.Instance!.Match!;
+        ulong TimePassed()
+        {
+            for (int i = 0; i < 1000 && !match.IsClockRunning(); i++) App.Tick();
+            ulong clock = match.GetRunningClock();
+            for (int i = 0; i < 10; i++) App.Tick();
+            return match.GetRunningClock() - clock;
+        }
+
+        Assert.NotEqual(0ul, TimePassed());
+        GameSettings.Instance.IsTimeEclipse = false;
+        App.Tick();
+        App.Tick();
+        Assert.Equal(0ul, TimePassed());
+        Assert.False(GameSettings.Instance.IsTimeEclipse);
+        GameSettings.Instance.SetMatchSetting();
+        Assert.NotEqual(0ul, TimePassed());
+    }
+
     [Fact]
     public void The_match_rests_while_others_look_and_ends_with_its_scene()
     {

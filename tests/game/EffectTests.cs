@@ -59,22 +59,42 @@ public sealed class EffectTests : IDisposable
         Assert.Empty(complaints);
     }
 
-    /// Only one effect a player fits into each picture of a replay; the others must not stay lent for ever.
+    /// Several things happen to one man in the same picture. What ended there must not stand through the whole replay, and what
+    /// he wears at its end not from its beginning on.
     [Fact]
-    public void What_a_replay_has_no_room_for_is_free_again()
+    public void A_replay_shows_what_each_man_wore_at_that_moment()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1 });
-        GoalReplay replay = Launch.Instance!.Scene!.Replay!;
-        MatchPlayerView one = Launch.Instance.Scene.Players[9];
-        for (int i = 0; i < 3; i++)
-            foreach (EffectAction action in (EffectAction[])[EffectAction.Add, EffectAction.Delete])
-                Launch.Instance.Signals.Show(new(MatchSignalKind.PlayerEffect, one.Player.GetTeamIndex(),
-                    one.Player.GetPlayerIndex(), A: (int)action, Text: "Fx_body_buff2"));
-        PlayerTagItem next = replay.NewTag(), further = replay.NewTag();
-        next.Reset();
-        Assert.Same(next, replay.NewTag());
-        Assert.NotSame(next, further);
-        Assert.Equal("", next.effectName);
+        Launch launch = Launch.Instance!;
+        GoalReplay replay = launch.Scene!.Replay!;
+        MatchPlayerView one = launch.Scene.Players[9];
+        void Tell(EffectAction action, string name) => launch.Signals.Show(new(MatchSignalKind.PlayerEffect,
+            one.Player.GetTeamIndex(), one.Player.GetPlayerIndex(), A: (int)action, Text: name));
+        void Wait(int ticks)
+        {
+            for (int i = 0; i < ticks; i++) App.Tick();
+        }
+
+        Wait(20);
+        int before = replay.FrameCount - 5;
+        Tell(EffectAction.Add, "Fx_body_buff2");
+        Tell(EffectAction.Delete, "Fx_body_buff2");
+        Tell(EffectAction.Add, "Fx_Tactics_Blue");
+        Wait(10);
+        launch.Queue(match => match.EnterPlayback());
+        Wait(2);
+        Assert.True(replay.IsShowing);
+        replay.IsPaused = true;
+        foreach (var (picture, worn) in new[] { (replay.FrameCount - 2, "Fx_Tactics_Blue"), (before, "") })
+        {
+            replay.Position = picture;
+            Wait(1);
+            Assert.Equal(worn, string.Join(" ", one.Rig.ReplayEffectRoot.Children.Select(effect => effect.Name)));
+            Assert.DoesNotContain(one.Rig.GetEffectRoot()!.Children, effect => effect.Active);
+        }
+        replay.Close();
+        Wait(2);
+        Assert.True(Assert.Single(one.Rig.GetEffectRoot()!.Children).Active);
     }
 
     /// Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the ball.

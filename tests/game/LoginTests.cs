@@ -11,12 +11,13 @@ public sealed class LoginTests : IDisposable
         local Network = { asked = "" }
         local function Own(id, level) return { serverID = id, userName = "Club " .. id, userLevel = level, userIcon = 1 } end
         local function One(id, tag) return { id = id, name = "Server " .. id, state = 1, tag = tag } end
-        local area = { { areaName = "All", serverInfo = { One("1", 1), One("2", 2), One("3", 1) } }, { areaName = "Empty", serverInfo = {} } }
+        local function All(...) return { areaName = "All", serverInfo = { ... } } end
+        local area = { All(One("1", 1), One("2", 2), One("3", 1)), { areaName = "Empty", serverInfo = {} } }
         local known = {
             best = { userServerInfo = { Own("1", 12), Own("3", 30), 7 }, serverAreaInfo = area },
             recommended = { userServerInfo = {}, serverAreaInfo = area },
-            last = { userServerInfo = {}, serverAreaInfo = { { areaName = "All", serverInfo = { One("4", 1), One("5", 1) } } } },
-            damaged = { userServerInfo = { Own("x", 1) }, serverAreaInfo = { { areaName = "All", serverInfo = { One("y", 2), One("6", 1) } } } },
+            last = { userServerInfo = {}, serverAreaInfo = { All(One("4", 1), One("5", 1)) } },
+            damaged = { userServerInfo = { Own("x", 1) }, serverAreaInfo = { All(One("y", 2), One("6", 1)) } },
             none = { userServerInfo = {}, serverAreaInfo = {} },
             nothing = {},
         }

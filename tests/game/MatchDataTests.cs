@@ -16,14 +16,17 @@ public sealed class MatchDataTests : IDisposable
             local players, formation = {}, {}
             for i = 1, 11 do
                 players[i] = {
-                    whiteStats = Many(62, 50), greenStats = Many(34, 5000), teamBuffStats = {}, DatabaseID = id * 100 + i, LastName = "Man " .. i,
-                    Height = 1.83, BodyType = 1.1, SkinColor = "#804020", RoleList = { 1 }, Number = i, PlayerDSP = { 1, 2, 3 }, TechSlotInfos = {}, Power = i,
+                    whiteStats = Many(62, 50), greenStats = Many(34, 5000), teamBuffStats = {},
+                    DatabaseID = id * 100 + i, LastName = "Man " .. i, Number = i, Power = i,
+                    Height = 1.83, BodyType = 1.1, SkinColor = "#804020",
+                    RoleList = { 1 }, PlayerDSP = { 1, 2, 3 }, TechSlotInfos = {},
                 }
                 formation[i] = FormationEntry()
                 formation[i].role, formation[i].position = i == 1 and "GK" or 5, SVector3(i, 0, 0)
             end
             return {
-                Side = side, CoachData = { { DatabaseID = 7, SPTactic = 3 } }, PlayerData = players, Formation = formation, perks = { 1 }, onlineCoach = {},
+                Side = side, CoachData = { { DatabaseID = 7, SPTactic = 3 } }, PlayerData = players, Formation = formation,
+                perks = { 1 }, onlineCoach = {},
                 Name = "Club " .. id, DatabaseID = id, ShirtIDPool = { 1, 2, 3 }, ActivateClubTitle = {}, CoachTacticRoutine = {},
             }
         end

@@ -1,3 +1,4 @@
+using System.Net;
 using LuaFramework;
 using Server;
 
@@ -41,6 +42,35 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.Equal(game.Players[0].Match!.Match.Checksum(), game.Players[1].Match!.Match.Checksum());
         Assert.Equal(0, differences ?? game.Differences);
         Assert.InRange(game.Compared, 20, int.MaxValue);
+    }
+
+    /// Many computers name an address first at which their server does not listen.
+    [Fact]
+    public void AFriendIsFoundAtAnyOfHisAddresses()
+    {
+        var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>([IPAddress.IPv6Loopback, IPAddress.Loopback]);
+        OnlinePlayer[] both =
+            [.. new[] { "redmoor", "bluehaven" }.Select(squad => new OnlinePlayer("friend.example", server.Port, squad))];
+        try
+        {
+            foreach (OnlinePlayer one in both) one.SignIn();
+            Until(() => both.All(one => one.User != 0));
+            both[0].Invite(both[1].User);
+            Until(() => both.All(one => one.Line.Udp?.AuthState == UdpAuthState.Success));
+        }
+        finally
+        {
+            TcpSocketClient.AddressesOf = usual;
+            foreach (OnlinePlayer one in both) one.Dispose();
+        }
+
+        void Until(Func<bool> test) => Assert.True(SpinWait.SpinUntil(() =>
+        {
+            Thread.Sleep(10);
+            foreach (OnlinePlayer one in both) one.Tick(new());
+            return test();
+        }, 30000));
     }
 
     /// Side by side: each takes its minute.

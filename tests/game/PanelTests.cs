@@ -116,8 +116,11 @@ public class SettingsTests
 
     [Fact]
     public void Stored_nonsense_does_no_harm() =>
-        With(["matchSetInited01=1", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2", "MatchDifficulty=3"], settings =>
+        With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",
+            "MatchDifficulty=3"], settings =>
     {
+        // A camera that nobody knows would stand still for the whole match.
+        Assert.InRange(settings.CameraMoveType, 0, (int)ECameraMove.follow);
         Assert.Equal((2, 60, 2, 3), (settings.JoystickRadiusType, App.Rate, settings.QualitySettings, settings.MatchDifficulty));
         Assert.Equal("", settings.GetLoginUID());
     });

@@ -21,7 +21,9 @@ public sealed class ScriptPanelTests : IDisposable
 
     const string open = """
         local Test = {}
-        function Test.Open(panels) panels:CreatePanelAsyncEntry("Finish", "main", Finish, false, function(ui) Finish:Show(ui) end) end
+        function Test.Open(panels)
+            panels:CreatePanelAsyncEntry("Finish", "main", Finish, false, function(ui) Finish:Show(ui) end)
+        end
         function Test.Close(panels) panels:ClosePanel("Finish", "Finish") end
         function Test.Tell(panels)
             panels.UIManager:Creat(MessageBox, "MessageBox")

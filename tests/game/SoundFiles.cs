@@ -37,7 +37,7 @@ public sealed class SoundFiles : IDisposable
             float[] samples = [.. sound.Samples.Select(one => one / 32768f)];
             Ear ear = new(samples, sound.Channels);
             // What ends loudly clicks, unless it begins anew.
-            bool loops = file.Contains("crowd", StringComparison.Ordinal) || file.Contains("main_screen", StringComparison.Ordinal);
+            bool loops = new[] { "crowd", "main_screen" }.Any(name => file.Contains(name, StringComparison.Ordinal));
             Assert.True(ear.End < 0.01 || loops && ear.Seam < 0.5, file);
             lines.Add(string.Create(CultureInfo.InvariantCulture,
                 $"{Path.GetRelativePath(root, file)[..^4],-22} {sound.Length,5:0.00} {ear.Peak,6:0.0} {ear.Loudness(),6:0.0} "

@@ -50,15 +50,14 @@ public sealed class StartTests : FreshPlayer
     }
 
     /// A version whose words differ in one file, signed by whoever holds the key.
-    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n")
+    void Publish(string version, ECDsa signer, string words = "key,text\nConfirm,Fine\n", string without = "")
     {
         string to = Path.Combine(Www, update, version);
         Directory.CreateDirectory(Path.Combine(to, "texts"));
         byte[] text = Encoding.UTF8.GetBytes(words);
         File.WriteAllBytes(Path.Combine(to, changed), text);
         IEnumerable<string> others = File.ReadLines(Path.Combine(GameFolders.Packaged, "files.txt"))
-            .Where(line => !line.StartsWith(changed, StringComparison.Ordinal)
-                && !line.StartsWith("Version.txt", StringComparison.Ordinal));
+            .Where(line => line.Split('|')[0] is var name && name != changed && name != without && name != "Version.txt");
         byte[] list = Encoding.UTF8.GetBytes(string.Join('\n',
             [.. others, Line(changed, text), Line("Version.txt", Encoding.UTF8.GetBytes(version + "\n"))]));
         File.WriteAllBytes(Path.Combine(to, "files.txt"), list);
@@ -131,6 +130,42 @@ public sealed class StartTests : FreshPlayer
         errors.Clear();
         ReachLogin();
         Assert.Equal("Fine", LTLocalization.GetText("Confirm"));
+    }
+
+    /// Half of the files are new, half are old: no rival has the same.
+    [Fact]
+    public async Task An_update_that_was_cut_short_is_not_played_with()
+    {
+        const string gone = "texts/chinese.csv";
+        await Serve();
+        Publish("1.1", key, without: gone);
+        Begin();
+        Until(() => LoadTipsView.Instance is { IsShown: true }, "Nothing is offered.");
+        // A folder is not deleted like the file that should be there.
+        File.Delete(Path.Combine(Data, gone));
+        Directory.CreateDirectory(Path.Combine(Data, gone));
+        Answer();
+        Until(() => errors.Count > 0, "Nothing goes wrong.");
+        App.Stop();
+        await server!.DisposeAsync();
+        server = null;
+        Directory.Delete(Www, true);
+        errors.Clear();
+
+        Begin();
+        ReachLogin();
+        foreach (string file in new[] { changed, gone })
+            Assert.Equal(File.ReadAllText(Path.Combine(GameFolders.Packaged, file)), File.ReadAllText(Path.Combine(Data, file)));
+    }
+
+    /// The player's memory belongs to him, whatever a friend's server sends.
+    [Fact]
+    public async Task A_text_without_end_is_given_up()
+    {
+        await Serve();
+        Directory.CreateDirectory(Www);
+        using (FileStream endless = File.Create(Path.Combine(Www, "endless.txt"))) endless.SetLength(200 << 20);
+        await Assert.ThrowsAsync<HttpRequestException>(() => ServerWeb.Text($"http://127.0.0.1:{AppConst.WebPort}/endless.txt"));
     }
 
     [Theory]

@@ -16,6 +16,23 @@ public sealed class ToolTests : GameWithoutWindow
         for (double end = App.Now + seconds; App.Now < end - 0.001;) App.Tick();
     }
 
+    /// Whoever mistypes something reads what it was, and a script that waits for the end sees that there was none.
+    [Theory]
+    [InlineData("dance", "dance")]
+    [InlineData("--server", "--server")]
+    [InlineData("start --sever HOST", "--sever")]
+    [InlineData("simulate --home nobody", "nobody")]
+    [InlineData("evening --hands feet", "feet")]
+    public void A_command_says_what_it_does_not_understand(string words, string wrong)
+    {
+        TextWriter usual = Console.Error;
+        using StringWriter told = new();
+        Console.SetError(told);
+        try { Assert.Equal(2, Program.Run(words.Split(' '))); }
+        finally { Console.SetError(usual); }
+        Assert.Contains(wrong, told.ToString());
+    }
+
     /// One bad field must not leave half of the result behind.
     [Fact]
     public void A_match_ends_with_the_typed_result_or_not_at_all()

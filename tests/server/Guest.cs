@@ -62,6 +62,9 @@ sealed class Guest : IDisposable
 
     public void SendBytes(byte[] bytes) => client.GetStream().Write(bytes);
 
+    /// Encrypted as it is, without the number that stands behind every message.
+    public void SendBare(byte[] bytes) => SendBytes(FrameReader.Frame(cipher!.Encode(bytes)));
+
     /// Also one that came before. Throws when the line ends first.
     public JsonElement Wait(int id) => ServerMessage.Json(WaitFor(id));
 

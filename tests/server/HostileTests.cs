@@ -57,7 +57,7 @@ public sealed class HostileTests : IAsyncLifetime
                     _ = ServerMessage.Json(damaged).Int("user", 1, 100);
                 }
                 catch (Exception fault)
-                    when (fault is InvalidDataException or System.Text.Json.JsonException or InvalidOperationException)
+                    when (fault is InvalidDataException or System.Text.Json.JsonException)
                 { }
                 try
                 {
@@ -124,7 +124,13 @@ public sealed class HostileTests : IAsyncLifetime
             guest => guest.SendBytes([0, 0]),
             guest => guest.Send(new byte[20000]),
             guest => guest.Send([255, 255]),
+            guest => guest.SendBare([]),
+            guest => guest.SendBare([200]),
             guest => guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = "me" })),
+            // Half a letter, in a text, in a name, and as it is sent.
+            guest => guest.Send(ServerMessage.Of(MessageId.AddFriend, """{"code":"\ud800"}""")),
+            guest => guest.Send(ServerMessage.Of(MessageId.Invite, """{"\ud800":1}""")),
+            guest => guest.Send([236, 3, 12, 0, .. "{\"code\":\""u8, 200, (byte)'"', (byte)'}']),
             guest =>
                 guest.Send(ServerMessage.Of(401, new JsonObject { ["user"] = friend.User, ["lineup"] = new string('x', 8001) })),
             guest => guest.Send(ServerMessage.Of(1002,

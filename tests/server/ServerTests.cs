@@ -135,6 +135,72 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
     }
 
+    /// A computer that loses its power says no goodbye: without an end to patience its player would be here for ever.
+    [Fact]
+    public async Task WhoFallsSilentIsNotHereAnyMore()
+    {
+        await using GameServer strict =
+            (await GameServer.Start(Options with { DataFile = Path.Combine(folder, "strict.db"), SilenceEndsLine = 1 }))!;
+        using Guest ann = Guest.New(strict), ben = Guest.New(strict);
+        ann.Send(MessageId.AddFriend, new() { ["code"] = ben.Code });
+        Assert.True(ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here"));
+        for (int i = 0; i < 8; i++)
+        {
+            await Task.Delay(200);
+            ann.Check();
+        }
+        Assert.False(ann.Wait(MessageId.Friends).GetProperty("friends")[0].Yes("here"));
+        Assert.True(ben.IsCutOff());
+    }
+
+    /// Nobody finds a port that is taken when in truth his disk is full or his folder is none.
+    [Fact]
+    public async Task WhatKeepsAServerFromStartingIsToldAndLeavesNothingBehind()
+    {
+        string file = Path.Combine(folder, "file");
+        await File.WriteAllTextAsync(file, "");
+        int port = server.Port;
+        await server.DisposeAsync();
+        await Assert.ThrowsAsync<IOException>(() =>
+            GameServer.Start(Options with { Port = port, DataFile = Path.Combine(file, "data.db") }));
+        using (System.Net.Sockets.TcpListener other = new(System.Net.IPAddress.Loopback, port))
+        {
+            other.Start();
+            Assert.Null(await GameServer.Start(Options with { Port = port }));
+        }
+        server = (await GameServer.Start(Options with { Port = port }))!;
+        Assert.Equal(port, server.Port);
+    }
+
+    /// A server runs for months, and is asked for clubs and friends all the time.
+    [Fact]
+    public void AskingTheStoreLeavesNothingBehind()
+    {
+        const int times = 40000;
+        using Store store = new(Path.Combine(folder, "store.db"));
+        for (int i = 0; i < 100; i++) store.LoadClub(1);
+        long before = GC.GetTotalMemory(true);
+        for (int i = 0; i < times; i++) store.LoadClub(1);
+        Assert.InRange((GC.GetTotalMemory(true) - before) / (double)times, double.MinValue, 4);
+    }
+
+    /// His new line may stand before the end of the old one has been told to the match.
+    [Fact]
+    public void WhoIsBackAlreadyKeepsHisWay()
+    {
+        using Store store = new(Path.Combine(folder, "store.db"));
+        using MatchLink link = new(Options, 0) { Store = store };
+        Player[] both = [.. new[] { 1, 2 }.Select(id => new Player(new(id, "", "", 0)) { Connection = new(null!, Options) })];
+        RunningMatch match = link.Begin(both, ["", ""], [true, true]);
+        match.Return(both[0]);
+        uint way = match.Sides[0].Conversation;
+        match.LineLost(both[0]);
+        Assert.Equal(way, match.Sides[0].Conversation);
+        both[0].Connection = null;
+        match.LineLost(both[0]);
+        Assert.Equal(0u, match.Sides[0].Conversation);
+    }
+
     internal static void Match(Guest host, Guest guest, bool hostWantsHelp = true)
     {
         host.Send(MessageId.Invite, new() { ["user"] = guest.User, ["lineup"] = "ann", ["auto"] = hostWantsHelp });

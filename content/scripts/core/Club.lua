@@ -54,7 +54,12 @@ function Club.Town(id)
 end
 
 function Club.Crest(id)
-    return string.format("ui://CrestAtlasAl/crest_%02d", id == Club.now.slot and Club.now.crest or Squads[id].crest)
+    return Club.Picture(id == Club.now.slot and Club.now.crest or Squads[id].crest)
+end
+
+-- Of a crest by its number.
+function Club.Picture(crest)
+    return string.format("ui://CrestAtlasAl/crest_%02d", crest)
 end
 
 -- The colour of the shirt that is worn, as panels show it.

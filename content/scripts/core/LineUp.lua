@@ -53,18 +53,15 @@ end
 -- Who may play next. A ban waits when without the man there would be no eleven or no keeper.
 function LineUp.Ready(league)
     local ready, banned, keepers = {}, {}, 0
+    local function Add(man)
+        table.insert(ready, man)
+        if man.role == 1 then keepers = keepers + 1 end
+    end
     for _, man in ipairs(Club.now.men) do
-        if league and man.out > 0 then table.insert(banned, man)
-        else
-            table.insert(ready, man)
-            if man.role == 1 then keepers = keepers + 1 end
-        end
+        if league and man.out > 0 then table.insert(banned, man) else Add(man) end
     end
     for _, man in ipairs(banned) do
-        if #ready < 11 or keepers == 0 and man.role == 1 then
-            table.insert(ready, man)
-            if man.role == 1 then keepers = keepers + 1 end
-        end
+        if #ready < 11 or keepers == 0 and man.role == 1 then Add(man) end
     end
     return ready
 end
@@ -143,22 +140,25 @@ function LineUp.Mend(league)
     return #missing > 0
 end
 
+-- Who is worth most; of equals `best`.
+local function Best(men, best, worth)
+    for _, man in ipairs(men) do
+        if worth(man) > worth(best) then best = man end
+    end
+    return best and best.id
+end
+
 -- Captain and takers are always on the pitch.
 function LineUp.Takers()
     local eleven, men = Club.now.eleven, LineUp.Men()
-    local function Best(task, worth)
-        if LineUp.Place(eleven[task]) then return end
-        local best = men[1]
-        for _, man in ipairs(men) do
-            if worth(man) > worth(best) then best = man end
-        end
-        eleven[task] = best and best.id
+    local function Task(task, worth)
+        if not LineUp.Place(eleven[task]) then eleven[task] = Best(men, men[1], worth) end
     end
-    Best("captain", function(man) return man.a[7] + man.age end)
-    Best("penalty", function(man) return man.a[2] end)
-    Best("free", function(man) return man.a[2] + man.a[1] end)
-    Best("left", function(man) return man.a[1] end)
-    Best("right", function(man) return man.a[1] end)
+    Task("captain", function(man) return man.a[7] + man.age end)
+    Task("penalty", function(man) return man.a[2] end)
+    Task("free", function(man) return man.a[2] + man.a[1] end)
+    Task("left", function(man) return man.a[1] end)
+    Task("right", function(man) return man.a[1] end)
 end
 
 function LineUp.Strength()
@@ -246,19 +246,13 @@ function LineUp.Other(id, strength)
     for _, man in ipairs(eleven) do sum = sum + Man.Strength(man) end
     local by = math.floor((strength or Season.Strength(id)) - sum / #eleven + 0.5)
     for _, man in ipairs(eleven) do Man.Bring(man, Man.Strength(man) + by) end
-    local function Best(worth)
-        local best = eleven[2]
-        for _, man in ipairs(eleven) do
-            if worth(man) > worth(best) then best = man end
-        end
-        return best.id
-    end
-    local corner = Best(function(man) return man.a[1] end)
+    local function Task(worth) return Best(eleven, eleven[2], worth) end
+    local corner = Task(function(man) return man.a[1] end)
     return {
         name = Club.Town(id), club = id, crest = squad.crest, shirts = squad.shirts,
         men = eleven, slots = slots, style = id % #Styles + 1,
-        captain = Best(function(man) return man.a[7] end), penalty = Best(function(man) return man.a[2] end),
-        free = Best(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
+        captain = Task(function(man) return man.a[7] end), penalty = Task(function(man) return man.a[2] end),
+        free = Task(function(man) return man.a[1] + man.a[2] end), left = corner, right = corner,
         -- In the first league everybody has practised something.
         moves = Club.now.season.league == 1 and { 1001 + id % 3 } or {},
     }

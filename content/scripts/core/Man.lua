@@ -59,15 +59,17 @@ local function Raise(man, ability, by)
     man.a[ability] = math.max(low, math.min(most, man.a[ability] + by))
 end
 
+-- What he can do at all, by the places of the abilities: only keepers keep.
+local keepers, others = { 1, 2, 3, 4, 5, 6, 7, 8 }, { 1, 2, 3, 4, 5, 6, 7 }
+function Man.Can(man) return man.role == 1 and keepers or others end
+
 -- Moves all that he can do until he is exactly so strong.
 function Man.Bring(man, strength)
     for _ = 1, 100 do
         local missing = strength - Man.Strength(man)
         if missing == 0 then return man end
         local before = Man.Strength(man)
-        for ability = 1, 8 do
-            if ability ~= keep or man.role == 1 then Raise(man, ability, missing > 0 and 1 or -1) end
-        end
+        for _, ability in ipairs(Man.Can(man)) do Raise(man, ability, missing > 0 and 1 or -1) end
         if Man.Strength(man) == before and missing > 0 and strength >= Man.Best then break end
     end
     return man
@@ -113,7 +115,7 @@ end
 
 -- What he can still be trained in.
 function Man.Learns(man, ability)
-    return man.a[ability] < Man.Best and (ability ~= keep or man.role == 1)
+    return man.a[ability] < Man.Best and Man.Can(man)[ability] ~= nil
 end
 
 -- Gives back by how much he has grown.

@@ -223,7 +223,8 @@ function Screen.Make(address, parent)
     return made
 end
 
-local function Step(list, at, way)
+-- The next one of a list, or with -1 the one before; behind the last one comes the first.
+function Screen.Step(list, at, way)
     for i, one in ipairs(list) do
         if one == at then return list[(i - 1 + way) % #list + 1] end
     end
@@ -259,7 +260,8 @@ end
 -- What most screens say about Esc.
 Screen.HintBack = { key = "Esc", pad = "B", text = "HintBack", call = function() Screen.Back() end }
 
-local function Pressed(...)
+-- One of these keys and buttons.
+function Screen.Pressed(...)
     local pressed = false
     -- All are asked: only what is asked for is known in the next tick.
     for _, name in ipairs { ... } do pressed = Input.Pressed(name) or pressed end
@@ -270,8 +272,8 @@ Screen.Menu = {}
 
 function Screen.Menu:Update()
     Guide.Update()
-    local previous, following, page = Pressed("key:Q", "pad:LB"), Pressed("key:E", "pad:RB"), Pressed("key:Tab", "pad:RT")
-    local back = Pressed("key:Escape", "pad:B", "mouse:Right")
+    local previous, following = Screen.Pressed("key:Q", "pad:LB"), Screen.Pressed("key:E", "pad:RB")
+    local page, back = Screen.Pressed("key:Tab", "pad:RT"), Screen.Pressed("key:Escape", "pad:B", "mouse:Right")
     if keys ~= Input.UsesPad and now then
         keys = Input.UsesPad
         Screen.Hints()
@@ -283,11 +285,11 @@ function Screen.Menu:Update()
     -- The topmost thing closes, whoever it belongs to.
     if back then LuaHelper.GetGameSDKManager():OnExit()
     elseif LuaHelper.GetPanelManager().IsCovered then return
-    elseif script.tab and previous ~= following then Screen.Open(Step(Screen.Tabs, script.tab, previous and -1 or 1))
-    elseif page and script.pages then Screen.Turn(Step(script.pages, script.page, 1))
+    elseif script.tab and previous ~= following then Screen.Open(Screen.Step(Screen.Tabs, script.tab, previous and -1 or 1))
+    elseif page and script.pages then Screen.Turn(Screen.Step(script.pages, script.page, 1))
     else
         for _, hint in ipairs(hints) do
-            if hint.call and #hint.key == 1 and Pressed("key:" .. hint.key, "pad:" .. hint.pad) then return hint.call() end
+            if hint.call and #hint.key == 1 and Screen.Pressed("key:" .. hint.key, "pad:" .. hint.pad) then return hint.call() end
         end
     end
 end

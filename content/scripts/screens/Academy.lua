@@ -18,14 +18,6 @@ function Academy:Next()
     return best
 end
 
-local function Abilities(man)
-    local all = {}
-    for ability = 1, 8 do
-        if ability ~= 8 or man.role == 1 then table.insert(all, ability) end
-    end
-    return all
-end
-
 -- Where a session makes him stronger at once: the least of what makes him strong.
 function Academy:Weakest(abilities, strong)
     local best = 1
@@ -43,7 +35,7 @@ function Academy:Draw(fresh)
     ui:Find(Text, "answer/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age), strength)
     local sessions = left == 0 and "SessionsNone" or left == 1 and "SessionsOne" or "SessionsMany"
     ui:Find(Text, "answer/left").Value = Words.Of(sessions, left)
-    local list, abilities = ui:Find(ListView, "list"), Abilities(man)
+    local list, abilities = ui:Find(ListView, "list"), Man.Can(man)
     local strong = {}
     for _, ability in ipairs(Man.Strong(man)) do strong[ability] = true end
     list.Render = function(i, row)
@@ -126,13 +118,8 @@ end
 
 -- The next man of the squad.
 function Academy:Other(way)
-    local men = Club.now.men
-    for i, man in ipairs(men) do
-        if man == self.man then
-            self.man = men[(i - 1 + way) % #men + 1]
-            return self:Draw(true)
-        end
-    end
+    self.man = Screen.Step(Club.now.men, self.man, way)
+    self:Draw(true)
 end
 
 function Academy:Hide()
@@ -144,7 +131,7 @@ function Academy:Hints()
         { key = "Enter", pad = "A", text = "HintTrain" },
         { key = "D", pad = "RT", text = "HintWithout", call = function()
             local list = self.ui:Find(ListView, "list")
-            self:Train(Abilities(self.man)[math.max(0, list.Selected) + 1])
+            self:Train(Man.Can(self.man)[math.max(0, list.Selected) + 1])
         end },
         { key = "N", pad = "X", text = "HintNextMan", call = function() self:Other(1) end },
         { key = "B", pad = "Y", text = "HintManBefore", call = function() self:Other(-1) end },

@@ -3,13 +3,9 @@ local Card = {}
 
 -- From which ceiling on a newcomer gets a better show.
 local steps = { 75, 80, 85, 90 }
-local order = { 6, 5, 2, 1, 3, 4, 7, 8 }
 
 local function Best(man)
-    local all = {}
-    for _, ability in ipairs(order) do
-        if ability ~= 8 or man.role == 1 then table.insert(all, ability) end
-    end
+    local all = { unpack(Man.Can(man)) }
     table.sort(all, function(a, b) return man.a[a] > man.a[b] or man.a[a] == man.a[b] and a < b end)
     return all
 end

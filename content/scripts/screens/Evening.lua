@@ -89,7 +89,7 @@ end
 function Evening:Chosen() self.used = true end
 
 function Evening:Update()
-    local pressed = Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")
+    local pressed = Screen.Pressed("key:Enter", "pad:A", "mouse:Left")
     if not alive(self.stage) or Screen.Now() ~= self or self.over or LuaHelper.GetPanelManager().IsCovered then return end
     if pressed and not self.used and not self.stage.IsAsking then self.stage:Next() end
     self.used = false

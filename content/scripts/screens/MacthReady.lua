@@ -22,7 +22,7 @@ function MacthReady:Show(ui, sides, ready)
 end
 
 function MacthReady:Update()
-    local pressed = Input.Pressed("key:Enter") or Input.Pressed("pad:A") or Input.Pressed("mouse:Left")
+    local pressed = Screen.Pressed("key:Enter", "pad:A", "mouse:Left")
     if pressed and not LuaHelper.GetPanelManager().IsCovered then self:Go() end
 end
 

@@ -23,7 +23,7 @@ function Online:Draw(answer)
     list.Render = function(i, row)
         local friend = friends[i + 1]
         local record = Club.now.friends[tostring(friend.user)] or { 0, 0, 0 }
-        row.Title, row.Icon = friend.name, string.format("ui://CrestAtlasAl/crest_%02d", friend.crest or 1)
+        row.Title, row.Icon = friend.name, Club.Picture(friend.crest or 1)
         row:Find(Text, "record").Value = record[1] .. "–" .. record[2] .. "–" .. record[3]
         local here = row:Find(Text, "here")
         here.Value, here.Color = Words.Of(friend.here and "IsHere" or "IsAway"), friend.here and "#fff" or "#aeb8c8"

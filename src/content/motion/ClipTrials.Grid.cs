@@ -8,11 +8,18 @@ sealed partial class ClipTrials
 {
     readonly record struct Case(string Name, Func<ClipTrials, Result> Run, double Latest = 9, string More = "");
 
-    static List<Case> Cases()
+    /// Heights at which shots come to the keeper, in metres.
+    static readonly double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
+
+    static List<Case> Cases() => [.. Running(), .. Crosses(), .. Shots(), .. BeatenKeepers(), .. Slides()];
+
+    static string Text(FormattableString text) => FormattableString.Invariant(text);
+
+    /// Balls for the feet and the chest: at rest, coming, dropping, and those that he takes along.
+    static IEnumerable<Case> Running()
     {
         // Seconds from the order until he goes for the ball.
         const double found = 0.3;
-        var cases = new List<Case>();
         (double Speed, double Reach)[] gaits = [(0, 0.4), (3.5, 0.57), (5, 0.67), (7, 0.7)];
         foreach (var (speed, reach) in gaits)
             for (int phase = 0; phase < 48; phase += speed == 0 ? 48 : 4)
@@ -20,56 +27,67 @@ sealed partial class ClipTrials
                 int at = phase;
                 // The touch comes about 0.4 s after the order.
                 double run = speed * 0.4 + reach;
-                void Add(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
-                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, {ball}"),
-                        t => t.Try(action, speed, at, from, roll), 9, $"phase {at}"));
+                Case Ball(PlayerActionType action, string ball, (double, double, double) from, (double, double, double) roll) =>
+                    new(Text($"{action} at {speed}, {ball}"), t => t.Try(action, speed, at, from, roll), 9, $"phase {at}");
                 foreach (PlayerActionType action in new[] { PlayerActionType.ShortPass, PlayerActionType.HighPass,
                     PlayerActionType.Shot, PlayerActionType.Trap })
                 {
-                    Add(action, "resting", (run, -0.1, 0.16), default);
-                    Add(action, "coming at 5", (run + 2.2, -0.1, 0.16), (-5, 0, 0));
-                    Add(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
+                    yield return Ball(action, "resting", (run, -0.1, 0.16), default);
+                    yield return Ball(action, "coming at 5", (run + 2.2, -0.1, 0.16), (-5, 0, 0));
+                    yield return Ball(action, "coming at 10", (run + 4.2, -0.1, 0.16), (-10, 0, 0));
                 }
                 foreach (double high in new[] { 0.3, 0.8, 1.3, 1.8, 2.3 })
-                    Add(PlayerActionType.Trap, FormattableString.Invariant($"dropping through {high}"),
+                    yield return Ball(PlayerActionType.Trap, Text($"dropping through {high}"),
                         (run + 1.6, -0.1, high + 0.8), (-4, 0, -0.05));
                 if (speed == 0) continue;
                 foreach (double ahead in new[] { 0.9, 1.2, 1.6 })
                     foreach (double turn in new[] { 0.0, 20, 45, 90, 135, 180 })
-                        cases.Add(new(FormattableString.Invariant($"BallControl at {speed}, turning {turn}"),
+                        yield return new(Text($"BallControl at {speed}, turning {turn}"),
                             t => t.Try(PlayerActionType.BallControl, speed, at, (ahead, -0.1, 0.16), (speed + 0.4, 0, 0),
-                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found,
-                                FormattableString.Invariant($"ball {ahead} ahead, phase {at}")));
+                                turn, turn > 45 ? Math.Min(speed, 3.5) : speed), found, Text($"ball {ahead} ahead, phase {at}"));
             }
-        // High crosses, for the head.
+    }
+
+    /// High ones, for the head.
+    static IEnumerable<Case> Crosses()
+    {
         foreach (double speed in new[] { 0.0, 5 })
             foreach (PlayerActionType action in new[] { PlayerActionType.Shot, PlayerActionType.ShortPass })
                 foreach (double ahead in new[] { 5.5, 6, 6.5 })
-                    cases.Add(new(FormattableString.Invariant($"{action} at {speed}, a cross for the head"),
+                    yield return new(Text($"{action} at {speed}, a cross for the head"),
                         t => t.Try(action, speed, 0, (ahead + speed * 0.4, -0.1, 3.6), (-11, 0, 0.5)), 9,
-                            FormattableString.Invariant($"from {ahead} m")));
-        // Shots: whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.
-        double[] heights = [0.2, 0.7, 1.2, 1.7, 2, 2.3];
+                        Text($"from {ahead} m"));
+    }
+
+    /// Whatever he means to do with them, the keeper goes for each. What he is to hold may be less far.
+    static IEnumerable<Case> Shots()
+    {
         foreach (double left in new[] { 0, 0.4, 0.8, 1.2, 1.6, 1.8, 2, 2.2 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.35, 0.5, 0.65, 0.8 })
                     foreach (BallTouchOutcome outcome in
                         new[] { BallTouchOutcome.Normal, BallTouchOutcome.Touch, BallTouchOutcome.HoldBall })
                         if (outcome != BallTouchOutcome.HoldBall || left <= 1.8)
-                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome}, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9,
-                                FormattableString.Invariant($"{high} high, {flight} s")));
-        // Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where
-        // he stands: the match lets nobody dive out of its way.
+                            yield return new(Text($"Deflect {outcome}, {left} aside"),
+                                t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
+    }
+
+    /// Whoever is beaten dives all the same, and so does he whom the ball passes too far aside. A nearer ball comes to where he
+    /// stands: the match lets nobody dive out of its way.
+    static IEnumerable<Case> BeatenKeepers()
+    {
         foreach (double left in new[] { 0.6, 0.8, 1.2, 1.6, 2.2, 2.6, 3.0, 3.5 })
             foreach (double high in heights)
                 foreach (double flight in new[] { 0.25, 0.5, 0.8 })
                     foreach (BallTouchOutcome outcome in new[] { BallTouchOutcome.Miss, BallTouchOutcome.Normal })
                         if (outcome == BallTouchOutcome.Miss || left > 2.8)
-                            cases.Add(new(FormattableString.Invariant($"Deflect {outcome} beaten, {left} aside"),
-                                t => t.Save(left, high, flight, outcome), 9,
-                                FormattableString.Invariant($"{high} high, {flight} s")));
-        // A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
+                            yield return new(Text($"Deflect {outcome} beaten, {left} aside"),
+                                t => t.Save(left, high, flight, outcome), 9, Text($"{high} high, {flight} s"));
+    }
+
+    /// A slide starts at once, so it has to fit the first time. He turns to the ball while he goes down.
+    static IEnumerable<Case> Slides()
+    {
         foreach (double speed in new[] { 0.0, 5, 7 })
             foreach (double left in new[] { -70.0, -35, 0, 35, 70 })
                 foreach (double further in new[] { -0.2, 0, 0.2 })
@@ -80,11 +98,10 @@ sealed partial class ClipTrials
                         run = speed * 0.1;
                     (double Ahead, double Left, double) ball =
                         (run * Math.Cos(way / 2) + reach * Math.Cos(way), run * Math.Sin(way / 2) + reach * Math.Sin(way), 0.16);
-                    cases.Add(new(FormattableString.Invariant($"Sliding at {speed}, {left} to the left"),
+                    yield return new(Text($"Sliding at {speed}, {left} to the left"),
                         t => t.Try(PlayerActionType.Sliding, speed, 0, ball, default, left, 8), 0.3,
-                        FormattableString.Invariant($"reaching {reach:0.00} m")));
+                        Text($"reaching {reach:0.00} m"));
                 }
-        return cases;
     }
 
     /// What came of all trials.

@@ -1,7 +1,7 @@
 namespace Content;
 
 /// Key poses of one clip, as content/clips/*.txt write them (see kicks.txt for the notation).
-sealed class Score
+sealed partial class Score
 {
     public const int Root = 0, Body = 1, Middle = 2, Neck = 3, LeftArm = 4, RightArm = 5, LeftLeg = 6, RightLeg = 7, Columns = 8;
 
@@ -17,77 +17,6 @@ sealed class Score
     public bool Over;
     /// The frame in which an "over" score meets the ball; in clips that meet it earlier it comes earlier.
     public int? Touch;
-
-    public static Dictionary<string, Score> Read(IEnumerable<string> files)
-    {
-        var scores = new Dictionary<string, Score>();
-        var poses = new Dictionary<string, string[]>();
-        var sequences = new Dictionary<string, List<(int Frame, string[] Columns)>>();
-        foreach (string file in files)
-        {
-            Score? score = null;
-            List<(int, string[])>? sequence = null;
-            int number = 0;
-            foreach (string line in File.ReadLines(file))
-            {
-                number++;
-                string[] f = line.Split('#')[0].Split(' ', StringSplitOptions.RemoveEmptyEntries);
-                if (f.Length == 0) continue;
-                try
-                {
-                    switch (f[0])
-                    {
-                        case "pose":
-                            poses[f[1]] = Fill(f[2..], new string[Columns], poses);
-                            break;
-                        case "sequence":
-                            sequences[f[1]] = sequence = [];
-                            score = null;
-                            break;
-                        case "clip" or "over":
-                            sequence = null;
-                            score = new() { Name = f[1], Over = f[0] == "over" };
-                            scores.Add(f[1], score);
-                            foreach (string setting in f[2..]) score.Set(setting, scores);
-                            break;
-                        case "held":
-                            score!.Held.Add((int.Parse(f[1]), f[2][0], Place(f.Length > 3 ? f[3] : "0") * 0.01));
-                            break;
-                        case "grip":
-                            score!.Grips.Add((f[1] == "left", Wave.Number(f[2]), Wave.Number(f[3]), Wave.Number(f[4]),
-                                Wave.Number(f[5])));
-                            break;
-                        default:
-                            int frame = int.Parse(f[0]);
-                            if (f.Length > 1 && f[1][0] == '>')
-                                foreach (var (later, columns) in sequences[f[1][1..]]) score!.Rows.Add((frame + later,
-                                    columns, true));
-                            else if (sequence != null) sequence.Add((frame, Fill(f[1..], new string[Columns], poses)));
-                            else
-                            {
-                                // Another clip's keys hold until this one goes its own way.
-                                if (!score!.own) score.Rows.RemoveAll(r => r.Frame >= frame);
-                                score.own = true;
-                                score.Rows.Add((frame, Fill(f[1..], new string[Columns], poses), false));
-                            }
-                            break;
-                    }
-                }
-                catch (Exception e)
-                    when (e is FormatException or KeyNotFoundException or IndexOutOfRangeException or ArgumentException)
-                {
-                    throw new FormatException($"{Path.GetFileName(file)}, line {number}: {e.Message}\n{line}");
-                }
-            }
-        }
-        foreach (Score score in scores.Values)
-        {
-            score.Rows.Sort((a, b) => a.Frame.CompareTo(b.Frame));
-            if (!score.Over && (score.Rows.Count == 0 || score.Rows[0].Frame != 0))
-                score.Rows.Insert(0, (0, poses[score.Speeds.Empty ? "STAND" : "RUN"], false));
-        }
-        return scores;
-    }
 
     void Set(string setting, Dictionary<string, Score> scores)
     {

@@ -73,9 +73,7 @@ static class ReleaseCommand
         File.WriteAllBytes(Path.Combine(fresh, signature),
             key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
         Directory.Move(fresh, to);
-        string current = Path.Combine(all, PackageList.VersionName);
-        File.WriteAllText(current + ".new", version + "\n");
-        File.Move(current + ".new", current, true);
+        Engine.WholeFile.Write(Path.Combine(all, PackageList.VersionName), version + "\n");
         return to;
     }
 

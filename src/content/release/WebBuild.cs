@@ -9,13 +9,14 @@ static class WebBuild
     public static void Run(string content, string build)
     {
         Faults faults = new();
+        MadeFiles made = new(build, "web");
         foreach (string file in Sources(content))
         {
-            string name = Path.GetRelativePath(content, file), copy = Path.Combine(build, name);
+            string name = Path.GetRelativePath(content, file).Replace('\\', '/');
             faults.Expect(new FileInfo(file).Length > 0, $"{name} is empty: the game would take it for a failed download.");
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.Copy(file, copy, true);
+            File.Copy(file, made.Add(name), true);
         }
+        made.DeleteOldOnes();
         faults.Check();
     }
 }

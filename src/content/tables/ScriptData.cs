@@ -11,6 +11,7 @@ static class ScriptData
     public static void Write(Config.Table table, IReadOnlyDictionary<string, string> formations,
         IReadOnlyDictionary<string, string> squads, string folder)
     {
+        if (Directory.Exists(folder)) Directory.Delete(folder, true);
         Directory.CreateDirectory(folder);
         Save("Roles", table.PlayerRole.OrderBy(row => row.ID).Select(Role));
         Save("Stages", table.QualifyMatchStage.OrderBy(row => row.ID).Select(Stage));
@@ -93,8 +94,8 @@ static class ScriptData
         foreach (SquadPlayer player in squad.Players)
             text.Append(
                 $"        {{ no = {player.No}, name = \"{player.Name}\", role = {(int)player.Role}, h = {player["Height"]}, b = "
-                + $"{player["Build"]}, ")
-                .Append($"skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, tech = {List(player.Techs)}, ")
+                + $"{player["Build"]}, skin = {player["Skin"]}, head = {player["Head"]}, skill = {player.Skill}, ")
+                .Append($"tech = {List(player.Techs)}, ")
                 .Append($"a = {List(SquadPlayer.Abilities.Select(ability => player[ability]))} }},\n");
         return text.Append("    } }").ToString();
     }

@@ -1,6 +1,4 @@
-using System.Globalization;
 using System.Text.RegularExpressions;
-using SkiaSharp;
 
 namespace Content;
 
@@ -15,23 +13,25 @@ static class UiBuild
     public static void Run(string content, string build)
     {
         Faults faults = new();
-        string from = Path.Combine(content, "ui"), to = Path.Combine(build, "ui");
-        DrawIcons(Path.Combine(from, "icons.txt"), to, faults);
-        HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), Path.Combine(build, "texts"), faults);
+        MadeFiles made = new(build, "ui");
+        string from = Path.Combine(content, "ui");
+        IconDrawing.DrawAll(Path.Combine(from, "icons.txt"), made, faults);
+        HashSet<string> words = CopyTexts(Path.Combine(content, "texts"), made, faults);
+
         List<string> layouts = [];
         foreach (string file in Directory.EnumerateFiles(from, "*.txt", SearchOption.AllDirectories)
             .Order(StringComparer.Ordinal))
         {
             string name = Path.GetRelativePath(from, file).Replace('\\', '/');
             if (name == "icons.txt") continue;
-            string copy = Path.Combine(to, name), text = File.ReadAllText(file);
-            Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
-            File.WriteAllText(copy, text);
+            string text = File.ReadAllText(file);
+            File.WriteAllText(made.Add("ui/" + name), text);
             layouts.Add("ui/" + name[..^4]);
             foreach (Match word in Regex.Matches(text, @"=""?@(\w+)"))
                 faults.Expect(words.Contains(word.Groups[1].Value), $"{name}: there is no text \"{word.Groups[1].Value}\".");
         }
-        File.Copy(Path.Combine(content, "controls.txt"), Path.Combine(build, "controls.txt"), true);
+        File.Copy(Path.Combine(content, "controls.txt"), made.Add("controls.txt"), true);
+        made.DeleteOldOnes();
         TryLayouts(build, layouts, faults);
         faults.Check();
     }
@@ -50,9 +50,8 @@ static class UiBuild
     }
 
     /// The game reads "key,text"; "^" begins a line.
-    static HashSet<string> CopyTexts(string from, string to, Faults faults)
+    static HashSet<string> CopyTexts(string from, MadeFiles made, Faults faults)
     {
-        Directory.CreateDirectory(to);
         HashSet<string> words = [];
         foreach (string file in Directory.EnumerateFiles(from, "*.csv"))
         {
@@ -68,78 +67,8 @@ static class UiBuild
                         $"{Path.GetFileName(file)}, line {number}: \"{parts[0]}\" stands there twice.");
                 }
             words.UnionWith(own);
-            File.Copy(file, Path.Combine(to, Path.GetFileName(file)), true);
+            File.Copy(file, made.Add("texts/" + Path.GetFileName(file)), true);
         }
         return words;
-    }
-
-    static void DrawIcons(string file, string to, Faults faults)
-    {
-        SKBitmap? bitmap = null;
-        SKCanvas? canvas = null;
-        string name = "";
-        int number = 0;
-        foreach (string line in File.ReadLines(file))
-        {
-            number++;
-            string[] words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
-            if (words.Length == 0 || words[0][0] == '#') continue;
-            try
-            {
-                if (!char.IsWhiteSpace(line[0]))
-                {
-                    Save();
-                    name = words[0];
-                    float[] size = Size(words[1]), drawing = Size(words[2]);
-                    bitmap = new((int)size[0], (int)size[1], SKColorType.Rgba8888, SKAlphaType.Premul);
-                    canvas = new(bitmap);
-                    canvas.Clear(SKColors.Transparent);
-                    canvas.Scale(size[0] / drawing[0], size[1] / drawing[1]);
-                    continue;
-                }
-                if (words[0] == "shade")
-                {
-                    string[][] stops = [.. words.Skip(1).Chunk(2)];
-                    using SKPaint shades = new()
-                    {
-                        Shader = SKShader.CreateLinearGradient(default, new(bitmap!.Width, 0),
-                            [.. stops.Select(stop => Colour(stop[1]))],
-                            [.. stops.Select(stop => float.Parse(stop[0], CultureInfo.InvariantCulture))],
-                            SKShaderTileMode.Clamp),
-                    };
-                    canvas!.DrawPaint(shades);
-                    continue;
-                }
-                int before = words[0] == "fill" ? 2 : 3;
-                using SKPaint paint = new() { IsAntialias = true, Color = Colour(words[1]) };
-                float width = before == 3 ? float.Parse(words[2], CultureInfo.InvariantCulture) : 0;
-                if (words[0] == "line")
-                    (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
-                if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
-                using SKPath path = SKPath.ParseSvgPathData(string.Join(' ', words[before..])) ?? throw new FormatException();
-                canvas!.DrawPath(path, paint);
-            }
-            catch (Exception fault) when (fault is FormatException or IndexOutOfRangeException or ArgumentException)
-            {
-                faults.Add($"icons.txt, line {number}: \"{line.Trim()}\" cannot be drawn.");
-            }
-        }
-        Save();
-
-        void Save()
-        {
-            if (bitmap == null) return;
-            canvas!.Dispose();
-            string target = Path.Combine(to, name + ".png");
-            Directory.CreateDirectory(Path.GetDirectoryName(target)!);
-            using FileStream stream = File.Create(target);
-            bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
-            bitmap.Dispose();
-        }
-
-        static float[] Size(string text) => [.. text.Split('x').Select(part => float.Parse(part, CultureInfo.InvariantCulture))];
-
-        // Alpha last, as layouts write it.
-        static SKColor Colour(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
     }
 }

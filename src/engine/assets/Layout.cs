@@ -160,25 +160,12 @@ public sealed class Layout
 
     Node Build(Line line, Node? parent, List<Action> later, List<Component> made, bool screen = false)
     {
-        Node node = new(line.Name, parent);
-        node.Motions = line.Motions;
+        Node node = new(line.Name, parent) { Motions = line.Motions };
         foreach (var (type, settings) in line.Parts)
         {
-            object target = node;
-            if (type != null)
-            {
-                if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.TypeOf<Component>(type)) is not { } found)
-                {
-                    Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
-                    continue;
-                }
-                var component = (Component)Activator.CreateInstance(found, true)!;
-                node.Attach(component);
-                made.Add(component);
-                // Nothing said: the top left corner, also of a parent that turns around its middle.
-                if (component is Widget widget && node.Position == default) widget.At = default;
-                target = component;
-            }
+            object? target = type == null ? node : Attach(type, node, line, screen);
+            if (target == null) continue;
+            if (target is Component component) made.Add(component);
             foreach (var (key, value) in settings)
             {
                 if (target == node && key == "make") { Assets.Make(value, node); continue; }
@@ -204,21 +191,37 @@ public sealed class Layout
             list.RowLayout.lines.Add(line.Children[0]);
         }
         else foreach (Line child in line.Children) Build(child, node, later, made);
-        foreach (var (name, names, settings) in line.Whens)
-            later.Add(() =>
-            {
-                Pages? pages = null;
-                for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.HasPages(name);
-                if (pages == null)
-                {
-                    Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
-                    return;
-                }
-                foreach (var (key, value) in settings)
-                    if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
-                    else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");
-            });
+        foreach (var (name, names, settings) in line.Whens) later.Add(() => When(name, names, settings, node, line));
         return node;
+    }
+
+    Component? Attach(string type, Node node, Line line, bool screen)
+    {
+        if ((screen && type == nameof(Widget) ? typeof(Canvas) : Member.TypeOf<Component>(type)) is not { } found)
+        {
+            Log.Missing($"{address}, line {line.Number}: there is no component \"{type}\".");
+            return null;
+        }
+        var component = (Component)Activator.CreateInstance(found, true)!;
+        node.Attach(component);
+        // Nothing said: the top left corner, also of a parent that turns around its middle.
+        if (component is Widget widget && node.Position == default) widget.At = default;
+        return component;
+    }
+
+    /// The pages may be those of a node above.
+    void When(string name, string[] names, List<(string Key, string Value)> settings, Node node, Line line)
+    {
+        Pages? pages = null;
+        for (Node? at = node; at != null && pages == null; at = at.Parent) pages = at.Find<Widget>()?.HasPages(name);
+        if (pages == null)
+        {
+            Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
+            return;
+        }
+        foreach (var (key, value) in settings)
+            if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
+            else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");
     }
 
     void Set(Member member, string value, Node node, Line line)

@@ -86,7 +86,8 @@ public static unsafe class Mixer
         voice.Loudness = Loudness(voice);
         lock (voices)
         {
-            if (voices.Count >= most && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest) oldest.Stopping = true;
+            if (voices.Count >= most && voices.Find(static one => !one.Loop && !one.Stopping) is { } oldest)
+                oldest.Stopping = true;
             voices.Add(voice);
         }
         return voice;

@@ -84,7 +84,12 @@ public sealed class Routine
         {
             if (!wait.Over) return;
         }
-        catch (Exception fault) { Fail(fault); return; }
+        catch (Exception fault)
+        {
+            Fail(fault);
+            steps.Dispose();
+            return;
+        }
         Step();
     }
 

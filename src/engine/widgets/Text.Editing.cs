@@ -1,3 +1,5 @@
+using System.Text;
+
 namespace Engine;
 
 // Written by the player while it has the focus.
@@ -24,12 +26,12 @@ public partial class Text
         else if (way.X > 0) caret = Forth(caret);
         if (Input.Pressed("key:Home")) caret = 0;
         if (Input.Pressed("key:End")) caret = text.Length;
-        foreach (char letter in Devices.Typed)
-            if (letter == '\b') Cut(Back(caret), caret);
-            else if (letter == '\x7f') Cut(caret, Forth(caret));
-            else if (!char.IsControl(letter) && text.Length < Longest)
+        foreach (Rune letter in Devices.Typed.EnumerateRunes())
+            if (letter.Value == '\b') Cut(Back(caret), caret);
+            else if (letter.Value == '\x7f') Cut(caret, Forth(caret));
+            else if (!Rune.IsControl(letter) && text.Length + letter.Utf16SequenceLength <= Longest)
             {
-                int after = caret + 1;
+                int after = caret + letter.Utf16SequenceLength;
                 Value = text.Insert(caret, letter.ToString());
                 caret = after;
             }

@@ -1,3 +1,5 @@
+using System.Text;
+
 namespace LuaFramework;
 
 /// Small files of lines that scripts keep for the player. A name is only a name: it leads nowhere else.
@@ -23,19 +25,12 @@ public static class TeamdataFileMgr
         return Settings.File is { } settings ? Path.Combine(Path.GetDirectoryName(settings)!, "teamdata", name + ".txt") : null;
     }
 
-    /// The old one stays until the new one is whole.
     public static void WriteOnFile(string name, IReadOnlyList<string> lines)
     {
         if (FileOf(name) is not { } file) return;
-        string fresh = file + ".new";
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        using (StreamWriter writer = new(fresh) { NewLine = "\n" })
-        {
-            foreach (string line in lines) writer.WriteLine(line);
-            writer.Flush();
-            ((FileStream)writer.BaseStream).Flush(true);
-        }
-        File.Move(fresh, file, true);
+        StringBuilder text = new();
+        foreach (string line in lines) text.Append(line).Append('\n');
+        WholeFile.Write(file, text.ToString());
     }
 
     /// Null when nothing was ever kept under that name.

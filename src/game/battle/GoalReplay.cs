@@ -18,8 +18,8 @@ public sealed class GoalReplay
     readonly MatchRunner runner;
     readonly List<ReplayTrack> tracks = [];
     readonly CircularBuffer<BallNetSample> netSamples;
-    /// What happened to players' effects since the last picture, by player.
-    readonly Dictionary<string, PlayerTagItem> waitingTags = [];
+    /// What happened to players' effects and is not recorded yet, oldest first.
+    readonly List<PlayerTagItem> waitingTags = [];
     readonly PooledList<PlayerTagItem> pool = new();
     readonly Func<PlayerTagItem> lend;
     /// The last picture whose effects were begun or ended.
@@ -82,8 +82,17 @@ public sealed class GoalReplay
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
-    /// One effect for each player and picture is enough: false when it is not kept.
-    public bool RegisterReplayTag(PlayerTagItem tag) => waitingTags.TryAdd(tag.playerKey, tag);
+    public void RegisterReplayTag(PlayerTagItem tag) => waitingTags.Add(tag);
+
+    /// A picture holds one of them for each player; the next waits for the next picture.
+    PlayerTagItem? TakeTag(string player)
+    {
+        int first = waitingTags.FindIndex(tag => tag.playerKey == player);
+        if (first < 0) return null;
+        PlayerTagItem tag = waitingTags[first];
+        waitingTags.RemoveAt(first);
+        return tag;
+    }
 
     /// Somebody who went in goal meanwhile has another model.
     void FollowNewModels()
@@ -107,7 +116,7 @@ public sealed class GoalReplay
             if (track.Player != null)
             {
                 track.activeAtRecord = track.Target.Active;
-                if (waitingTags.Count > 0) waitingTags.Remove(track.Key, out tag);
+                if (waitingTags.Count > 0) tag = TakeTag(track.Key);
             }
             track.Record(time, tag);
         }

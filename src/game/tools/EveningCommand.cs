@@ -1,5 +1,6 @@
 using System.Globalization;
 using LuaFramework;
+using Server;
 
 namespace Game;
 
@@ -7,32 +8,44 @@ namespace Game;
 /// the mouse, in matches of one minute. No window is needed; what does not come in time ends the run.
 static class EveningCommand
 {
-    const string usage =
-        "./play evening [--hands keys|mouse] [--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]";
+    sealed record Wishes(string Hands, string? Meet, Action<Evening> Doing, int Port, string? Pictures);
 
     public static int Run(string[] arguments)
     {
-        string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
-        string hands = Value("--hands") ?? "keys";
-        if (hands is not ("keys" or "mouse")
-            || !int.TryParse(Value("--port") ?? "14000", CultureInfo.InvariantCulture, out int port))
-        {
-            Console.Error.WriteLine(usage);
-            return 2;
-        }
-        string? pictures = Value("--pictures");
+        if (Read(arguments) is not { } wishes) return 2;
         GameSettings.OneMinute = true;
-        return Play(port, pictures != null, () =>
+        return Play(wishes.Port, wishes.Pictures != null, () =>
         {
             // He has never played before.
             GameSettings.Instance.SetMatchDifficulty(0);
-            Evening evening = new(new Guest(hands == "mouse", pictures), Value("--meet"));
-            if (arguments.Contains("--return")) evening.ComeBack();
-            else if (arguments.Contains("--lessons")) evening.Learn();
-            else if (arguments.Contains("--stubborn")) evening.Stumble();
-            else evening.Play();
+            wishes.Doing(new Evening(new Guest(wishes.Hands == "mouse", wishes.Pictures), wishes.Meet));
             Console.WriteLine("The evening went well.");
         });
+    }
+
+    static Wishes? Read(string[] arguments)
+    {
+        Wishes wishes = new("keys", null, evening => evening.Play(), ServerOptions.DefaultPort, null);
+        foreach (var (name, value) in CommandLine.Options(arguments, "--return", "--lessons", "--stubborn"))
+        {
+            switch (name)
+            {
+                case "--hands" when value is "keys" or "mouse": wishes = wishes with { Hands = value }; break;
+                case "--meet" when value != "": wishes = wishes with { Meet = value }; break;
+                case "--return": wishes = wishes with { Doing = evening => evening.ComeBack() }; break;
+                case "--lessons": wishes = wishes with { Doing = evening => evening.Learn() }; break;
+                case "--stubborn": wishes = wishes with { Doing = evening => evening.Stumble() }; break;
+                case "--port" when int.TryParse(value, CultureInfo.InvariantCulture, out int port):
+                    wishes = wishes with { Port = port };
+                    break;
+                case "--pictures" when value != "": wishes = wishes with { Pictures = value }; break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood. ./play evening [--hands keys|mouse] "
+                        + "[--meet FOLDER] [--return|--lessons|--stubborn] [--port N] [--pictures FOLDER]");
+                    return null;
+            }
+        }
+        return wishes;
     }
 
     /// The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not come.

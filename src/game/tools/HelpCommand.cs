@@ -40,6 +40,12 @@ static class HelpCommand
         ("F10 in a match", "stick and buttons for fingers, their measures, and when they are pressed"),
     ];
 
+    public static int NotKnown(string command)
+    {
+        Console.Error.WriteLine($"There is no command \"{command}\"; ./play help lists them.");
+        return 2;
+    }
+
     public static int Run()
     {
         foreach (var (command, does) in commands)

@@ -87,8 +87,8 @@ static class MeasureCommand
         guest.Until(() => guest.Find("Home", "answer/play") == null, "The way to the match", guest.GoOn);
         long pressed = Stopwatch.GetTimestamp();
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off", guest.GoOn);
-        Write("Kick-off",
-            string.Create(CultureInfo.InvariantCulture, $"{Stopwatch.GetElapsedTime(pressed).TotalSeconds:0.0} s after the menus"));
+        double waited = Stopwatch.GetElapsedTime(pressed).TotalSeconds;
+        Write("Kick-off", string.Create(CultureInfo.InvariantCulture, $"{waited:0.0} s after the menus"));
         pace.Frames.Clear();
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         Write("Match", pace.ToString());

@@ -7,72 +7,100 @@ namespace Game;
 /// of a season. "all" takes a picture of each screen of the menus into a folder.
 static class ScreenCommand
 {
-    const string usage =
-        "./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] [--size WIDTHxHEIGHT] "
-        + "[--pages PAGES=NAME] [--language chinese] [--report]";
+    const string everything = "all";
+
+    sealed record Wishes
+    {
+        /// The panel, then a page of it or a club.
+        public List<string> Words { get; } = [];
+        public string Picture { get; init; } = "";
+        public string[] Keys { get; init; } = [];
+        /// Names of pages, and the one that is to show.
+        public string[] Pages { get; init; } = [];
+        public double After { get; init; } = 1.5;
+        public bool Report { get; init; }
+        public (int Width, int Height) Size { get; init; } = (1280, 720);
+    }
 
     public static int Run(string[] arguments)
     {
-        List<string> words = [];
-        string picture = "";
-        string[] keys = [], pages = [];
-        double after = 1.5;
-        bool report = false, understood = true;
-        (int, int) size = (1280, 720);
-        for (int i = 0; i < arguments.Length && understood; i++)
+        if (Read(arguments) is not { } wishes)
         {
-            string value = i + 1 < arguments.Length ? arguments[i + 1] : "";
-            switch (arguments[i])
-            {
-                case "--picture": (picture, i) = (value, i + 1); break;
-                case "--keys": (keys, i) = (value.Split(','), i + 1); break;
-                case "--pages": (pages, i) = (value.Split('='), i + 1); break;
-                case "--language": (LTLocalization.languageName, i) = (value, i + 1); break;
-                case "--after": (understood, i) = (double.TryParse(value, CultureInfo.InvariantCulture, out after), i + 1); break;
-                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width)
-                    && int.TryParse(y, out int height):
-                    (size, i) = ((width, height), i + 1);
-                    break;
-                case "--report": report = true; break;
-                case var word when word[0] != '-': words.Add(word); break;
-                default: understood = false; break;
-            }
-        }
-        if (!understood || words.Count == 0)
-        {
-            Console.Error.WriteLine(usage);
+            Console.Error.WriteLine("./play screen NAME [PAGE] [--picture FILE.png] [--keys Down,Enter,..] [--after SECONDS] "
+                + "[--size WIDTHxHEIGHT] [--pages PAGES=NAME] [--language chinese] [--report]");
             return 2;
         }
-        if (!PlayCommand.OpenWindow(size)) return 1;
-        if (words[0] == everything) return TakeAll(picture, after);
-        if (HasScript(words[0])) Open(words);
-        else if (Show(words[0]) is not { } panel) return 1;
-        else if (pages is [var switched, var page]) panel.Pages(switched).Name = page;
+        string name = wishes.Words[0];
+        if (!PlayCommand.OpenWindow(wishes.Size)) return 1;
+        if (name == everything) return TakeAll(wishes.Picture, wishes.After);
+        if (HasScript(name)) Open(wishes.Words);
+        else if (Show(name) is not { } panel) return 1;
+        else if (wishes.Pages is [var switched, var page]) panel.Pages(switched).Name = page;
         App.Root.Add<DeveloperKeys>();
-        if (picture == "" && !report)
+        if (wishes.Picture == "" && !wishes.Report)
         {
             App.Run();
             return 0;
         }
-        if (picture != "" && !report) Quality.Best();
+        if (!wishes.Report) Quality.Best();
         // Tick by tick: a slow machine takes the same picture.
-        foreach (string key in keys)
+        foreach (string key in wishes.Keys)
         {
             Wait(0.5);
             Input.Set("key:" + key, 1);
             App.Tick();
             Input.Set("key:" + key, 0);
         }
-        if (report) Measure(after);
-        else Wait(after);
-        bool taken = picture == "";
-        if (!taken) App.SavePicture(picture, _ => taken = true);
-        while (!taken) App.Tick();
+        if (wishes.Report) Measure(wishes.After);
+        else Wait(wishes.After);
+        if (wishes.Picture != "") TakePicture(wishes.Picture);
         App.Stop();
         return 0;
     }
 
-    const string everything = "all";
+    static Wishes? Read(string[] arguments)
+    {
+        Wishes wishes = new();
+        for (int i = 0; i < arguments.Length; i++)
+        {
+            if (arguments[i][0] != '-')
+            {
+                wishes.Words.Add(arguments[i]);
+                continue;
+            }
+            if (arguments[i] == "--report")
+            {
+                wishes = wishes with { Report = true };
+                continue;
+            }
+            string name = arguments[i], value = ++i < arguments.Length ? arguments[i] : "";
+            switch (name)
+            {
+                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
+                case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
+                case "--pages" when value.Contains('='): wishes = wishes with { Pages = value.Split('=') }; break;
+                case "--language" when value != "": LTLocalization.languageName = value; break;
+                case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double after):
+                    wishes = wishes with { After = after };
+                    break;
+                case "--size" when value.Split('x') is [var x, var y] && int.TryParse(x, out int width)
+                    && int.TryParse(y, out int height):
+                    wishes = wishes with { Size = (width, height) };
+                    break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood.");
+                    return null;
+            }
+        }
+        return wishes is { Words: [everything, ..], Picture: "" } or { Words: [] } ? null : wishes;
+    }
+
+    static void TakePicture(string file)
+    {
+        bool taken = false;
+        App.SavePicture(file, _ => taken = true);
+        while (!taken) App.Tick();
+    }
 
     static int TakeAll(string folder, double after)
     {
@@ -83,9 +111,7 @@ static class ScreenCommand
         {
             scripts.CallFunction("Sample.Open", [.. ((string)screen!).Split(' ')]);
             Wait(after);
-            bool taken = false;
-            App.SavePicture(Path.Combine(folder, ((string)screen!).Replace(' ', '-') + ".png"), _ => taken = true);
-            while (!taken) App.Tick();
+            TakePicture(Path.Combine(folder, ((string)screen!).Replace(' ', '-') + ".png"));
         }
         App.Stop();
         return 0;

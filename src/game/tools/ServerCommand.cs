@@ -1,6 +1,7 @@
 using System.Net;
 using System.Net.NetworkInformation;
 using System.Net.Sockets;
+using System.Runtime.InteropServices;
 using Server;
 
 namespace Game;
@@ -23,17 +24,21 @@ static class ServerCommand
         Console.WriteLine($"Updates to hand on go into {OwnServer.Updates}");
         using ManualResetEventSlim stop = new();
         int asked = 0;
-        Console.CancelKeyPress += (_, press) =>
+        // By Ctrl+C, or by whatever runs the services of this computer.
+        using var interrupted = PosixSignalRegistration.Create(PosixSignal.SIGINT, End);
+        using var stopped = PosixSignalRegistration.Create(PosixSignal.SIGTERM, End);
+        stop.Wait();
+        server.DisposeAsync().AsTask().GetAwaiter().GetResult();
+        return 0;
+
+        void End(PosixSignalContext signal)
         {
-            press.Cancel = true;
+            signal.Cancel = true;
             if (asked++ == 0 && server.Matches > 0)
                 Console.WriteLine($"{server.Matches} matches are played to their end; Ctrl+C again ends them now.");
             if (asked > 1) stop.Set();
             else _ = server.Finish().ContinueWith(_ => stop.Set());
-        };
-        stop.Wait();
-        server.DisposeAsync().AsTask().GetAwaiter().GetResult();
-        return 0;
+        }
     }
 
     static IEnumerable<string> OwnAddresses() => NetworkInterface.GetAllNetworkInterfaces()

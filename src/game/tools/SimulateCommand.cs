@@ -13,8 +13,14 @@ static class SimulateCommand
     {
         Wishes? wishes = Read(arguments);
         if (wishes == null) return 2;
-        ErrorCounter.Install();
         GameContent content = GameContent.Instance;
+        try { foreach (string squad in (string[])[wishes.Home, wishes.Away]) content.LineUp(squad); }
+        catch (Exception fault) when (fault is IOException or FormatException)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return 2;
+        }
+        ErrorCounter.Install();
 
         var reports = new MatchReport[wishes.Matches];
         var printed = new object();
@@ -27,7 +33,7 @@ static class SimulateCommand
                     Console.WriteLine(reports[next].ToJson());
         });
         if (!wishes.Json) MatchTable.Print(reports);
-        return 0;
+        return reports.Any(report => report.Errors > 0) ? 1 : 0;
     }
 
     static MatchReport Play(GameContent content, Wishes wishes, uint seed)

@@ -132,7 +132,7 @@ public sealed partial class MatchPanelView
                 MatchPauseInfoShow(signal.Side, (int)signal.A);
                 break;
             case "MatchPauseApplySuc":
-                MatchPauseApplySuc(signal.Side, (ulong)signal.B, (int)signal.A);
+                pauseAskedBy = signal.Side;
                 break;
         }
     }

@@ -111,7 +111,7 @@ public sealed partial class MatchPanelView : LuaFramework.View
         if (match.GetUserSide() < 0) return;
         // The other machine knows nothing of this one's settings.
         if (!match.Options.IsOnline) match.GetLocalInputController().AutoMode = GameSettings.Instance.AutoMode;
-        ballRoute = BallRoute.Make(match, scene, chalk);
+        ballRoute = BallRoute.Make(scene, chalk);
         playerHubMgr = PlayerHubMgr.Make(match, scene, chalk);
         ballRoute.MakeFlight();
         touchLayer = new(main.Node, chalk.Colour, PauseOrAsk);

@@ -72,21 +72,18 @@ public sealed class Store : IDisposable
         lock (gate) return ReadAccount("code = $key", code.Trim().ToUpperInvariant());
     }
 
-    Account? ReadAccount(string where, object key)
-    {
-        using SqliteDataReader row = Read($"SELECT id, code, name, crest FROM account WHERE {where}", ("$key", key));
-        return row.Read() ? new Account(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3)) : null;
-    }
+    Account? ReadAccount(string where, object key) =>
+        Read($"SELECT id, code, name, crest FROM account WHERE {where}", AccountOf, ("$key", key)).FirstOrDefault();
+
+    static Account AccountOf(SqliteDataReader row) => new(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3));
 
     // Clubs
 
     public (long Rev, string Data)? LoadClub(int account)
     {
         lock (gate)
-        {
-            using SqliteDataReader row = Read("SELECT rev, data FROM club WHERE account = $id", ("$id", account));
-            return row.Read() ? (row.GetInt64(0), row.GetString(1)) : null;
-        }
+            return Read("SELECT rev, data FROM club WHERE account = $id",
+                row => ((long, string)?)(row.GetInt64(0), row.GetString(1)), ("$id", account)).FirstOrDefault();
     }
 
     /// Null: saved. Otherwise the stored one is as new or newer, and this is it.
@@ -113,15 +110,8 @@ public sealed class Store : IDisposable
     public List<Account> Friends(int account)
     {
         lock (gate)
-        {
-            List<Account> friends = [];
-            using SqliteDataReader row = Read(
-                "SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id "
-                + "WHERE friend.account = $id ORDER BY name, id",
-                ("$id", account));
-            while (row.Read()) friends.Add(new Account(row.GetInt32(0), row.GetString(1), row.GetString(2), row.GetInt32(3)));
-            return friends;
-        }
+            return Read("SELECT id, code, name, crest FROM account JOIN friend ON friend.friend = account.id "
+                + "WHERE friend.account = $id ORDER BY name, id", AccountOf, ("$id", account));
     }
 
     // Matches
@@ -147,8 +137,8 @@ public sealed class Store : IDisposable
     {
         lock (gate)
         {
-            using (SqliteDataReader row = Read("SELECT value FROM own WHERE name = $name", ("$name", name)))
-                if (row.Read()) return row.GetFieldValue<byte[]>(0);
+            if (Read("SELECT value FROM own WHERE name = $name", row => row.GetFieldValue<byte[]>(0), ("$name", name))
+                is [var known]) return known;
             byte[] value = make();
             Run("INSERT INTO own VALUES ($name, $value)", ("$name", name), ("$value", value));
             return value;
@@ -161,10 +151,13 @@ public sealed class Store : IDisposable
         command.ExecuteNonQuery();
     }
 
-    SqliteDataReader Read(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    List<T> Read<T>(string text, Func<SqliteDataReader, T> make, params ReadOnlySpan<(string Name, object Value)> values)
     {
-        // The command lives as long as its reader.
-        return Command(text, values).ExecuteReader();
+        using SqliteCommand command = Command(text, values);
+        using SqliteDataReader row = command.ExecuteReader();
+        List<T> found = [];
+        while (row.Read()) found.Add(make(row));
+        return found;
     }
 
     SqliteCommand Command(string text, ReadOnlySpan<(string Name, object Value)> values)

@@ -170,6 +170,7 @@ sealed class MatchLink : IDisposable
 
     public void Dispose()
     {
+        if (stops) return;
         stops = true;
         somebodyPlays.Set();
         socket.Dispose();

@@ -257,7 +257,8 @@ sealed partial class RunningMatch
     {
         lock (gate)
         {
-            if (SideOf(player) is not { } side || phase == Phase.Over) return;
+            // He may be back on another line before this one was missed.
+            if (SideOf(player) is not { } side || phase == Phase.Over || player.IsHere) return;
             link.Close(side);
             side.Kcp = null;
             side.Streams = side.WayIsChosen = false;

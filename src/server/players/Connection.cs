@@ -74,6 +74,8 @@ sealed class Connection
         {
             // Whatever happened, only this line ends.
             if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+            // Who says nothing reads nothing either: what is still to be written would wait for ever.
+            if (fault is OperationCanceledException) Close();
         }
         outgoing.Writer.TryComplete();
         await writing;
@@ -87,19 +89,24 @@ sealed class Connection
     async Task Read(Action<Connection, byte[]> receive)
     {
         FrameReader frames = new() { Limit = kFirstFrame };
-        using CancellationTokenSource patience = new(TimeSpan.FromSeconds(options.FirstMessageWithin));
+        using var patience = CancellationTokenSource.CreateLinkedTokenSource(context.ConnectionClosed);
+        patience.CancelAfter(TimeSpan.FromSeconds(options.FirstMessageWithin));
         while (true)
         {
-            ReadResult read = await context.Transport.Input.ReadAsync(Player == null ? patience.Token : context.ConnectionClosed);
+            ReadResult read = await context.Transport.Input.ReadAsync(patience.Token);
             foreach (ReadOnlyMemory<byte> part in read.Buffer) frames.Append(part.Span);
             context.Transport.Input.AdvanceTo(read.Buffer.End);
             while (frames.Next() is { } body)
             {
                 // Behind it stands the number of the last message that he has seen.
-                if (cipher != null) body = cipher.Decode(body)[..^2];
+                if (cipher != null)
+                    body = cipher.Decode(body) is [.. var message, _, _]
+                        ? message : throw new InvalidDataException("A message ends before its number.");
                 if (!MaySay(ServerMessage.IdOf(body))) throw new InvalidDataException("Too many messages.");
                 receive(this, body);
-                if (Player != null) frames.Limit = FrameReader.MostBytes;
+                if (Player == null) continue;
+                frames.Limit = FrameReader.MostBytes;
+                patience.CancelAfter(TimeSpan.FromSeconds(options.SilenceEndsLine));
             }
             if (read.IsCompleted) return;
         }

@@ -47,9 +47,25 @@ public static class ServerMessage
         if (message.Length < 4 || BinaryPrimitives.ReadUInt16LittleEndian(message[2..]) is var length
             && length > message.Length - 4)
             throw new InvalidDataException("A text is shorter than it says.");
-        using JsonDocument document = JsonDocument.Parse(message.Slice(4, length).ToArray(), limits);
+        byte[] text = message.Slice(4, length).ToArray();
+        using JsonDocument document = JsonDocument.Parse(text, limits);
+        if (!HasWholeLetters(text)) throw new InvalidDataException("Half a letter is no text.");
         JsonElement json = document.RootElement.Clone();
         return json.ValueKind == JsonValueKind.Object ? json : throw new InvalidDataException("Not an object.");
+    }
+
+    /// Else it would only be found by whoever reads one of the texts, as a fault of ours.
+    static bool HasWholeLetters(ReadOnlySpan<byte> json)
+    {
+        if (!System.Text.Unicode.Utf8.IsValid(json)) return false;
+        Utf8JsonReader reader = new(json);
+        try
+        {
+            while (reader.Read())
+                if (reader.ValueIsEscaped) reader.GetString();
+            return true;
+        }
+        catch (InvalidOperationException) { return false; }
     }
 
     // Fields of messages; what is missing or of another kind is a damaged message.

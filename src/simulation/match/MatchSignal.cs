@@ -46,11 +46,9 @@ public enum MatchSignalKind
     // Camera, light and panels
     CameraView,         // A: view
     PlaybackLight,      // A: 1 on, 0 off
-    ControlMode,        // A: mode
     PauseWindow,
     ReplayBegins,
     ReplayEnds,
-    PeriodBegins,       // A: period
     PeriodEnds,
     MatchEnds,          // A: end type
     RestartBegins,      // A: kind of restart
@@ -64,16 +62,13 @@ public enum MatchSignalKind
     Goal,
     YellowCard,
     RedCard,
-    Injury,
     Substitution,
-    Offside,            // who stood there
     Foul,               // offender and victim, A: 1 a penalty follows
     Strategy,           // Record: StrategyEventMessage
     RoutineChain,       // A: level of the routines that may start now, Record: KeyStepInfo[], oldest first
     RoutineActivated,   // Record: TacticRoutineInfo
 
     // Players
-    ControlledPlayer,
     PassRoute,
     PassRouteHidden,
     PlayerEffect,       // Text: name of the effect, A: EffectAction, B: 1 not in replays, C, D: how and by how much it is scaled

@@ -77,6 +77,8 @@ public sealed partial class MatchSimulation
     [ByHand] public bool NoPerk { get; set; }
     /// Whoever learns to shoot is to score: shots fly between the posts, and keepers stay on their lines and dive past them.
     [ByHand] public bool ShotsGoIn { get; set; }
+    /// Play goes on, and no time passes: a script has something to say first.
+    [ByHand] public bool ClockStands { get; set; }
 
     // Word to the outside
 

@@ -66,11 +66,7 @@ public sealed partial class MatchSimulation
         }
         storyDirector?.Step();
         Difficulty.FollowScore();
-        FrameClock += GameDefines.kLogicFrameTime;
     }
-
-    /// Runs on through replays and is never set back: effects on the screen time themselves by it.
-    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {
@@ -88,7 +84,7 @@ public sealed partial class MatchSimulation
         ChooseBallOwner();
         collisions.Resolve();
 
-        if (IsClockRunning())
+        if (IsClockRunning() && !ClockStands)
         {
             matchClock += GameDefines.kLogicFrameTime;
             runningTime += GameDefines.kLogicFrameTime;

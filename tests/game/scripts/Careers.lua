@@ -2,7 +2,8 @@
 local Careers = {}
 
 local function Fail(text, ...)
-    error(string.format("career %d, season %d: ", Careers.career, Club.now and Club.now.season.no or 0) .. string.format(text, ...), 0)
+    local season = Club.now and Club.now.season.no or 0
+    error(string.format("career %d, season %d: " .. text, Careers.career, season, ...), 0)
 end
 
 local function Whole(number)
@@ -20,7 +21,8 @@ function Careers.Check()
         if man.age >= 35 or man.age < 17 then Fail("%s is %d", man.name, man.age) end
         if man.role == 1 then keepers = keepers + 1 end
         for ability = 1, 8 do
-            if not Whole(man.a[ability]) or man.a[ability] < 10 or man.a[ability] > Man.Best then Fail("%s has %s", man.name, tostring(man.a[ability])) end
+            local can = man.a[ability]
+            if not Whole(can) or can < 10 or can > Man.Best then Fail("%s has %s", man.name, tostring(can)) end
         end
         if man.a[6] < 55 then Fail("%s is too slow to play", man.name) end
     end
@@ -95,12 +97,17 @@ local function Match(kind, draw)
         -- Takes whom he can use; sends the weakest away when all places are taken.
         local man, worst = Club.now.scout, nil
         for _, one in ipairs(Club.now.men) do
-            if Man.Line(one) == Man.Line(man) and Club.CanLetGo(one) and (not worst or Man.Strength(one) < Man.Strength(worst)) then worst = one end
+            local worse = not worst or Man.Strength(one) < Man.Strength(worst)
+            if worse and Man.Line(one) == Man.Line(man) and Club.CanLetGo(one) then worst = one end
         end
         if #Club.now.men >= Club.Most and worst and Man.Strength(worst) < Man.Strength(man) then Club.LetGo(worst) end
         if draw:Part() < 0.8 then Club.TakeScouted() end
     end
     if draw:Part() < 0.5 then LineUp.Strongest(draw:One(LineUp.Forms)) end
+end
+
+local function Found(slot, seed)
+    Club.Found { slot = slot, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = seed }
 end
 
 -- So many careers; gives back how many went up within three seasons, titles for each, and the mean strength at the end.
@@ -109,7 +116,7 @@ function Careers.Play(careers, seasons)
     for career = 1, careers do
         Careers.career = career
         local draw = Draw.New(career, 77)
-        Club.Found { slot = draw:Whole(9, 16), name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = career }
+        Found(draw:Whole(9, 16), career)
         local up = false
         for season = 1, seasons do
             while not Season.Over() do
@@ -130,7 +137,7 @@ end
 function Careers.Course(career, seasons)
     Careers.career = career
     local draw, lines = Draw.New(career, 77), {}
-    Club.Found { slot = 9 + career % 8, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = career }
+    Found(9 + career % 8, career)
     for season = 1, seasons do
         local before, known, took, cups = LineUp.Strength(), {}, 0, 0
         for _, man in ipairs(Club.now.men) do known[man.id] = true end
@@ -146,8 +153,9 @@ function Careers.Course(career, seasons)
         local new = 0
         for _, man in ipairs(LineUp.Men()) do new = new + (known[man.id] and 0 or 1) end
         local place, row = Season.Place()
-        table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  cup matches %d  %d men came, %d play  squad %d", season, league, place,
-            row.points, before, LineUp.Strength(), mean, cups, took, new, #Club.now.men))
+        table.insert(lines, string.format("season %2d  league %d  %d. with %2d points  eleven %.1f > %.1f, league %d  "
+            .. "cup matches %d  %d men came, %d play  squad %d", season, league, place, row.points, before, LineUp.Strength(),
+            mean, cups, took, new, #Club.now.men))
         Club.NextSeason()
     end
     return table.concat(lines, "\n")

@@ -32,8 +32,7 @@ partial class Util
     {
         string file = Inside(path);
         if (!file.StartsWith(DataPath, StringComparison.Ordinal)) throw new ArgumentException($"{path} can only be read.");
-        Directory.CreateDirectory(Path.GetDirectoryName(file)!);
-        GameFolders.Write(file, content + "\n");
+        WholeFile.Write(file, content + "\n");
     }
 
     public static string md5file(string path)

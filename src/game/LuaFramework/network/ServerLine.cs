@@ -198,7 +198,8 @@ public sealed class ServerLine : IDisposable
             case kUdpEndpoint:
                 int port = data.ReadInt();
                 uint conversation = data.ReadUInt(), token = data.ReadUInt();
-                ConnectUdp(data.ReadString(), port);
+                string named = data.ReadString();
+                ConnectUdp(named == host ? socket.Address : named, port);
                 (udpSocket!.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
                 AuthUdp();
                 return true;

@@ -25,7 +25,13 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     /// Proves that the server is the same as last time. Empty on this computer, where nobody can step in between.
     public string ServerKey { get; private set; } = "";
 
+    /// At which of its addresses the server was found.
+    public string Address { get; private set; } = "";
+
     public void InitReceiveStream() => frames = new();
+
+    /// Only a test looks them up elsewhere.
+    internal static Func<string, CancellationToken, Task<IPAddress[]>> AddressesOf { get; set; } = Dns.GetHostAddressesAsync;
 
     public bool IsConnected() => stream != null && client?.Connected == true;
 
@@ -52,14 +58,16 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         TcpClient? made = null;
         try
         {
-            IPAddress[] addresses = await Dns.GetHostAddressesAsync(host).ConfigureAwait(false);
-            if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
-            made = new TcpClient(addresses[0].AddressFamily) { NoDelay = true };
             using CancellationTokenSource patience = new(5000);
-            await made.ConnectAsync(addresses[0], port, patience.Token).ConfigureAwait(false);
+            IPAddress[] addresses = await AddressesOf(host, patience.Token).ConfigureAwait(false);
+            if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
+            made = new TcpClient { NoDelay = true };
+            // One after the other: a server need not listen at the first.
+            await made.ConnectAsync(addresses, port, patience.Token).ConfigureAwait(false);
+            IPAddress reached = ((IPEndPoint)made.Client.RemoteEndPoint!).Address;
             Stream line = made.GetStream();
             string key = "";
-            if (!IPAddress.IsLoopback(addresses[0]))
+            if (!IPAddress.IsLoopback(reached))
             {
                 SslStream hidden = new(line, false,
                     (_, certificate, _, _) => ServerTrust.Accepts(host, known, certificate, out key));
@@ -75,6 +83,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                     return;
                 }
                 (client, stream, ServerKey) = (made, line, key);
+                Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
             tell(this, bg ? ConnectedAgain : Connected, new());
             await Read(line, incoming, number).ConfigureAwait(false);

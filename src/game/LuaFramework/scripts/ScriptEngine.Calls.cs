@@ -18,16 +18,21 @@ public sealed partial class ScriptEngine
     ScriptFunction KeepFunction(nint state, int index) =>
         Known(state, index) as ScriptFunction ?? Keep(state, index, new ScriptFunction(this, Hold(state, index)));
 
-    ScriptValue? Known(nint state, int index)
+    ScriptValue? Known(nint state, int index) =>
+        NumberIn(known, state, index) is var place and not 0 && values.TryGetValue(place, out var weak)
+        && weak.TryGetTarget(out ScriptValue? value) ? value : null;
+
+    /// What one of our lists in the registry has for that value; 0: nothing.
+    static int NumberIn(int list, nint state, int index)
     {
         CheckStack(state, 10);
         PushValue(state, index);
-        RawGet(state, Registry, known);
+        RawGet(state, Registry, list);
         Insert(state, -2);
         RawGet(state, -2);
-        int place = (int)ToNumber(state, -1);
+        int number = (int)ToNumber(state, -1);
         Pop(state, 2);
-        return place != 0 && values.TryGetValue(place, out var weak) && weak.TryGetTarget(out ScriptValue? value) ? value : null;
+        return number;
     }
 
     static int Hold(nint state, int index)

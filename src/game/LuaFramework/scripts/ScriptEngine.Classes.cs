@@ -50,13 +50,7 @@ public sealed partial class ScriptEngine
 
     Type? ClassOf(nint state, int index)
     {
-        CheckStack(state, 5);
-        PushValue(state, index);
-        RawGet(state, Registry, faces);
-        Insert(state, -2);
-        RawGet(state, -2);
-        int number = (int)ToNumber(state, -1);
-        Pop(state, 2);
+        int number = NumberIn(faces, state, index);
         return number == 0 ? null : classes[number - 1].Type;
     }
 
@@ -285,57 +279,9 @@ public sealed partial class ScriptEngine
         ref string why)
     {
         (exact, self, values) = (form, null, []);
-        if (form.OnObject)
-        {
-            self = Type(state, at) == Kind.Userdata ? Held(state, at) : null;
-            if (!form.Method.DeclaringType!.IsInstanceOfType(self))
-            {
-                why = $"the {form.Method.DeclaringType.Name} is missing; write a colon in front of the name";
-                return false;
-            }
-            at++;
-        }
-        if (form.Classes > 0)
-        {
-            Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
-            if (type == null || form.Classes > 1 || (exact = form.For(type)) == null)
-            {
-                why = type == null ? "a class is missing" : $"{type.Name} does not fit";
-                return false;
-            }
-            at++;
-        }
-        ParameterInfo[] takes = exact.Takes;
-        values = new object?[takes.Length];
-        for (int i = 0; i < takes.Length; i++)
-        {
-            ParameterInfo one = takes[i];
-            if (one.IsOut) continue;
-            Type type = Bare(one);
-            if (exact.Many && i == takes.Length - 1
-                && !(at == count && Type(state, at) == Kind.Table && ClassOf(state, at) == null && type != typeof(object[])))
-            {
-                Type kind = type.GetElementType()!;
-                Array rest = Array.CreateInstance(kind, Math.Max(0, count - at + 1));
-                for (int j = 0; j < rest.Length; j++, at++)
-                {
-                    if (!TryRead(state, at, kind, exactly, out object? item, ref why)) return Blame(one, ref why);
-                    rest.SetValue(item, j);
-                }
-                values[i] = rest;
-                continue;
-            }
-            bool given = at <= count && Type(state, at) != Kind.Nil;
-            if (!given && one.IsOptional)
-                values[i] = one.DefaultValue is { } usual && usual != DBNull.Value ? Usual(type, usual) : Nothing(type);
-            else if (at > count)
-            {
-                why = $"{one.Name} is missing";
-                return false;
-            }
-            else if (!TryRead(state, at, type, exactly, out values[i], ref why)) return Blame(one, ref why);
-            at++;
-        }
+        if (form.OnObject && !TakeObject(state, form, out self, ref at, ref why)) return false;
+        if (form.Classes > 0 && !TakeClass(state, form, out exact, ref at, ref why)) return false;
+        if (!TakeValues(state, count, exact!, exactly, out values, ref at, ref why)) return false;
         for (; at <= count; at++)
             if (Type(state, at) != Kind.Nil)
             {
@@ -343,16 +289,90 @@ public sealed partial class ScriptEngine
                 return false;
             }
         return true;
+    }
 
-        static bool Blame(ParameterInfo one, ref string why)
+    bool TakeObject(nint state, Form form, out object? self, ref int at, ref string why)
+    {
+        self = Type(state, at) == Kind.Userdata ? Held(state, at) : null;
+        if (form.Method.DeclaringType!.IsInstanceOfType(self))
         {
-            why = $"{one.Name}: {why}";
+            at++;
+            return true;
+        }
+        why = $"the {form.Method.DeclaringType.Name} is missing; write a colon in front of the name";
+        return false;
+    }
+
+    /// As Find(Text, "title") has it.
+    bool TakeClass(nint state, Form form, out Form? exact, ref int at, ref string why)
+    {
+        Type? type = Type(state, at) == Kind.Table ? ClassOf(state, at) : null;
+        exact = type == null || form.Classes > 1 ? null : form.For(type);
+        if (exact == null)
+        {
+            why = type == null ? "a class is missing" : $"{type.Name} does not fit";
             return false;
         }
+        at++;
+        return true;
+    }
+
+    bool TakeValues(nint state, int count, Form form, bool exactly, out object?[] values, ref int at, ref string why)
+    {
+        ParameterInfo[] takes = form.Takes;
+        values = new object?[takes.Length];
+        for (int i = 0; i < takes.Length; i++)
+        {
+            if (takes[i].IsOut) continue;
+            bool fits = form.Many && i == takes.Length - 1 && !IsWholeList(state, count, at, takes[i].ParameterType)
+                ? TakeRest(state, count, takes[i], exactly, out values[i], ref at, ref why)
+                : TakeValue(state, count, takes[i], exactly, out values[i], ref at, ref why);
+            if (!fits) return false;
+        }
+        return true;
+    }
+
+    /// The last value is a table, and stands for all that may follow.
+    bool IsWholeList(nint state, int count, int at, Type type) => at == count && Type(state, at) == Kind.Table
+        && ClassOf(state, at) == null && type != typeof(object[]);
+
+    bool TakeRest(nint state, int count, ParameterInfo one, bool exactly, out object? value, ref int at, ref string why)
+    {
+        Type kind = one.ParameterType.GetElementType()!;
+        Array rest = Array.CreateInstance(kind, Math.Max(0, count - at + 1));
+        value = rest;
+        for (int i = 0; i < rest.Length; i++, at++)
+        {
+            if (!TryRead(state, at, kind, exactly, out object? item, ref why)) return Blame(one, ref why);
+            rest.SetValue(item, i);
+        }
+        return true;
+    }
+
+    bool TakeValue(nint state, int count, ParameterInfo one, bool exactly, out object? value, ref int at, ref string why)
+    {
+        Type type = Bare(one);
+        value = null;
+        if (one.IsOptional && (at > count || Type(state, at) == Kind.Nil))
+            value = one.DefaultValue is { } usual && usual != DBNull.Value ? Usual(type, usual) : Nothing(type);
+        else if (at > count)
+        {
+            why = $"{one.Name} is missing";
+            return false;
+        }
+        else if (!TryRead(state, at, type, exactly, out value, ref why)) return Blame(one, ref why);
+        at++;
+        return true;
 
         static object? Nothing(Type type) =>
             type.IsValueType && Nullable.GetUnderlyingType(type) == null ? Activator.CreateInstance(type) : null;
         static object Usual(Type type, object value) =>
             (Nullable.GetUnderlyingType(type) ?? type) is { IsEnum: true } kind ? Enum.ToObject(kind, value) : value;
+    }
+
+    static bool Blame(ParameterInfo one, ref string why)
+    {
+        why = $"{one.Name}: {why}";
+        return false;
     }
 }

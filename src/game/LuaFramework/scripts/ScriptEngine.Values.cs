@@ -131,16 +131,7 @@ public sealed partial class ScriptEngine
             value = Held(state, index);
             return value == null || type.IsInstanceOfType(value) || Not(ref why, Name(state, index, kind), type);
         }
-        if (kind == Kind.Function)
-        {
-            if (type == typeof(IEnumerator<Wait>))
-                value = new ScriptRoutine(this, KeepFunction(state, index));
-            else if (type.IsSubclassOf(typeof(Delegate)))
-                value = KeepFunction(state, index).As(type);
-            else if (type == typeof(ScriptFunction)) value = KeepFunction(state, index);
-            else return Not(ref why, "function", type);
-            return true;
-        }
+        if (kind == Kind.Function) return ReadFunction(state, index, type, out value, ref why);
         if (kind == Kind.String && Layout.TryRead(type, Text(state, index), out value)) return true;
         if (kind != Kind.Table) return Not(ref why, Name(state, index, kind), type);
         if (type == typeof(ScriptTable))
@@ -149,6 +140,14 @@ public sealed partial class ScriptEngine
             return true;
         }
         return ReadMany(state, index, type, exactly, out value, ref why);
+    }
+
+    bool ReadFunction(nint state, int index, Type type, out object? value, ref string why)
+    {
+        value = type == typeof(IEnumerator<Wait>) ? new ScriptRoutine(this, KeepFunction(state, index))
+            : type.IsSubclassOf(typeof(Delegate)) ? KeepFunction(state, index).As(type)
+            : type == typeof(ScriptFunction) ? KeepFunction(state, index) : null;
+        return value != null || Not(ref why, "function", type);
     }
 
     static bool ReadEnum(nint state, int index, Kind kind, Type type, out object? value, ref string why)

@@ -7,7 +7,6 @@ namespace LuaFramework;
 /// nobody but the server hears of him.
 public sealed class GameSDKManager : Manager
 {
-    string userID = "";
     bool onGame, isSwitch;
 
     public bool sdkInited { get; private set; }
@@ -69,7 +68,6 @@ public sealed class GameSDKManager : Manager
 
     public void OnEnterGame(ScriptTable info)
     {
-        userID = info.Get<string>("userID") ?? "";
         isSwitch = false;
         onGame = true;
     }
@@ -98,6 +96,8 @@ public sealed class GameSDKManager : Manager
     /// Begins the program anew, with the same wishes.
     public void OnRestartAndroid()
     {
+        // The new one reads them before this one has ended.
+        Settings.Save();
         string[] words = Environment.GetCommandLineArgs();
         bool hosted = Path.GetFileNameWithoutExtension(Environment.ProcessPath) == "dotnet";
         Process.Start(Environment.ProcessPath!, hosted ? words : words[1..]);

@@ -6,36 +6,48 @@ namespace LuaFramework;
 /// `./play`: opens the window and starts the application, from the logo to the login panel and on.
 static class StartCommand
 {
-    const string usage =
-        "./play [--server HOST], or: ./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]";
-
-    static readonly string[] options = ["--server", "--report", "--keys", "--after", "--picture"];
+    sealed record Wishes(string? Server, bool Report, string[] Keys, double After, string? Picture);
 
     public static int Run(params string[] arguments)
     {
-        bool report = arguments.Contains("--report");
-        string? picture = Value("--picture"), server = Value("--server");
-        bool understood = double.TryParse(Value("--after") ?? "0", CultureInfo.InvariantCulture, out double after)
-            && arguments.All(word => !word.StartsWith('-') || options.Contains(word));
-        if (!understood || server != null && Uri.CheckHostName(server) == UriHostNameType.Unknown)
-        {
-            Console.Error.WriteLine(usage);
-            return 2;
-        }
+        if (Read(arguments) is not { } wishes) return 2;
         Settings.File = GameSettings.File;
-        if (server != null) AppConst.UseServer(server);
+        if (wishes.Server != null) AppConst.UseServer(wishes.Server);
         App.Title = "Vela";
         // The copy is what updates change. Until it is whole the files that came with the program serve.
         Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
         if (!App.Start(true)) return 1;
         GameSettings.Instance.Init();
         Begin();
-        if (report || picture != null) App.Root.Add<Witness>(x =>
-            (x.Report, x.Picture, x.Seconds, x.Keys) = (report, picture, after, new(Value("--keys")?.Split(',') ?? [])));
+        if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
+            (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
         App.Run();
         return 0;
+    }
 
-        string? Value(string name) => arguments.SkipWhile(word => word != name).ElementAtOrDefault(1);
+    static Wishes? Read(string[] arguments)
+    {
+        Wishes wishes = new(null, false, [], 0, null);
+        foreach (var (name, value) in CommandLine.Options(arguments, "--report"))
+        {
+            switch (name)
+            {
+                case "--server" when Uri.CheckHostName(value) != UriHostNameType.Unknown:
+                    wishes = wishes with { Server = value };
+                    break;
+                case "--report": wishes = wishes with { Report = true }; break;
+                case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
+                case "--after" when double.TryParse(value, CultureInfo.InvariantCulture, out double seconds):
+                    wishes = wishes with { After = seconds };
+                    break;
+                case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
+                default:
+                    Console.Error.WriteLine($"{name} {value} is not understood. ./play [--server HOST], or: "
+                        + "./play start [--report] [--keys Enter,Down,..] [--after SECONDS] [--picture FILE.png]");
+                    return null;
+            }
+        }
+        return wishes;
     }
 
     /// With or without a window.

@@ -10,11 +10,4 @@ public static class GameFolders
     public static string Data { get; internal set; } = Path.Combine(
         Environment.GetFolderPath(Environment.SpecialFolder.LocalApplicationData, Environment.SpecialFolderOption.DoNotVerify),
         "Vela", AppConst.AppName.ToLowerInvariant());
-
-    /// Whole or not at all: whoever reads it meanwhile, or after a power cut, finds the old one.
-    internal static void Write(string file, string text)
-    {
-        File.WriteAllText(file + ".new", text);
-        File.Move(file + ".new", file, true);
-    }
 }

@@ -14,8 +14,10 @@ partial class GameManager
     {
         string marker = Path.Combine(GameFolders.Data, extractFinish);
         return File.Exists(marker) && File.Exists(Path.Combine(GameFolders.Data, PackageList.Name))
-            && File.ReadAllText(marker) == Marker(File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name)));
+            && File.ReadAllText(marker) == Marker(PackagedList);
     }
+
+    static byte[] PackagedList => File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
 
     static string Marker(byte[] list) => $"Finish\n{Convert.ToHexStringLower(MD5.HashData(list))}\n";
 
@@ -30,7 +32,7 @@ partial class GameManager
         {
             if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
             Directory.CreateDirectory(fresh);
-            list = File.ReadAllBytes(Path.Combine(GameFolders.Packaged, PackageList.Name));
+            list = PackagedList;
             files = PackageList.Parse(list).Files;
         });
         long since = Stopwatch.GetTimestamp();

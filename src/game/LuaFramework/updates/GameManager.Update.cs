@@ -103,10 +103,12 @@ partial class GameManager
         ResourceInited(true);
     }
 
-    /// All at once. If the power fails in the middle, the next start finds the old version and what is still missing.
+    /// All at once. If the power fails in the middle there is no whole copy, and the next start makes one.
     void Install()
     {
         if (newList == null) return;
+        string marker = Path.Combine(GameFolders.Data, extractFinish);
+        File.Delete(marker);
         foreach (Download one in missing) File.Move(one.Arrival, one.Path, true);
         missing.Clear();
         // What the new version has no more must go: both sides of a match need the same files.
@@ -114,8 +116,8 @@ partial class GameManager
         if (File.Exists(list))
             foreach (PackageFile old in PackageList.Parse(File.ReadAllBytes(list)).Files.Except(newList.Files, ByName.Instance))
                 File.Delete(Path.Combine(GameFolders.Data, old.Name));
-        File.WriteAllBytes(list + ".new", newListText);
-        File.Move(list + ".new", list, true);
+        WholeFile.Write(list, newListText);
+        WholeFile.Write(marker, Marker(PackagedList));
     }
 
     sealed class ByName : IEqualityComparer<PackageFile>

@@ -19,7 +19,11 @@ static class ServerWeb
             return taken;
         },
     })
-    { Timeout = TimeSpan.FromSeconds(20) };
+    {
+        Timeout = TimeSpan.FromSeconds(20),
+        // For texts and lists; files go to the disk as they come.
+        MaxResponseContentBufferSize = 16 << 20,
+    };
 
     /// From the main thread: what is known of the server stands in the settings.
     public static Task<byte[]> Bytes(string address)

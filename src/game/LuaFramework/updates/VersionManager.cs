@@ -103,7 +103,7 @@ public sealed class VersionManager : Manager
     /// The files are those of the newest version now.
     public void UpdateVersion()
     {
-        GameFolders.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
+        WholeFile.Write(Path.Combine(GameFolders.Data, fileDirectory), RemoteVersion + "\n");
         Version = RemoteVersion;
         facade.SendMessageCommand(NotiConst.Login_Show_Version);
     }

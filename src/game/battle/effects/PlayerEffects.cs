@@ -42,10 +42,20 @@ public sealed class PlayerEffects : Component
         PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
         signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);
+        signals.On(MatchSignalKind.ReplayBegins, made, _ => made.ShowLive(false));
+        signals.On(MatchSignalKind.ReplayEnds, made, _ => made.ShowLive(true));
         return made;
     }
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
+
+    /// A replay shows by itself what each of them wore at that moment; only wings belong to the man.
+    void ShowLive(bool live)
+    {
+        foreach (Worn one in worn)
+            if (one.Effect.IsAlive && one.Name != one.Player.GetTeamData().Wings) one.Effect.Active = live;
+        foreach (Chain chain in chains) chain.Effect.Active = live;
+    }
 
     MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 
@@ -127,7 +137,7 @@ public sealed class PlayerEffects : Component
         (item.playerKey, item.effectName, item.action) = ($"{data.DatabaseID}{one.Player.GetTeamIndex()}", one.Name, action);
         (item.scaleMode, item.scaleValue) = (one.ScaleMode, one.ScaleValue);
         AppFacade.Instance.SendMessageCommand(NotiConst.Effect_Event, item);
-        if (scene.Replay?.RegisterReplayTag(item) != true) item.Reset();
+        scene.Replay?.RegisterReplayTag(item);
     }
 
     /// Two rings round a man run together: the last one counts, and who is steered has his own.

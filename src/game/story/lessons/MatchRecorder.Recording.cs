@@ -61,14 +61,13 @@ partial class MatchRecorder
         return true;
     }
 
-    /// The old file stays until the new one is whole.
     public void StopRecord(string file)
     {
         if (recording is not { } frames || recordingFrom is not { } from) return;
         recording = null;
         from.Frames.AddRange(frames);
-        string aside = file + ".new";
-        using (FileStream to = File.Create(aside)) from.Write(to);
-        File.Move(aside, file, true);
+        using MemoryStream bytes = new();
+        from.Write(bytes);
+        WholeFile.Write(file, bytes.ToArray());
     }
 }

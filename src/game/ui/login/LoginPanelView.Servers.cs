@@ -28,8 +28,26 @@ partial class LoginPanelView
     /// False when there is nothing to choose: then he is told.
     bool BuildServerList(ScriptTable info)
     {
-        string remembered = GameSettings.Instance.GetDefaultServerID();
         selectedServer = null;
+        ReadOwnServers(info);
+        LoginServerInfo? recommended = ReadAreas(info) ?? serverGroups[^1].servers.LastOrDefault();
+        if (recommended == null)
+        {
+            Log.Error("There is no server to play on.");
+            facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
+            return false;
+        }
+        if (selectedServer == null) SelectServer(recommended);
+        if (myServers.Count == 0) myServers.Add(recommended);
+        groupList.Count = serverGroups.Count;
+        groupList.Selected = 0;
+        ShowGroup(0);
+        return true;
+    }
+
+    /// Those on which he has a club.
+    void ReadOwnServers(ScriptTable info)
+    {
         myServers = [];
         serverGroups.Clear();
         serverGroups.Add(new(LTLocalization.GetText("LoginMyServers"), myServers));
@@ -45,13 +63,16 @@ partial class LoginPanelView
                 id = one.Get<string>("serverID") ?? "", userName = one.Get<string>("userName") ?? "",
                 userLevel = one.Get<int>("userLevel"), userIcon = one.Get<int>("userIcon"),
             };
-            if (!IsNumbered(own)) continue;
-            myServers.Add(own);
-            if (own.id == remembered) SelectServer(own);
+            if (IsNumbered(own)) myServers.Add(own);
         }
+        string remembered = GameSettings.Instance.GetDefaultServerID();
         myServers.Sort();
-        if (selectedServer == null && myServers.Count > 0) SelectServer(myServers[0]);
+        SelectServer(myServers.Find(own => own.id == remembered) ?? myServers.FirstOrDefault());
+    }
 
+    /// All that there are, in groups. Gives back the recommended one.
+    LoginServerInfo? ReadAreas(ScriptTable info)
+    {
         LoginServerInfo? recommended = null;
         foreach (ScriptTable area in Entries(info, "serverAreaInfo").OfType<ScriptTable>())
         {
@@ -80,19 +101,7 @@ partial class LoginPanelView
             }
             if (servers.Count > 0) serverGroups.Add(new(area.Get<string>("areaName") ?? "", servers));
         }
-        recommended ??= serverGroups[^1].servers.LastOrDefault();
-        if (recommended == null)
-        {
-            Log.Error("There is no server to play on.");
-            facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("LoginNoServers"));
-            return false;
-        }
-        if (selectedServer == null) SelectServer(recommended);
-        if (myServers.Count == 0) myServers.Add(recommended);
-        groupList.Count = serverGroups.Count;
-        groupList.Selected = 0;
-        ShowGroup(0);
-        return true;
+        return recommended;
     }
 
     static IEnumerable<object?> Entries(ScriptTable table, string key)

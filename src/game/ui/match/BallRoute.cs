@@ -16,7 +16,6 @@ public sealed class BallRoute : Component
 
     public static BallRoute? Instance { get; private set; }
 
-    MatchSimulation match = null!;
     MatchScene scene = null!;
     Chalk chalk = null!;
     Band line = null!, press = null!, shadow = null!, curve = null!;
@@ -34,10 +33,10 @@ public sealed class BallRoute : Component
     public bool IsShown => show;
 
     /// In two steps: what lies on the grass first, what flies above it last.
-    internal static BallRoute Make(MatchSimulation match, MatchScene scene, Chalk chalk)
+    internal static BallRoute Make(MatchScene scene, Chalk chalk)
     {
         Node node = Assets.Make("ui://Match/BallRoute", App.Scene)!;
-        return node.Add<BallRoute>(route => (route.match, route.scene, route.chalk) = (match, scene, chalk));
+        return node.Add<BallRoute>(route => (route.scene, route.chalk) = (scene, chalk));
     }
 
     protected override void OnCreate()

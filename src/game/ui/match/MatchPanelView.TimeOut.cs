@@ -124,7 +124,7 @@ public sealed partial class MatchPanelView
         launch.Queue(match => match.GetLocalTeam().RequestPause(0));
     }
 
-    /// Granted: the match stops at the next chance after that time.
+    /// A script grants one: the match stops at the next chance after that time.
     void MatchPauseApplySuc(int side, ulong time, int type)
     {
         pauseAskedBy = side;

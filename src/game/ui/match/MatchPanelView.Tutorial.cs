@@ -29,7 +29,6 @@ public sealed partial class MatchPanelView
     MatchPlayer? curTutorialPlayer;
     bool curTutorialIsHumanControlMode, wasAtWork;
     ulong timeInv, lastShowPageSec;
-    int lastTutorialIdx = -1;
     float pageShownFor, directionFor;
 
     /// The first matches of a club, played alone: nobody else waits for a page.
@@ -283,7 +282,6 @@ public sealed partial class MatchPanelView
         if (!SetGuidePage(page, title)) return false;
         lastShowPageSec = now;
         pageCount[(int)page]--;
-        lastTutorialIdx = (int)page;
         activeLayers |= TutorialLayers.Page;
         // The match stands still.
         launch.ProcessNum = 0;
@@ -395,6 +393,5 @@ public sealed partial class MatchPanelView
         activeLayers &= ~TutorialLayers.Page;
         launch.ProcessNum = 3;
         CameraFollow.Instance?.SetStop(false);
-        lastTutorialIdx = -1;
     }
 }

@@ -66,8 +66,6 @@ public sealed partial class HumanPlayerController : PlayerController
     {
         takeOverTime = match.GetMatchTimeMs();
         base.SetOwner(player);
-        if (IsUserSide)
-            match.View.Show(new MatchSignal(MatchSignalKind.ControlledPlayer, Team.GetIndex(), player.GetPlayerIndex()));
     }
 
     public override void Reset()

@@ -33,7 +33,6 @@ public partial class HumanoidBase : Undoable
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
     protected SVector3 modelScale = new(1);
-    protected bool isGoalkeeperModel;
 
     /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
     /// otherwise the kind of official.
@@ -65,7 +64,6 @@ public partial class HumanoidBase : Undoable
             hitBoxNodes[i] = FindNode(rig.Colliders[i].boneName);
         }
         ApplyBodyScale();
-        isGoalkeeperModel = IsGoalkeeper();
     }
 
     int FindNode(string name)
@@ -104,18 +102,6 @@ public partial class HumanoidBase : Undoable
         var ball = match.GetBall();
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
-
-    /// True when the player changed between goalkeeper and outfield player, so that he needs another model.
-    public bool RefreshModelForRole()
-    {
-        bool goalkeeper = IsGoalkeeper();
-        if (goalkeeper == isGoalkeeperModel) return false;
-        isGoalkeeperModel = goalkeeper;
-        ApplyBodyScale();
-        return true;
-    }
-
-    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.GetFormationEntry()?.role == PlayerRole.GK;
 
     /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
     void ApplyBodyScale()

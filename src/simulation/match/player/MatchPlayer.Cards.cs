@@ -84,8 +84,6 @@ public sealed partial class MatchPlayer
         playerData.SetInjuryState(1);
         injuryExitTime = match.GetMatchTimeMs() + 500;
         NotifyScripts(2);
-        match.View.Show(new MatchSignal(MatchSignalKind.Injury, GetTeamIndex(), playerIndex, other.playerIndex,
-            A: playerData.DatabaseID));
         ShowEvent(MatchPlayerEventKind.MinorInjury);
         return true;
     }

@@ -78,11 +78,11 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
 
-    /// Puts him on the pitch, also again after he left it. True when his body is a new one.
-    public bool Activate(AnimationLibrary library)
+    /// Puts him on the pitch, also again after he left it.
+    public void Activate(AnimationLibrary library)
     {
         active = true;
-        bool created = CreateBody(library);
+        body ??= new MatchHumanoid(this, library, team.GetIndex(), 0);
 
         var controller = new AiPlayerController(match);
         defaultController = controller;
@@ -108,24 +108,12 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills.SetUp();
         CacheSpecialStats();
         playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
-        return created;
-    }
-
-    bool CreateBody(AnimationLibrary library)
-    {
-        if (body != null) return body.RefreshModelForRole();
-        body = new MatchHumanoid(this, library, team.GetIndex(), 0);
-        return true;
     }
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
     /// He fills another place of the formation from now on.
-    public void TakeOverRole()
-    {
-        SetAssignedFormationEntry(GetFormationEntry());
-        body.RefreshModelForRole();
-    }
+    public void TakeOverRole() => SetAssignedFormationEntry(GetFormationEntry());
 
     /// A feint sends him the wrong way for a moment.
     public void ApplySightError(FixVector3 offset)
@@ -179,7 +167,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         {
             playerData.ActiveAddFormationValue(GetFormationEntry());
             playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
-            body.RefreshModelForRole();
             Skills.ResetState();
         }
         else

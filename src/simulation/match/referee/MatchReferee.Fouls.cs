@@ -205,8 +205,19 @@ public sealed partial class MatchReferee
         var records = new List<MatchPlayerEventRecord>(pendingCards.Count);
         foreach (FoulRecord card in pendingCards)
             if (card.offender is { } offender && offender.GetFormationEntry().role != PlayerRole.GK)
-                records.Add(GiveCard(offender, card.severity, 40));
+                records.Add(GiveCard(offender, card.severity, CallsOver(offender, card.severity) ? kPerCard : 40));
         Notify("PlayerEvent", record: records);
         pendingCards.Clear();
+    }
+
+    /// Play waits a second more while the referee shows somebody his card, unless all look at another one or at a goal.
+    bool CallsOver(MatchPlayer offender, int severity)
+    {
+        if (restart.kind == SetPieceType.KickOff || foul.severity > 1) return false;
+        (foul.offender, foul.severity, foul.handled) = (offender, severity, true);
+        if (restart.pauseCheckTime != 0) restart.pauseCheckTime += kPerCard;
+        restart.startTime += kPerCard;
+        restart.beginTime += kPerCard;
+        return true;
     }
 }

@@ -48,7 +48,6 @@ public sealed partial class MatchReferee
         restart.position = InsideLines(spot);
         restart.takerSide = Other(side);
         restart.active = true;
-        match.View.Show(new MatchSignal(MatchSignalKind.Offside, side, offender.GetPlayerIndex()));
         Announce("Game5", 2, 1, false);
         match.GetStatistics().AddOffSide(side);
         offender.GetPlayerData().AddOffSide(1);

@@ -160,6 +160,7 @@ public sealed partial class MatchReferee
     public void BeginStoryRestart(StoryMatchConfig config)
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
+        pendingCards.Clear();
         restart.awardTime = time;
         restart.pauseCheckTime = 0;
         restart.startTime = time;

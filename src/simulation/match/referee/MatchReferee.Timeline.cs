@@ -59,7 +59,6 @@ public sealed partial class MatchReferee
         ShowPendingCards();
         if (restart.pauseCheckTime != 0 && now == restart.pauseCheckTime) RunPauseWindow(true, true, false, false);
         if (now == restart.startTime && !StartRestart()) return false;
-        if (now == restart.startTime + 50) Notify("PreShowStrategyEvent");
         if (now >= restart.startTime + 2300 && !crowdAudioStarted)
         {
             crowdAudioStarted = true;
@@ -128,14 +127,9 @@ public sealed partial class MatchReferee
 
         if (match.Options.IsTraining)
         {
-            if (match.GetRunningClock() == 0)
-            {
-                ArrangeRestart(restart.kind);
-                Show(MatchSignalKind.ControlMode, 4);
-            }
+            if (match.GetRunningClock() == 0) ArrangeRestart(restart.kind);
             ResumePlay();
             match.EnableInput();
-            Notify("PrepareTraining");
             return false;
         }
 
@@ -159,7 +153,6 @@ public sealed partial class MatchReferee
         if (periodKickOffPending)
         {
             periodKickOffPending = false;
-            Show(MatchSignalKind.PeriodBegins, (long)match.GetPeriod());
             Show(MatchSignalKind.Whistle, 1);
         }
         match.SetBallInPlay();

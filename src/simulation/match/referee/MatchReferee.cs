@@ -56,6 +56,7 @@ public sealed partial class MatchReferee : Undoable
     {
         restart.CopyFrom(new RestartState { active = true, kind = SetPieceType.KickOff, beginTime = 3000, periodStart = true });
         periodKickOffPending = true;
+        pendingCards.Clear();
     }
 
     /// A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they are.

@@ -13,7 +13,7 @@ public sealed partial class MatchTeam
         if (lastDefender != null)
             match.Events.Raise(MatchEventKind.BecomeSpecialRole, lastDefender, (int)SpecialRoleType.LastOneOfDefense);
         UpdateInControl();
-        UpdateControlMode();
+        ControlMode = GetNextControlMode();
         tacticRoutines.Step();
     }
 
@@ -35,14 +35,6 @@ public sealed partial class MatchTeam
         SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 10 + SFix.kDotNine;
         inControl = (controlRatio >= threshold || match.GetBall().PredictL(0).z >= high)
             && !(GetOpponent().canPlayBall && !canPlayBall && match.GetControlSide() != teamIndex);
-    }
-
-    void UpdateControlMode()
-    {
-        var mode = GetNextControlMode();
-        if (mode == ControlMode) return;
-        ControlMode = mode;
-        match.View.Show(new MatchSignal(MatchSignalKind.ControlMode, teamIndex, A: (int)mode));
     }
 
     ControlMode GetNextControlMode()

@@ -182,6 +182,11 @@ public class MatchRefereeTests
         for (int i = 0; i < 5; i++) game.Step();
         Assert.Equal(SetPieceType.ThrowIn, game.Restart.kind);
         Assert.Equal(1, offender.GetPlayerData().YellowCards + offender.GetPlayerData().RedCards);
+        // The referee holds it up, as after a free kick.
+        game.StepUntil(() => game.match.GetOfficialsCrew().Referee.GetBody().GetPlaybackActionKind() == PlayerActionType.Special,
+            200);
+        Assert.Same(offender, game.Referee.GetFoulOffender());
+        game.StepUntil(game.match.IsClockRunning, 2000);
     }
 
     [Theory]

@@ -1,0 +1,96 @@
+using System.Globalization;
+using SkiaSharp;
+
+namespace Content;
+
+/// One of the small pictures of panels, as "icons.txt" describes them.
+sealed class IconDrawing : IDisposable
+{
+    readonly string name;
+    readonly SKBitmap bitmap;
+    readonly SKCanvas canvas;
+
+    IconDrawing(string[] words)
+    {
+        name = words[0];
+        float[] size = Size(words[1]), drawing = Size(words[2]);
+        bitmap = new((int)size[0], (int)size[1], SKColorType.Rgba8888, SKAlphaType.Premul);
+        canvas = new(bitmap);
+        canvas.Clear(SKColors.Transparent);
+        canvas.Scale(size[0] / drawing[0], size[1] / drawing[1]);
+    }
+
+    public static void DrawAll(string file, MadeFiles made, Faults faults)
+    {
+        IconDrawing? icon = null;
+        int number = 0;
+        foreach (string line in File.ReadLines(file))
+        {
+            number++;
+            string[] words = line.Split(' ', StringSplitOptions.RemoveEmptyEntries);
+            if (words.Length == 0 || words[0][0] == '#') continue;
+            try
+            {
+                if (char.IsWhiteSpace(line[0])) (icon ?? throw new FormatException()).Draw(words);
+                else
+                {
+                    icon?.Save(made);
+                    icon = null;
+                    icon = new(words);
+                }
+            }
+            catch (Exception fault) when (fault is FormatException or IndexOutOfRangeException or ArgumentException)
+            {
+                faults.Add($"icons.txt, line {number}: \"{line.Trim()}\" cannot be drawn.");
+            }
+        }
+        icon?.Save(made);
+    }
+
+    void Draw(string[] words)
+    {
+        if (words[0] == "shade")
+        {
+            Shade(words[1..]);
+            return;
+        }
+        int before = words[0] == "fill" ? 2 : 3;
+        using SKPaint paint = new() { IsAntialias = true, Color = Colour(words[1]) };
+        float width = before == 3 ? Number(words[2]) : 0;
+        if (words[0] == "line")
+            (paint.Style, paint.StrokeWidth, paint.StrokeJoin) = (SKPaintStyle.Stroke, width, SKStrokeJoin.Round);
+        if (words[0] == "blur") paint.MaskFilter = SKMaskFilter.CreateBlur(SKBlurStyle.Normal, width);
+        using SKPath path = SKPath.ParseSvgPathData(string.Join(' ', words[before..])) ?? throw new FormatException();
+        canvas.DrawPath(path, paint);
+    }
+
+    /// From left to right.
+    void Shade(string[] words)
+    {
+        string[][] stops = [.. words.Chunk(2)];
+        using SKPaint shades = new()
+        {
+            Shader = SKShader.CreateLinearGradient(default, new(bitmap.Width, 0), [.. stops.Select(stop => Colour(stop[1]))],
+                [.. stops.Select(stop => Number(stop[0]))], SKShaderTileMode.Clamp),
+        };
+        canvas.DrawPaint(shades);
+    }
+
+    void Save(MadeFiles made)
+    {
+        using (FileStream stream = File.Create(made.Add($"ui/{name}.png"))) bitmap.Encode(stream, SKEncodedImageFormat.Png, 100);
+        Dispose();
+    }
+
+    public void Dispose()
+    {
+        canvas.Dispose();
+        bitmap.Dispose();
+    }
+
+    static float Number(string text) => float.Parse(text, CultureInfo.InvariantCulture);
+    static float[] Size(string text) => [.. text.Split('x').Select(Number)];
+
+    // Alpha last, as layouts write it.
+    static SKColor Colour(string text) => SKColor.Parse(text.Length == 9 ? "#" + text[7..] + text[1..7] : text);
+}

@@ -1,0 +1,25 @@
+using System.Text;
+
+namespace Engine;
+
+/// Files that are there whole or not at all: the old one stays until the new one is written, even if the power fails.
+public static class WholeFile
+{
+    public static void Write(string file, string text, bool isPrivate = false) =>
+        Write(file, Encoding.UTF8.GetBytes(text), isPrivate);
+
+    /// Private: no other user of this machine can read it.
+    public static void Write(string file, ReadOnlySpan<byte> bytes, bool isPrivate = false)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(Path.GetFullPath(file))!);
+        string fresh = file + ".new";
+        FileStreamOptions options = new() { Mode = FileMode.Create, Access = FileAccess.Write };
+        if (isPrivate && !OperatingSystem.IsWindows()) options.UnixCreateMode = UnixFileMode.UserRead | UnixFileMode.UserWrite;
+        using (FileStream to = new(fresh, options))
+        {
+            to.Write(bytes);
+            to.Flush(true);
+        }
+        File.Move(fresh, file, true);
+    }
+}

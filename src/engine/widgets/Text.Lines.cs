@@ -1,0 +1,135 @@
+namespace Engine;
+
+// How the words are laid out: letter by letter in lines, then in the room that they have.
+public partial class Text
+{
+    const string closing = "。，、！？：；）》」』”…";
+
+    // Of the text that is being laid out; there is only one at a time.
+    static readonly List<(int First, float Width)> lines = [];
+    /// Where the next letter goes, and where the last space of its line began.
+    static float next, spaceAt;
+    /// The letter behind that space; -1: there is none.
+    static int behindSpace;
+
+    void Lay(int size, bool bold)
+    {
+        int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
+        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidBold == bold) return;
+        (laidSize, laidFor, laidRim, laidBold) = (size, Size, rim, bold);
+        Vector2 room = Size * (size / fontSize);
+        var (above, below) = Glyphs.Height(size, bold);
+        float line = above + below;
+        bool wraps = room.X > 0 && room.Y >= line * 1.9f;
+        FillLines(wraps ? room.X : float.MaxValue);
+        Place(room, above, line);
+        // Its own letters may have filled the atlas: then they are laid out once more in the new one.
+        if (laidAge == Glyphs.Age) return;
+        laidAge = Glyphs.Age;
+        laidSize = -1;
+        Lay(size, bold);
+    }
+
+    void FillLines(float widest)
+    {
+        letters.Clear();
+        lines.Clear();
+        lines.Add((0, 0));
+        (next, spaceAt, behindSpace) = (0, 0, -1);
+        Color upper = default, lower = default;
+        bool colored = false;
+        for (int i = 0; i < text.Length; i++)
+        {
+            // What a player types stands as he typed it.
+            if (!Editable)
+            {
+                if (text[i] is '<' or '[' && Tag(ref i, ref upper, ref lower, ref colored)) continue;
+                if (text[i] is '\n' or '^') { Break(letters.Count, next); continue; }
+                if (text[i] == '\r') continue;
+            }
+            int letter = text[i];
+            if (char.IsSurrogatePair(text, i)) letter = char.ConvertToUtf32(text[i], text[++i]);
+            if (Secret) letter = '•';
+            Glyph glyph = Glyphs.Find(letter, laidSize, laidBold, 0);
+            if (next + glyph.Advance > widest && letters.Count > lines[^1].First && Wrap(letter)) continue;
+            letters.Add(new()
+            {
+                Glyph = glyph, Rim = laidRim > 0 ? Glyphs.Find(letter, laidSize, laidBold, laidRim) : null,
+                At = new(next, lines.Count - 1), Upper = upper, Lower = lower, Colored = colored,
+            });
+            if (letter == ' ') (behindSpace, spaceAt) = (letters.Count, next);
+            next += glyph.Advance;
+        }
+        lines[^1] = (lines[^1].First, next);
+    }
+
+    /// The line is full, and goes on below. True when this letter, a space, is not needed any more.
+    bool Wrap(int letter)
+    {
+        if (letter == ' ')
+        {
+            Break(letters.Count, next);
+            return true;
+        }
+        // At the last space; Chinese breaks anywhere, but no line begins with the end of a sentence.
+        bool atSpace = behindSpace > lines[^1].First && letter < 0x2e80,
+            closes = letter < char.MaxValue && closing.Contains((char)letter);
+        int first = atSpace
+            ? behindSpace : closes && letters.Count - 1 > lines[^1].First ? letters.Count - 1 : letters.Count;
+        float shift = first < letters.Count ? letters[first].At.X : 0;
+        Break(first, atSpace ? spaceAt : first < letters.Count ? shift : next);
+        for (int i = first; i < letters.Count; i++)
+            letters[i] = letters[i] with { At = new(letters[i].At.X - shift, lines.Count - 1) };
+        if (letters.Count > first) next = letters[^1].At.X + letters[^1].Glyph.Advance;
+        return false;
+    }
+
+    /// The line ends there; its last letters may belong to the new one.
+    static void Break(int first, float end)
+    {
+        lines[^1] = (lines[^1].First, end);
+        lines.Add((first, 0));
+        (next, behindSpace) = (0, -1);
+    }
+
+    /// From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
+    void Place(Vector2 room, float above, float line)
+    {
+        float widest = lines.Max(static one => one.Width);
+        extent = new(widest, lines.Count * line);
+        shrink = room.X > 0 && widest > room.X ? room.X / widest : 1;
+        float top = room.Y <= 0 || (align & Align.Top) != 0 ? 0
+            : (align & Align.Bottom) != 0 ? room.Y - extent.Y * shrink : (room.Y - extent.Y * shrink) / 2;
+        for (int i = 0; i < letters.Count; i++)
+        {
+            int row = (int)letters[i].At.Y;
+            float free = MathF.Max(0, room.X) - lines[row].Width * shrink;
+            float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
+            letters[i] = letters[i] with
+            {
+                At = new(MathF.Round(left + letters[i].At.X * shrink), MathF.Round(top + (row * line + above) * shrink)),
+            };
+        }
+    }
+
+    /// Skips a tag that it knows, and takes its colours.
+    bool Tag(ref int i, ref Color upper, ref Color lower, ref bool colored)
+    {
+        int end = text.IndexOf(text[i] == '<' ? '>' : ']', i);
+        if (end < 0) return false;
+        ReadOnlySpan<char> tag = text.AsSpan(i + 1, end - i - 1);
+        if (tag is "/color") colored = false;
+        else if (tag.StartsWith("color="))
+        {
+            tag = tag[6..];
+            int comma = tag.IndexOf(',');
+            if (!Colors.TryParse(comma < 0 ? tag : tag[..comma], out upper)) return false;
+            lower = upper;
+            if (comma >= 0 && Colors.TryParse(tag[(comma + 1)..], out Color second)) lower = second;
+            colored = true;
+        }
+        else return false;
+        i = end;
+        return true;
+    }
+}

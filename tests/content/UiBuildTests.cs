@@ -1,0 +1,50 @@
+namespace Content.Tests;
+
+public sealed class UiBuildTests : IDisposable
+{
+    readonly string folder = Directory.CreateTempSubdirectory("ui").FullName;
+
+    public void Dispose() => Directory.Delete(folder, true);
+
+    string Content(string name) => Path.Combine(folder, "content", name);
+
+    void Write(string name, string text)
+    {
+        Directory.CreateDirectory(Path.GetDirectoryName(Content(name))!);
+        File.WriteAllText(Content(name), text);
+    }
+
+    /// Two players with different files cannot play each other, and only one of them may have built the game anew.
+    [Fact]
+    public void What_is_deleted_from_the_content_leaves_the_game_too()
+    {
+        string build = Path.Combine(folder, "build"), icon = "Old/sign 4x4 4x4\n  fill #ffffff M0,0 L4,0 L4,4 Z\n";
+        Write("controls.txt", "Pass key:S\n");
+        Write("texts/english.csv", "key,text\nYes,Yes\n");
+        Write("texts/old.csv", "key,text\nYes,Yes\n");
+        Write("ui/icons.txt", icon + icon.Replace("Old", "New"));
+        Write("ui/Old/Main.txt", "main Widget size=10,10\n");
+        Write("ui/New/Main.txt", "main Widget size=10,10\n");
+        Write("web/notice/old.txt", "Old");
+        Write("web/notice/new.txt", "New");
+        // Pictures of another step.
+        Directory.CreateDirectory(Path.Combine(build, "ui", "Old"));
+        File.WriteAllText(Path.Combine(build, "ui", "Old", "crest.png"), "");
+        Make();
+        Assert.Contains("ui/Old/sign.png", PackageList.Files(build));
+
+        File.Delete(Content("texts/old.csv"));
+        File.Delete(Content("web/notice/old.txt"));
+        File.Delete(Content("ui/Old/Main.txt"));
+        Write("ui/icons.txt", icon.Replace("Old", "New"));
+        Make();
+        Assert.Equal(["controls.txt", "texts/english.csv", "ui/New/Main.txt", "ui/New/sign.png", "ui/Old/crest.png",
+            "web/notice/new.txt"], PackageList.Files(build));
+
+        void Make()
+        {
+            UiBuild.Run(Path.Combine(folder, "content"), build);
+            WebBuild.Run(Path.Combine(folder, "content"), build);
+        }
+    }
+}
