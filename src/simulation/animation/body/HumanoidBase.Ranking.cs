@@ -5,7 +5,8 @@ public partial class HumanoidBase
     // What clips are compared with. Written before each choice, so no step inherits it.
     [Scratch] internal FootSide sortFootSide;
     [Scratch] internal Gait sortGait;
-    [Scratch] internal int sortIdleLevel;
+    [Scratch] internal string sortVariableName = "";
+    [Scratch] internal SFix sortVariableTarget;
     [Scratch] internal FixVector3 wantedLocalFacing;
     [Scratch] internal FixVector3 localBumpDirection;
     [Scratch] internal FixVector3 desiredMove;
@@ -18,7 +19,7 @@ public partial class HumanoidBase
 
     [Scratch]
     protected readonly ClipRankCriterion endDirectionCriterion, endOffsetCriterion, leadFootCriterion,
-        priorityCriterion, idleLevelCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
+        clipVariableCriterion, startFacingCriterion, speedBandCriterion, bumpDirectionCriterion, baseAnimCriterion,
         retainStateCriterion, idleFacingCriterion;
 
     const long notRanked = long.MaxValue;

@@ -104,8 +104,8 @@ public partial class HumanoidBase
     /// Clips of one idle level only, unless the best has none.
     void KeepIdleLevel()
     {
-        sortIdleLevel = 1;
-        QuickSortClips(candidateClips, idleLevelCriterion);
+        SetTagAndValue("idlelevel", SFix.kOne);
+        QuickSortClips(candidateClips, clipVariableCriterion);
         int level = library.GetClip(candidateClips[0]).Info.idleLevel;
         if (level < 1) return;
         for (int i = candidateClips.Count - 1; i > 0; i--)
@@ -178,8 +178,8 @@ public partial class HumanoidBase
         SetFacingVector(motion.position + (FixVector3.NegUnitY * 10).RotateXY(motion.heading));
         QuickSortClips(idleClips, idleFacingCriterion);
         QuickSortClips(idleClips, endOffsetCriterion);
-        sortIdleLevel = 1;
-        QuickSortClips(idleClips, idleLevelCriterion);
+        SetTagAndValue("idlelevel", SFix.kOne);
+        QuickSortClips(idleClips, clipVariableCriterion);
         return idleClips[0];
     }
 
@@ -207,6 +207,13 @@ public partial class HumanoidBase
     }
 
     internal FixVector3 GetLookAtInFront() => (lookAtPoint - motion.position).RotateXY(-motion.heading);
+
+    /// The clip variable that `clipVariableCriterion` compares, and the value it looks for.
+    public void SetTagAndValue(string name, SFix value)
+    {
+        sortVariableName = name;
+        sortVariableTarget = value;
+    }
 
     /// The next clip starts where the running one ends: on its last foot, and at rest if it ends in a special state.
     public void ApplyClipStartState()

@@ -46,8 +46,7 @@ public partial class HumanoidBase : Undoable
         ModelVariant = modelVariant;
         endDirectionCriterion = new EndDirectionCriterion(this);
         endOffsetCriterion = new EndOffsetCriterion(this);
-        priorityCriterion = new PriorityCriterion(this);
-        idleLevelCriterion = new IdleLevelCriterion(this);
+        clipVariableCriterion = new ClipVariableCriterion(this);
         startFacingCriterion = new StartFacingCriterion(this);
         speedBandCriterion = new SpeedBandCriterion(this);
         bumpDirectionCriterion = new BumpDirectionCriterion(this);

@@ -163,10 +163,12 @@ public partial class MatchHumanoid
     {
         if (candidateClips.Count == 0) return;
 
-        SortClipsByKey(candidateClips, priorityCriterion);
+        SetTagAndValue("priority", SFix.kZero);
+        SortClipsByKey(candidateClips, clipVariableCriterion);
+
         int idleLevel = GetWantedIdleLevel(command.actionType);
-        sortIdleLevel = idleLevel;
-        SortClipsByKey(candidateClips, idleLevelCriterion);
+        SetTagAndValue("idlelevel", idleLevel);
+        SortClipsByKey(candidateClips, clipVariableCriterion);
         if (library.GetClip(candidateClips[0]).Info.idleLevel > 0)
         {
             for (int i = candidateClips.Count - 1; i > 0; i--)

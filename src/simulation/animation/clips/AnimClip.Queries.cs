@@ -32,6 +32,17 @@ public sealed partial class AnimClip
     /// Where the ball is at the frames that may touch it.
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)extensions["football"];
 
+    public SFix GetVariable(string variable)
+    {
+        switch (variable)
+        {
+            case "idlelevel": return Info.idleLevel;
+            case "priority": return Info.priority;
+        }
+        MatchDebugLog.Log("unknown variable");
+        return default;
+    }
+
     /// Feet alternate: an odd number of steps ends on the other foot.
     public bool EndsOnRightFoot() => SFixMath.IsOdd(Info.steps) ? Foot == FootSide.Left : Foot == FootSide.Right;
 }

@@ -52,15 +52,11 @@ public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(ow
     }
 }
 
-public sealed class PriorityCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
+/// Distance of "idlelevel" or "priority" from a wanted value.
+public sealed class ClipVariableCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) => Math.Abs(Clip(clipIndex).Info.priority);
-}
-
-/// How far the clip's idle level is from the wanted one.
-public sealed class IdleLevelCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
-{
-    public override long GetKey(int clipIndex) => Math.Abs(Clip(clipIndex).Info.idleLevel - owner.sortIdleLevel);
+    public override long GetKey(int clipIndex) =>
+        SFix.Abs(Clip(clipIndex).GetVariable(owner.sortVariableName) - owner.sortVariableTarget).rawValue;
 }
 
 /// Angle between the clip's first facing and the body's own.
