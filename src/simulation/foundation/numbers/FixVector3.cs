@@ -70,6 +70,8 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public static FixVector3 operator *(FixVector3 v, SFix s) =>
         new(v.x * s.rawValue / SFix.kOneRaw, v.y * s.rawValue / SFix.kOneRaw, v.z * s.rawValue / SFix.kOneRaw);
 
+    /// Mostly by numbers that the compiler knows: inlined, they take no division.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator /(FixVector3 v, long n) =>
         new(SFixMath.Div(v.x, n), SFixMath.Div(v.y, n), SFixMath.Div(v.z, n));
 
@@ -111,12 +113,11 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return NormalizedOr(default);
     }
 
-    public FixVector3 NormalizedOr(FixVector3 fallback)
+    public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : DividedBy(Magnitude());
+
+    /// Its own length makes it one long. The root of an overflown sum of squares is the only one that is 0.
+    FixVector3 DividedBy(long length)
     {
-        if (this == default)
-            return fallback;
-        long length = Magnitude();
-        // The root of an overflown sum of squares is the only one that is 0 here.
         if (length == 0) return default;
         // Most directions lie on the ground, and divisions are dear.
         return new(x * One10000 / length, y * One10000 / length, z == 0 ? 0 : z * One10000 / length);
@@ -135,7 +136,11 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// The same direction, longer by amount.
     public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
 
-    public FixVector3 ClampedMagnitude(long max) => Magnitude() <= max ? this : NormalizedOr(default).Scaled(max);
+    public FixVector3 ClampedMagnitude(long max)
+    {
+        long length = Magnitude();
+        return length <= max ? this : DividedBy(length).Scaled(max);
+    }
 
     /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)

@@ -116,39 +116,29 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (time < outOfReachMs || point.z >= headHeight
-                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
-            {
-                lastMissed = time;
-            }
-            else
+            bool misses = time < outOfReachMs || point.z >= headHeight
+                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime);
+            if (!misses)
             {
                 var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
                 if (times.contact <= time && time < EarliestTime) EarliestTime = (uint)time;
-                if (times.arrival > time)
-                {
-                    lastMissed = time;
-                }
-                else if (found)
+                misses = times.arrival > time;
+                if (!misses && found)
                 {
                     Time = (uint)time;
                     InterceptTime = (uint)times.arrival;
                     HangBackWithSlowTeam();
                     return;
                 }
-                else
-                {
-                    found = true;
-                }
             }
-            time = lastMissed
-                + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
+            if (misses) lastMissed = time;
+            else found = true;
+            time = found ? lastMissed + 10 : time + GetProbeStep(FixVector3.Distance(point.FlattenZ(), runner.start));
         }
     }
 
-    /// 20 ms for each metre to the ball.
-    static int GetProbeStep(long distance) =>
-        (int)SFixMath.ClampLong(SFixMath.DivRounded(distance + 2000, 500), 10, 500) / 10 * 10;
+    /// 10 ms for each half metre to the ball.
+    static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
     {
