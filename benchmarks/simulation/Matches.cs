@@ -32,7 +32,8 @@ static class Matches
         }
         collections = GC.CollectionCount(0) - collections;
         Console.WriteLine($"one match              {one,7:f1} times real time on one core");
-        Console.WriteLine($"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {Series} matches");
+        Console.WriteLine(
+            $"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {Series} matches");
 
         var rates = new double[Runs];
         for (int run = 0; run < Runs; run++)
