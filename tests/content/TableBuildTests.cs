@@ -47,10 +47,12 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("skills/SkillEvent_1001.xml", "101", "1", "there is no buff 1")]
     [InlineData("skills/SkillEvent_1001.xml", "OutEvent=\"2\"", "OutEvent=\"7\"", "event 7 leads back to itself")]
     [InlineData("skills/SkillEvent_1001.xml", "Name=\"press\"", "", "Event  needs Name")]
+    [InlineData("skills/SkillEvent_1001.xml", "ID=\"3\"", "ID=\"4\"", "ShowSkillName has the number of ShowSpecialUI")]
     [InlineData("formations/4-4-2.txt", "GK", "CB", "one keeper, and he comes first")]
     [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
     [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]
     [InlineData("squads/redmoor.txt", "100100", "100200", "has a player 100201 too")]
+    [InlineData("squads/redmoor.txt", "Club      1", "Club      2", "plays for club 2 too")]
     public void AFaultIsReportedByName(string file, string text, string instead, string fault)
     {
         string path = Path.Combine(Content, file), before = File.ReadAllText(path);

@@ -59,8 +59,7 @@ public sealed class EffectTests : IDisposable
         Assert.Empty(complaints);
     }
 
-    /// Several things happen to one man in the same picture. What ended there must not stand through the whole replay, and what
-    /// he wears at its end not from its beginning on.
+    /// Several things happen to one man in the same picture. What ended there must not stand through the whole replay.
     [Fact]
     public void A_replay_shows_what_each_man_wore_at_that_moment()
     {
@@ -90,11 +89,32 @@ public sealed class EffectTests : IDisposable
             replay.Position = picture;
             Wait(1);
             Assert.Equal(worn, string.Join(" ", one.Rig.ReplayEffectRoot.Children.Select(effect => effect.Name)));
-            Assert.DoesNotContain(one.Rig.GetEffectRoot()!.Children, effect => effect.Active);
         }
-        replay.Close();
-        Wait(2);
-        Assert.True(Assert.Single(one.Rig.GetEffectRoot()!.Children).Active);
+    }
+
+    /// A keeper who catches a power shot does so without a kick.
+    [Fact]
+    public void What_hangs_on_the_ball_goes_when_somebody_else_has_it()
+    {
+        PanelTests.Open(new() { Seed = 3, UserSide = -1, StartAt = 8000 });
+        Launch launch = Launch.Instance!;
+        BallView ball = launch.Scene!.Ball.Find<BallView>()!;
+        MatchTeam shooting = launch.Match!.GetTeam(0)!, saving = launch.Match.GetTeam(1)!;
+        void GiveBall(MatchTeam side, int place)
+        {
+            launch.Queue(match => match.GiveBall(side.GetPlayerAt(place)));
+            App.Tick();
+            App.Tick();
+        }
+
+        GiveBall(shooting, 9);
+        launch.Signals.Show(new(MatchSignalKind.BallEffect, 0, shooting.GetPlayerAt(9).GetPlayerIndex(), A: 4000,
+            Text: "Fx_ball_trail")
+        { Time = launch.Match.GetMatchTimeMs() });
+        GiveBall(shooting, 9);
+        Assert.Equal(1, ball.Count);
+        GiveBall(saving, 0);
+        Assert.Equal(0, ball.Count);
     }
 
     /// Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the ball.

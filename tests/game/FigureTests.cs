@@ -55,6 +55,36 @@ public sealed class FigureTests : IDisposable
         Assert.Equal(led, ankle.WorldPosition);
     }
 
+    /// He runs on over the foot that stands, whatever his clip does with it, until the clip lets go of it.
+    [Fact]
+    public void A_foot_stays_where_it_came_down()
+    {
+        Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle], thigh = rig.Bones[SHumanoidInfo.LeftThigh],
+            knee = rig.Bones[SHumanoidInfo.LeftKnee];
+        (Quaternion, Quaternion, Quaternion) posed = (thigh.Rotation, knee.Rotation, ankle.Rotation);
+        rig.PlantsFeet = false;
+        knee.Angles = new(-30, 0, 0);
+        posed.Item2 = knee.Rotation;
+        float heldBack = 0;
+        for (int i = 0; i < 6; i++) heldBack = Run(AnimIkFoot.Left);
+        Assert.InRange(heldBack, 0.08f, 0.11f);
+        for (int i = 0; i < 12; i++) heldBack = Run(AnimIkFoot.None);
+        Assert.InRange(heldBack, 0, 0.01f);
+
+        // How far the foot is behind where the clip has it.
+        float Run(AnimIkFoot side)
+        {
+            (thigh.Rotation, knee.Rotation, ankle.Rotation) = posed;
+            Vector3 animated = ankle.WorldPosition;
+            rig.SetGroundIK(side, side == AnimIkFoot.None ? 0 : 0.9f, false, 0.2f);
+            rig.PoseIsFresh();
+            App.Tick();
+            float behind = Vector3.Distance(animated, ankle.WorldPosition);
+            rig.Node.Position += new Vector3(0, 0, -0.02f);
+            return behind;
+        }
+    }
+
     /// Another clip begins where the last one was, not as high again above it.
     [Fact]
     public void Nobody_jumps_when_a_clip_begins_in_the_air()

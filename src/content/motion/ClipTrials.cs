@@ -61,7 +61,7 @@ sealed partial class ClipTrials
 
     void Step()
     {
-        while (!match.Pace.Advance()) { }
+        match.Pace.AdvanceUnwatched();
         match.ApplyFrameInput();
         match.Step();
     }

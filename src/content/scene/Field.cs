@@ -462,35 +462,37 @@ static class Field
         });
     }
 
-    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and on
-    /// their knees with a camera.
+    /// Those who work beside the pitch, in the same colours as spectators: from before, from behind, and seated
+    /// with a camera.
     static void Staff(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         canvas.Scale(2);
         for (int i = 0; i < 4; i++)
         {
-            bool behind = i is 1 or 2, kneels = i == 3;
+            bool behind = i is 1 or 2, sits = i == 3;
             canvas.Save();
-            canvas.Translate(i * 64, kneels ? 44 : 0);
-            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
-            SKPaint Line(byte r, byte g, float width, byte b = 0) =>
+            canvas.Translate(i * 64, sits ? 44 : 0);
+            SKPaint Fill(byte light, byte cloth, byte hair) => new() { Color = Part(light, cloth, hair), IsAntialias = true };
+            SKPaint Line(byte light, byte cloth, float width, byte hair = 0) =>
                 new()
                 {
-                    Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+                    Color = Part(light, cloth, hair), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
                     StrokeCap = SKStrokeCap.Round,
                 };
             using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255),
                 shoe = Fill(40, 0, 0),
                 leg = Line(70, 255, 9), arm = Line(185, 255, 7), seam = Line(150, 255, 1.2f), glass = Fill(60, 0, 255),
-                // Under the bib he wears something dark.
-                trousers = Line(130, 0, 8, 255), sleeve = Line(170, 0, 6, 255), camera = Fill(25, 0, 255);
-            if (kneels)
+                trousers = Line(150, 0, 8, 255), forearm = Line(215, 0, 5), camera = Fill(45, 0, 255), lens = Fill(20, 0, 255);
+            if (sits)
             {
-                // On one knee, the other one up.
-                canvas.DrawLine(28, 56, 20, 59, trousers);
-                canvas.DrawLine(20, 59, 20, 76, trousers);
-                canvas.DrawLine(37, 58, 42, 76, trousers);
-                canvas.DrawOval(18.5f, 80, 5, 2.5f, shoe);
+                // On a low stool, his knees apart.
+                canvas.DrawRect(25, 58, 14, 20, camera);
+                canvas.DrawLine(28, 56, 18, 60, trousers);
+                canvas.DrawLine(36, 56, 46, 60, trousers);
+                canvas.DrawLine(18, 60, 19, 76, trousers);
+                canvas.DrawLine(46, 60, 45, 76, trousers);
+                canvas.DrawOval(18, 80, 5, 2.5f, shoe);
+                canvas.DrawOval(46, 80, 5, 2.5f, shoe);
             }
             else
             {
@@ -501,22 +503,20 @@ static class Field
                 canvas.DrawOval(36 + apart, 123, 6, 3.5f, shoe);
             }
             canvas.DrawRect(29, 17, 6, 8, neck);
-            canvas.DrawRoundRect(20.5f, 22, 23, 43, 8, 7, cloth);
-            canvas.DrawLine(32, 26, 32, 62, seam);
+            canvas.DrawRoundRect(20.5f, 22, 23, sits ? 36 : 43, 8, 7, cloth);
+            if (!sits) canvas.DrawLine(32, 26, 32, 62, seam);
             canvas.DrawOval(32, 12, 6.6f, 8.6f, behind ? hair : skin);
             if (!behind) canvas.DrawOval(32, 6.5f, 7.2f, 4.6f, hair);
-            if (kneels)
+            if (sits)
             {
-                // Elbows out, both hands at the camera before one eye.
-                canvas.DrawLine(24, 29, 16, 37, sleeve);
-                canvas.DrawLine(40, 29, 48, 37, sleeve);
-                canvas.DrawLine(16, 37, 25, 20, sleeve);
-                canvas.DrawLine(48, 37, 39, 20, sleeve);
-                canvas.DrawRoundRect(26.5f, 12, 11, 6, 1, 1, camera);
-                canvas.DrawCircle(32, 15.5f, 3.6f, camera);
-                canvas.DrawCircle(32, 15.5f, 2.2f, glass);
-                canvas.DrawCircle(26, 17, 2.6f, skin);
-                canvas.DrawCircle(38, 17, 2.6f, skin);
+                // Both hands at the camera, ready under his chin.
+                canvas.DrawLine(23, 28, 18, 38, arm);
+                canvas.DrawLine(41, 28, 46, 38, arm);
+                canvas.DrawLine(18, 41, 27, 33, forearm);
+                canvas.DrawLine(46, 41, 37, 33, forearm);
+                canvas.DrawRoundRect(25, 25, 14, 9, 2, 2, camera);
+                canvas.DrawCircle(32, 30, 4.6f, lens);
+                canvas.DrawCircle(32, 30, 2.4f, glass);
             }
             else if (i == 2)
             {
@@ -536,7 +536,11 @@ static class Field
         }
     });
 
-    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
+    /// How much light comes from skin, from cloth and from hair: red, green and blue.
+    static SKColor Part(int light, int cloth, int hair) => new((byte)(light * (255 - cloth) * (255 - hair) / 65025),
+        (byte)(light * cloth * (255 - hair) / 65025), (byte)(light * hair / 255));
+
+    /// Sixteen people.
     static void People(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         Random random = new(12);
@@ -546,7 +550,7 @@ static class Field
             canvas.Translate(i % 8 * 64, i / 8 * 128);
             canvas.ClipRect(new SKRect(1, 1, 63, 128));
             float head = 30 + random.Next(-3, 4), high = 19 + random.Next(0, 5);
-            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
+            SKPaint Fill(byte light, byte cloth, byte hair) => new() { Color = Part(light, cloth, hair), IsAntialias = true };
             using SKPaint cloth = Fill(225, 255, 0), shade = Fill(165, 255, 0), legs = Fill(70, 255, 0), skin = Fill(240, 0, 0),
                 dark = Fill(185, 0, 0), hair = Fill(255, 0, 255);
             canvas.DrawRoundRect(15, 82, 33, 60, 8, 8, legs);
@@ -555,7 +559,7 @@ static class Field
             // Arms: at rest, clapping, or in the air.
             using SKPaint arm = new()
             {
-                Color = new(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9,
+                Color = Part(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9,
                 StrokeCap = SKStrokeCap.Round,
             };
             int pose = i % 4;

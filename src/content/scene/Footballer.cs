@@ -23,18 +23,18 @@ sealed class Footballer
 
         neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
         torso = Join(0.05f,
-            Egg(new(0, 1.27f, 0.008f), new(0.15f, 0.2f, 0.107f)),
+            Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
             both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
-            both(Egg(new(0.1f, 1.29f, 0.035f), new(0.066f, 0.145f, 0.066f))),
+            both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f))),
             both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f)),
-            Egg(new(0, 1.07f, 0), new(0.132f, 0.18f, 0.094f)));
+            Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
         pelvis = Join(0.04f,
-            Egg(new(0, 0.955f, 0.01f), new(0.158f, 0.115f, 0.108f)),
-            both(Ball(new(0.072f, 0.905f, 0.05f), 0.086f)));
+            Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
+            both(Ball(new(0.07f, 0.905f, 0.046f), 0.08f)));
 
         Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
         upperArm = Join(0.03f,
-            Egg(At(Shoulder, 0.004f, -0.02f, 0), new(0.056f, 0.078f, 0.06f), rig.Facing(Shoulder)),
+            Egg(At(Shoulder, 0.009f, -0.022f, 0), new(0.06f, 0.08f, 0.062f), rig.Facing(Shoulder)),
             Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
             Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
             Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
@@ -70,7 +70,7 @@ sealed class Footballer
         sleeve = keeper ? 0.52f : 0.2f;
         Vector along = rig.Way(Shoulder, 0, -1, 0);
         Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.14f, 0.002f), 0.061f),
+            Limb(At(Shoulder, 0, -0.004f, 0), 0.064f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.063f),
             Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
         if (keeper)
             cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f),
@@ -79,15 +79,15 @@ sealed class Footballer
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
         else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
         sleeves = cuff;
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.18f, 0.127f, 1.34f, 0.16f, 0.109f));
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.163f, 0.114f, 1.34f, 0.17f, 0.112f));
         Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid trouser = Cut(Join(0.05f,
-            Limb(At(Thigh, -0.004f, 0, 0.004f), 0.106f, At(Thigh, 0.002f, -0.34f, 0), 0.101f),
+            Limb(At(Thigh, -0.006f, 0, 0.004f), 0.1f, At(Thigh, 0.002f, -0.34f, 0), 0.1f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
         // The shirt hangs over the shorts, whatever they are.
         Solid skirt =
-            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.023f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
         shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
             Both(cuff, 0.005f));
         everything =
@@ -353,6 +353,7 @@ sealed class Footballer
             all[joint] += share;
         }
 
+        const float waist = 1.06f;
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
@@ -360,19 +361,20 @@ sealed class Footballer
             && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f),
                 isArm = own.Y > 0.7f
                     && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
-        if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
+        if (isArm && own.X > 0.05f && own.Y > (shirtTorso ? waist : 0.95f) || region == KitMap.Glove && cloth)
         {
             Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
             Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
             if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
         }
-        else if (own.Y < 1.1f)
+        else if (own.Y < waist)
         {
-            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own));
-            // The shirt's hem gives way to a lifted thigh, but only half.
-            if (shirtTorso) share = Ramp(1, 0.86f, own.Y) * 0.45f * Ramp(0, 0.08f, own.X);
-            else share *= Ramp(0, 0.05f, own.X) * 0.5f + 0.5f;
+            // The shirt's hem goes along with the shorts below it, or they would come through. In the middle both legs pull.
+            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
+                other = share * (0.5f - 0.5f * Ramp(0, 0.07f, own.X));
             Blend(weights, Thigh + side, share);
+            weights[Thigh + side] -= other;
+            weights[Thigh + Right - side] += other;
             Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
             if (!shirtTorso) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
             if (own.Y < 0.35f)

@@ -113,19 +113,19 @@ static class SceneBuild
     /// Copies the match's scene with some lines changed: "SceneBattle_evening".
     static void Moods(string file, string scenes)
     {
-        foreach (var mood in File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
-            .GroupBy(line => line.Split(' ')[0]))
+        ILookup<string, string> moods = File.ReadLines(file).Where(line => line.Length > 0 && line[0] != '#')
+            .ToLookup(line => line.Split(' ')[0], line => line[line.IndexOf(' ')..].Trim());
+        foreach (string name in moods.Select(mood => mood.Key).Append("small_evening"))
         {
             string[] scene = File.ReadAllLines(scenes + "new.txt");
-            foreach (string change in mood)
+            foreach (string change in name.Split('_').SelectMany(mood => moods[mood]))
             {
-                string rest = change[mood.Key.Length..].Trim(),
-                    node = rest[0] == '"' ? rest[..(rest.IndexOf('"', 1) + 1)] : rest.Split(' ')[0];
+                string node = change[0] == '"' ? change[..(change.IndexOf('"', 1) + 1)] : change.Split(' ')[0];
                 int line = Array.FindIndex(scene, one => one.TrimStart().StartsWith(node + " "));
                 if (line < 0) throw new ContentException($"scene/moods.txt: the scene has no {node}");
-                scene[line] += " " + rest[node.Length..].Trim();
+                scene[line] += " " + change[node.Length..].Trim();
             }
-            File.WriteAllLines(scenes + mood.Key + ".txt", scene);
+            File.WriteAllLines(scenes + name + ".txt", scene);
         }
     }
 

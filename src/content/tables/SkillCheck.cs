@@ -46,6 +46,14 @@ static class SkillCheck
             string name = $"{element.Name} {element.Attribute("Name")?.Value}";
             foreach (string attribute in needed)
                 faults.Expect(element.Attribute(attribute) != null, $"{place}: {name} needs {attribute}");
+            Enum? meaning = element.Name.LocalName switch
+            {
+                "Action" => Meaning<SkillBehaviourKind>(element),
+                "Condition" => Meaning<SkillConditionType>(element),
+                _ => null,
+            };
+            faults.Expect(meaning == null || meaning.ToString() == element.Attribute("Name")?.Value,
+                $"{place}: {name} has the number of {meaning}");
             faults.Expect(element.Attribute("PreEvent")?.Value != "0", $"{place}: PreEvent must not be 0");
             if (element.Name == "Action" && element.Attribute("ID")?.Value == Buff)
                 foreach (string buff in (element.Attribute("ActionValue")?.Value ?? "").Split('|'))
@@ -53,6 +61,10 @@ static class SkillCheck
         }
         CheckCircles(place, root, faults);
     }
+
+    /// The match reads the number, people read the name.
+    static Enum? Meaning<T>(XElement element) where T : struct, Enum =>
+        Enum.TryParse(element.Attribute("ID")?.Value, out T kind) ? kind : null;
 
     /// An event that leads back to its own kind would fire for ever.
     static void CheckCircles(string place, XElement root, Faults faults)

@@ -33,12 +33,14 @@ static class TableBuild
         foreach ((string name, string text) in formations)
             if (SquadCheck.Formation(table, $"formations/{name}", text, faults) is { } formation) slots.Add(formation);
         faults.Check();
-        Dictionary<int, string> players = [];
+        Dictionary<int, string> players = [], clubs = [];
         foreach ((string name, string text) in squads)
         {
             if (SquadCheck.Squad(table, $"squads/{name}", text, slots, faults) is not { } squad) continue;
-            foreach (int id in squad.Players.Select(player => squad.ID + player.No))
-                faults.Expect(players.TryAdd(id, name), $"squads/{name}: squads/{players[id]} has a player {id} too");
+            faults.Expect(clubs.TryAdd(squad.Club, name),
+                $"squads/{name}: squads/{clubs[squad.Club]} plays for club {squad.Club} too; a new one needs a row in tables/Club");
+            int twin = squad.Players.Select(player => squad.ID + player.No).FirstOrDefault(id => !players.TryAdd(id, name));
+            if (twin != 0) faults.Add($"squads/{name}: squads/{players[twin]} has a player {twin} too; give it an ID of its own");
         }
         faults.Check();
 

@@ -36,8 +36,7 @@ public sealed class BallSounds : Component
         {
             // Passes and shots have their own speakers.
             case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.ChipPass
-                or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
+                or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or PlayerActionType.ChipShot:
                 break;
             case PlayerActionType.Header: Play("header", 0.4f + 0.6f * volume); break;
             case PlayerActionType.Deflect or PlayerActionType.Catch: Play("save", 0.5f + 0.5f * volume); break;

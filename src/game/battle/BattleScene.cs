@@ -4,8 +4,13 @@ namespace Game;
 static class BattleScene
 {
     /// Every third match is played in the evening.
-    static string Name =>
-        IsSmall ? "SceneBattle_small" : MatchSetup.Next.Seed % 3 == 2 ? "SceneBattle_evening" : "SceneBattle_new";
+    static string Name => (IsSmall, MatchSetup.Next.Seed % 3 == 2) switch
+    {
+        (true, true) => "SceneBattle_small_evening",
+        (true, _) => "SceneBattle_small",
+        (_, true) => "SceneBattle_evening",
+        _ => "SceneBattle_new",
+    };
 
     static bool IsSmall => MatchSetup.Next.Define > 1
         && GameContent.Instance.Tables.GetMatchDefineByID(MatchSetup.Next.Define) is { GroundType: > 1 };

@@ -7,7 +7,7 @@ namespace Game;
 public sealed class MatchDirector : Component
 {
     /// Seconds of match time. The net is seen first; before a restart the eye needs a moment to find its way around.
-    const float beforeCheering = 1.1f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
+    const float beforeCheering = 0.9f, cheering = 4, takerShown = 0.72f, scorerShown = 1.8f, panoramaShown = 1.9f,
         afterWhistle = 0.35f, beforeCard = 0.8f, shotShown = 1.7f;
     /// Height of a picture of a man, in metres, and how quickly the camera goes along with him.
     const float standing = 3.1f, running = 3.6f, portrait = 2.1f, pace = 7;
@@ -29,11 +29,14 @@ public sealed class MatchDirector : Component
     float GoalLine => (float)match.Defines.pitchHalfW;
 
     BodyView? shown;
+    /// He is shown a card: the picture looks over his shoulder.
+    BodyView? booked;
     float until, height, sunk, shotUntil;
     Vector3? spot;
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers;
+    MatchPlayer? introduced;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -125,6 +128,16 @@ public sealed class MatchDirector : Component
             if (shown != null) Film();
             return;
         }
+        if (introduced != null)
+        {
+            if (shown?.Figure != introduced) Show(introduced, float.MaxValue, portrait);
+            if (shown == null) return;
+            Film();
+            // Nobody takes somebody else for him.
+            foreach (MatchPlayerView other in scene.Players)
+                if (other != shown) other.Rig.Node.Active = false;
+            return;
+        }
         RestartState restart = match.GetReferee().GetRestartState();
         float now = scene.PresentTime;
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
@@ -162,8 +175,11 @@ public sealed class MatchDirector : Component
         {
             cardFor = restart.awardTime;
             // A card takes a second more.
-            if (match.GetReferee().GetFoulSeverity() > 1 && match.GetReferee().GetFoulOffender() is { } sinner)
+            if (match.GetReferee().Booked is { } sinner)
+            {
                 Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
+                booked = scene.Referee == null ? null : scene.Find(sinner);
+            }
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
             (shown, panorama) = (null, false);
@@ -191,8 +207,15 @@ public sealed class MatchDirector : Component
     void Show(BodyView? body, float until, float height)
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
-        (shown, panorama) = (body, false);
+        (shown, panorama, booked) = (body, false, null);
         (this.until, this.height, fresh, cheers) = (until, height, true, false);
+    }
+
+    /// A lesson shows whom it is about, until it is told null.
+    internal void Introduce(MatchPlayer? man)
+    {
+        if (introduced != null) Return();
+        introduced = man;
     }
 
     /// When a period is over: of the side that leads, if it may be.
@@ -301,9 +324,10 @@ public sealed class MatchDirector : Component
             aim = body;
             float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
             Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
-            FilmFrom(cameraZ);
+            if (booked != null) place = BehindShoulder(booked.Rig.Node.WorldPosition, body);
+            else FilmFrom(cameraZ);
             // Who takes a restart is always seen from where the match is seen.
-            if (!takes)
+            if (!takes && booked == null)
             {
                 FilmFrom(-cameraZ);
                 // Who cheers runs to the corner flag: somebody waits for him there.
@@ -337,10 +361,25 @@ public sealed class MatchDirector : Component
         Node.Rotation = Maths.Look(aim - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
-        (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
+        float from = distance * nearest;
+        if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
+        (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
+    }
+
+    /// From behind a man towards another one, as far away as there is grass, and so much aside that both are seen.
+    static Vector3 BehindShoulder(Vector3 man, Vector3 other)
+    {
+        const float aside = 0.9f;
+        Vector3 between = Vector3.Normalize((man - other) with { Y = 0 });
+        Vector3 way = man + new Vector3(-between.Z, 0, between.X) * aside - other;
+        float far = Math.Min(Room(other.X, way.X, farthestX), Room(other.Z, way.Z, -cameraZ));
+        return (other + way * far) with { Y = lowest + 0.5f };
+
+        static float Room(float from, float way, float end) =>
+            Math.Abs(way) < 0.01f ? float.MaxValue : (end - from * Math.Sign(way)) / Math.Abs(way);
     }
 
     /// Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings him back.

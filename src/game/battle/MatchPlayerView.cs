@@ -53,15 +53,55 @@ public sealed class MatchPlayerView : BodyView
             Rig.Node.Destroy();
             Build(Match);
         }
-        Rig.Node.Active = Player.IsOnPitch();
-        if (!Player.IsOnPitch() || !Pose(now)) return;
+        // Who has been sent off stands before the referee until play goes on.
+        Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        if (!Rig.Node.Active || !Pose(now)) return;
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        LeadFootToBall();
+        ClipPlayback playback = Player.GetPlayback();
+        HoldFoot(playback);
+        LeadFootToBall(playback);
     }
 
-    void LeadFootToBall()
+    /// The foot that stands in this frame of the clip is held, the more loosely the sooner it leaves the ground.
+    void HoldFoot(ClipPlayback playback)
     {
-        ClipPlayback playback = Player.GetPlayback();
+        const float firm = 0.9f, sprinting = 0.6f, loosened = 0.3f;
+        IReadOnlyList<AnimIkClipEntry> windows = playback.anim.IkClips;
+        int now = 0;
+        while (now < windows.Count && (playback.frame < windows[now].startFrame || playback.frame > windows[now].endFrame)) now++;
+        if (now == windows.Count)
+        {
+            Rig.SetGroundIK(AnimIkFoot.None, 0, false, 0);
+        }
+        else
+        {
+            AnimIkClipEntry window = windows[now];
+            float past = (playback.frame - window.startFrame) / (float)Math.Max(1, window.endFrame - window.startFrame);
+            if (Rig.enableAirIK && now + 1 < windows.Count && !playback.HasContactFrame() && Rig.GetAirIK() == AnimIkFoot.None)
+                LeadFootToGround(windows[now + 1], playback);
+            bool sprints = Body.GetMotionState().speed > GameDefines.kWalkSprintSwitch;
+            Rig.SetGroundIK(window.foot, (1 - loosened * past) * (sprints ? sprinting : firm), false, window.ankleHeight);
+        }
+        if (Rig.GetAirIK() != AnimIkFoot.None) Rig.SetAirIKBias(Math.Max(0, 1 - (airIKFrame - playback.frame) / 20f));
+    }
+
+    /// In which frame the foot that is in the air comes down.
+    int airIKFrame;
+
+    /// Who runs faster than his clip takes longer steps.
+    void LeadFootToGround(AnimIkClipEntry next, ClipPlayback playback)
+    {
+        const float share = 1 / 30f, slow = 0.2f;
+        airIKFrame = next.startFrame;
+        if (playback.positions.Count < 2) return;
+        float own = Body.GetClipVelocity().ToSceneVector().Length();
+        float pace = ((float)Body.GetMotionState().speed + slow) / (own + slow);
+        Vector3 way = HumanoidBase.SamplePathAtTime(playback.positions, next.startFrame).ToSceneVector();
+        Rig.SetAirIK(next.foot, way * ((pace - 1) * share));
+    }
+
+    void LeadFootToBall(ClipPlayback playback)
+    {
         string node = playback.anim.Info.contactNode;
         float part = !playback.HasContactFrame() || !node.Contains("ankle") ? 0
             : playback.frame < playback.contactFrame ? playback.frame / (float)playback.contactFrame

@@ -36,7 +36,7 @@ static class PlayCommand
     const string usage =
         "./play [--seconds N] [--picture FILE.png] [--report] [--watch] "
         + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
-        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] "
+        + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
         + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
         + "[--hold KEY,KEY] [--again FILE] [--lesson NAME] [--notes]";
 
@@ -259,6 +259,10 @@ static class PlayCommand
                             IsTraining = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal),
                         },
                     };
+                    break;
+                case "--men" when GameContent.Instance.Tables.GetMatchDefineByID(value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 })
+                    is { } pitch:
+                    wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;

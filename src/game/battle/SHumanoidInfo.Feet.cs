@@ -20,6 +20,8 @@ public sealed partial class SHumanoidInfo
     {
         if (headLook.Alive() is { } look) look.effect = 0;
         SetTouchIK(AnimIkFoot.None, default);
+        SetAirIK(AnimIkFoot.None, default);
+        SetGroundIK(AnimIkFoot.None, 0, true, 0);
     }
 
     Vector3 Ankle(AnimIkFoot side) => Bones[side == AnimIkFoot.Left ? LeftAnkle : RightAnkle].WorldPosition;
@@ -29,6 +31,8 @@ public sealed partial class SHumanoidInfo
         if (!freshPose) return;
         freshPose = false;
         if (touchSide != AnimIkFoot.None) SolveLegIK(touchSide, Ankle(touchSide) + touchOffset);
+        if (groundSide != AnimIkFoot.None) SolveLegIK(groundSide, Vector3.Lerp(Ankle(groundSide), PinnedFoot(), groundWeight));
+        if (enableAirIK && airSide != AnimIkFoot.None) SolveLegIK(airSide, Ankle(airSide) + airOffset * airBias);
         Plant(ref leftFoot, AnimIkFoot.Left);
         Plant(ref rightFoot, AnimIkFoot.Right);
         lastRoot = Node.WorldPosition;
@@ -59,7 +63,12 @@ public sealed partial class SHumanoidInfo
     internal float PoseSeconds { get; set; }
 
     /// He was put somewhere else.
-    internal void ForgetFeet() => leftFoot = rightFoot = default;
+    internal void ForgetFeet()
+    {
+        leftFoot = rightFoot = default;
+        groundTarget = null;
+        groundFading = false;
+    }
 
     void Plant(ref Foot foot, AnimIkFoot side)
     {

@@ -24,11 +24,11 @@ public sealed class MemoryProfile : OverlayWindow
         using Process game = Process.GetCurrentProcess();
         long used = game.WorkingSet64, reserved = Math.Max(used, game.PrivateMemorySize64);
         long live = GC.GetTotalMemory(false), heap = Math.Max(live, GC.GetGCMemoryInfo().TotalCommittedBytes);
-        Write(0, $"总内存:{reserved / megabyte}MB");
-        Write(1, $"已占用内存:{used / megabyte}MB");
-        Write(2, $"空闲中内存:{(reserved - used) / megabyte}MB");
-        Write(3, $"总Mono堆内存:{heap / megabyte}MB");
-        Write(4, $"已占用Mono堆内存:{live / megabyte}MB");
+        Write(0, $"总内存:{reserved / megabyte}MB"); // all that is reserved
+        Write(1, $"已占用内存:{used / megabyte}MB"); // in use
+        Write(2, $"空闲中内存:{(reserved - used) / megabyte}MB"); // free
+        Write(3, $"总Mono堆内存:{heap / megabyte}MB"); // heap
+        Write(4, $"已占用Mono堆内存:{live / megabyte}MB"); // heap in use
         Write(5, string.Create(CultureInfo.InvariantCulture, $"FPS:{ItsCurrentFPS:F2}"));
         Write(6, LuaFramework.NetTrafficCounter.GetReport());
     }

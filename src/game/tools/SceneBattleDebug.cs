@@ -27,7 +27,7 @@ public sealed class SceneBattleDebug : View
             int typedSide = side;
             scores[side] = panel.Need<Text>($"Socre{side}");
             scores[side].Changed = () => typed[typedSide] = true;
-            panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方";
+            panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // ours, theirs
         }
         panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
         MessageList = [NotiConst.Match_End];

@@ -20,7 +20,7 @@ public sealed class CardDragDropManager
     {
         if (source == null)
         {
-            Log.Error("脱拽复制的对象为空");
+            Log.Error("脱拽复制的对象为空"); // nothing to drag a copy of
             return;
         }
         if (dragging || Input.Pointers.FirstOrDefault(one => one.Id == touchPointID) is not { Held: true } pointer) return;

@@ -62,7 +62,7 @@ public static class LTLocalization
             string[] parts = line.Split(',');
             string? fault = parts.Length < 2 ? "There is no comma between key and text."
                 : read.TryAdd(parts[0], parts[1].Replace(';', ',')) ? null : $"\"{parts[0]}\" stands there twice.";
-            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}");
+            if (fault != null) Log.Error($"多语言表{language}第{number}行报错! {fault}"); // a faulty line in the texts of a language
         }
         return read;
     }

@@ -166,6 +166,7 @@ public sealed partial class MatchPanelView
     {
         // It may have ended while he thought about it.
         if (match == null || isOver || match.IsGameOver()) return;
+        Util.CallMethod("Network", "MatchEventNotify", 7, 0, 0, (uint)match.GetMatchTimeMs(), 0);
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();

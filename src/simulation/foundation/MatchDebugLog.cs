@@ -17,6 +17,12 @@ public static class MatchDebugLog
     public static void LogDebug(string format, params object?[] arguments) => Write(format, arguments);
 
     [Conditional("MATCH_TRACE")]
+    public static void LogInfo(string format, params object?[] arguments) => Write(format, arguments);
+
+    [Conditional("MATCH_TRACE")]
+    public static void LogVector(System.Numerics.Vector3 vector) => Trace.WriteLine(vector);
+
+    [Conditional("MATCH_TRACE")]
     public static void Assert(bool condition) => Trace.WriteLineIf(!condition, "An assertion of the match does not hold.");
 
     public static void LogErrorWithTime(string format, params object?[] arguments) =>

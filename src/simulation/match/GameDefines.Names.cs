@@ -66,7 +66,15 @@ public sealed partial class GameDefines
         ["Special_HighPassTargetBias"] = PlayerProperty.SpecialHighPassTargetBias,
     };
 
+    public static PlayerRole GetRoleFromString(string? code)
+    {
+        int index = Array.IndexOf(roleNames, code);
+        return index < 0 ? PlayerRole.CM : (PlayerRole)(index + 1);
+    }
+
     public static string GetRoleNameFromRole(PlayerRole role) => RoleName(role, "CF");
+
+    public static string GetRoleName(PlayerRole role) => RoleName(role, "undefined");
 
     static string RoleName(PlayerRole role, string other) =>
         role >= PlayerRole.GK && role < PlayerRole.Count ? roleNames[(int)role - 1] : other;
@@ -100,4 +108,29 @@ public sealed partial class GameDefines
             ? PlayerGreenStat.Pass
             : stat;
     }
+
+    /// The n-th statistic when the marks between the groups are left out.
+    public static PlayerProperty GetPlayerStat(int index) =>
+        (PlayerProperty)(index < 33 ? index : index < 48 ? index + 1 : index + 2);
+
+    public static PlayerActionType StringToFunctionType(AnimActionType type) => type switch
+    {
+        AnimActionType.trap => PlayerActionType.Trap,
+        AnimActionType.deflect => PlayerActionType.Deflect,
+        AnimActionType.interfere => PlayerActionType.Interfere,
+        AnimActionType.trip => PlayerActionType.Trip,
+        AnimActionType.shortpass => PlayerActionType.ShortPass,
+        AnimActionType.longpass => PlayerActionType.ThroughPass,
+        AnimActionType.shot => PlayerActionType.Shot,
+        AnimActionType.sliding => PlayerActionType.Sliding,
+        AnimActionType.movement => PlayerActionType.Movement,
+        AnimActionType.special => PlayerActionType.Special,
+        AnimActionType.ballcontrol => PlayerActionType.BallControl,
+        AnimActionType.highpass => PlayerActionType.HighPass,
+        AnimActionType.catchs => PlayerActionType.Catch,
+        AnimActionType.dash => PlayerActionType.Dash,
+        AnimActionType.charge => PlayerActionType.Charge,
+        AnimActionType.fakeshot => PlayerActionType.FakeShot,
+        _ => PlayerActionType.None,
+    };
 }

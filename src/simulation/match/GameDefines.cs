@@ -9,8 +9,15 @@ public sealed partial class GameDefines
 {
     // Time in ms
     public const int kLogicFrameTime = 10;
+    public const int kAnimIntervalMS = 10;
+    public const int kPauseTime = 60;
+    public const int kLinemenDelay = 2000;
     public const int kAttackToAutoTime = 90;
+    public const int kDefenseToAutoTime = 45;
     public const int kExternalControllerDelayTime = 300;
+    public const uint kDefaultTouchOffsetMS = 80;
+    public const uint kStandStableMS = 600;
+    public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
 
@@ -29,21 +36,43 @@ public sealed partial class GameDefines
     public const long kIdleDribbleSwitchL = 17999;
     public const long kDribbleWalkSwitchL = 41999;
     public const long kWalkSprintSwitchL = 60000;
+    public static readonly SFix kAnimSprintVelocity = SFix.FromInt(7);
     public const long kAnimSprintVelocityL = 70000;
     public static readonly SFix kAnimMaxPlaySpeed = SFix.FromRaw(98304);
     public static readonly SFix kAnimPlaySpeedFactor = SFix.FromRaw(52428);
+    public const bool kQuantizeDirection = true;
+    public const int kQuantizeDirectionCount = 16;
     public static readonly SFix kDefaultQuantizedDirectionBias = SFix.FromInt(1);
+    public static readonly SFix kDefaultAgilityFactor = SFix.FromInt(1);
+    public static readonly SFix kDefaultAccelerationFactor = SFix.FromRaw(32768);
     /// In cm.
     public static readonly SFix kDefaultPlayerHeight = SFix.FromInt(180);
+    public const long kHeaderOffset = 4000;
 
     // Ball
     public static readonly SFix kBallRadius = SFix.FromRaw(10485);
+    public const long kBallRadiusL = 1599;
+    public static readonly SFix kMaxBallVelocity = SFix.FromInt(50);
+    public const long kMaxBallVelocityL = 500000;
+    public static readonly SFix kLostPossessionDist = SFix.FromInt(5);
+    public const long kLostPossessionDistL = 50000;
+    public static readonly SFix kLostPossessionHeight = SFix.FromRaw(32768);
+    public const long kLostPossessionHeightL = 5000;
+    public static readonly SFix kLostPossessionMovementDiff = SFix.FromInt(6);
+    public const long kLostPossessionMovementDiffL = 60000;
     public const uint kBallPredictionSizeMS = 3000;
+    public const uint kBallHistorySizeMS = 4000;
+    public const uint kHighBallCollisionNeg = 200;
+    public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
+    public const long kBallDistanceOptimizeThresholdL = 100000;
     /// Speed of a pass by its length.
     public static readonly SFix kDistanceToVelocityMultiplier = SFix.FromRaw(170393);
 
     // Help for those who steer
+    public static readonly SFix kAnalogStickDeadzone = SFix.FromRaw(49152);
     public const long kAnalogStickDeadzoneL = 7500;
+    public static readonly SFix kDefaultDifficulty = SFix.FromRaw(19660);
+    public static readonly SFix kDefaultMatchDuration = SFix.FromRaw(26214);
     public static readonly SFix kDefaultShortPassAutoDirection = SFix.FromInt(1);
     public static readonly SFix kDefaultShortPassAutoPower = SFix.FromRaw(26214);
     public static readonly SFix kDefaultThroughPassAutoDirection = SFix.FromRaw(19660);
@@ -51,11 +80,22 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
+    /// Nobody takes the ball off a person's foot from so long before it kicks until so long after it, in ms.
+    public const int kKickGuardBefore = 250, kKickGuardAfter = 120;
+    /// At most so far from his foot.
+    public const long kKickGuardReachL = 15000;
+    /// So many ms the weakest and the strongest opponents of a person need to see that he has the ball near them.
+    public const int kSlowestChallenge = 450, kQuickestChallenge = 100;
+    public const long kChallengeRangeL = 30000;
+    public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
     // Lines of the pitch
     public static readonly SFix pitchHalfH_Eleven = SFix.FromInt(33);
+    public static readonly SFix kLineHalfW = SFix.FromRaw(3932);
     public const long kLineHalfWL = 599;
+    public const long kGoalLineOffset = 599;
     public static readonly SFix kFormationWebScale = SFix.FromRaw(49152);
+    public const int kTriangleMeshElementCount = 5;
     public static ReadOnlySpan<long> LMRRoadLine => [200000, 460000];
 
     // Stamina

@@ -69,6 +69,8 @@ public sealed partial class MatchSimulation
         teams[1].AddActivePlayers(players);
     }
 
+    public void CollectOfficials(List<MatchPlayerBase> figures) => officialsCrew.AppendOfficials(figures);
+
     // Lessons set these between steps.
 
     [ByHand] public RecorderState RecorderState { get; set; }

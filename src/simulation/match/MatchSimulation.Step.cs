@@ -4,6 +4,8 @@ public sealed partial class MatchSimulation
 {
     /// A replay follows this long after a goal.
     const ulong kCelebration = 3000;
+    /// Those who cheer are seen slowly, until the curtain falls.
+    const ulong kSlowJoy = 1300, kSlowJoyEnds = 2600;
 
     /// Steps so far; numbers the reports that two machines compare.
     int stepCount;
@@ -34,7 +36,7 @@ public sealed partial class MatchSimulation
         }
 
         stepBegan = true;
-        if (ballInPlay) deflections.Resolve();
+        if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
         PendingShot.Step();
         referee.Tick();
@@ -65,8 +67,12 @@ public sealed partial class MatchSimulation
             goalCelebrationTime = 0;
         }
         storyDirector?.Step();
-        Difficulty.FollowScore();
+        Difficulty.UpdateDynamicDifficulty();
+        FrameClock += GameDefines.kLogicFrameTime;
     }
+
+    /// Runs on through replays and is never set back: what is on the screen times itself by it.
+    [Scratch] public ulong FrameClock { get; private set; }
 
     void Play()
     {
@@ -82,7 +88,7 @@ public sealed partial class MatchSimulation
         UpdateControlSide();
         previousOwnerId = ballOwner?.GetPlayerIndex() ?? -1;
         ChooseBallOwner();
-        collisions.Resolve();
+        collisions.ResolveBodyCollisions();
 
         if (IsClockRunning() && !ClockStands)
         {
@@ -97,6 +103,8 @@ public sealed partial class MatchSimulation
         stepClock += GameDefines.kLogicFrameTime;
         statistics.Process(this);
         goalCelebrationTime = goalScored ? goalCelebrationTime + GameDefines.kLogicFrameTime : 0;
+        if (goalCelebrationTime == kSlowJoy)
+            Pace.StartSlowMotion(stepClock + kSlowJoyEnds - kSlowJoy, new SFix(45, 100), true);
         UpdateBalance();
         NotifyMinuteMarks();
         stepCount++;
@@ -193,15 +201,18 @@ public sealed partial class MatchSimulation
         isPlayback = true;
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
         View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
+        ResetTeamsBodyIK();
+        NotifyMatchEvent(8, 0, 0, 1);
     }
 
     public void CloseReplay()
     {
         if (!isPlayback) return;
         isPlayback = false;
-        SyncReports.ForgetGuesses();
+        SyncReports.ClearVerificationData();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
+        QueueLuaCall("Network", "MatchEventNotify", 9, 0, 0, (uint)stepClock, 1);
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);
         referee.RunPauseWindow(true, false, ended, true);

@@ -26,6 +26,8 @@ public sealed partial class StoryMatchConfig
 
     /// Rows of "RPMatchTask"; 0: none.
     public int[] Tasks { get; init; } = [];
+    /// More than 0: tasks that are done shine in gold.
+    public int GoldTaskIcon { get; init; }
     /// When the scene is over: 1 goal difference, 2 the attack is over, 3 goals of the user's own footballer. With a comparison
     /// (1 more than, 2 just as many, else fewer) and what is compared with.
     public int FinishCondition { get; init; }

@@ -205,6 +205,9 @@ public class HumanoidBodyTests
         List<FixVector3> path = [default, new(100, 0, 50), new(300, 0, 0)];
         Assert.Equal(new(10000, 0, 0), HumanoidBase.GetPathVelocity(path, 1, 0));
         Assert.Equal(new(15000, 0, 0), HumanoidBase.GetPathVelocity(path, 1, 1));
+        Assert.Equal(new(10000, 0, 0), HumanoidBase.SamplePathAtTime(path, 0));
+        Assert.Equal(new(12500, 0, 0), HumanoidBase.SamplePathAtTime(path, 5));
+        Assert.Equal(new(20000, 0, 0), HumanoidBase.SamplePathAtTime(path, 20));
         Assert.Equal(default, HumanoidBase.GetPathVelocity([default], 0, 1));
     }
 

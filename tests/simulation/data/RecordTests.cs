@@ -12,8 +12,10 @@ public class RecordTests
     [InlineData(typeof(PlayerDataSnapshot), "isFree")]
     [InlineData(typeof(TeamDataSnapshot))]
     [InlineData(typeof(TechniqueActivationRecord), "isFree")]
+    [InlineData(typeof(PlayerSituationFactors))]
     [InlineData(typeof(TimedRecord), "isFree")]
     [InlineData(typeof(BuffRecord), "isFree")]
+    [InlineData(typeof(PitchArea), "id")]
     public void ACopyHasEverythingAndSharesNothing(Type type, params string[] own)
     {
         object source = Filled(type, 1), target = Filled(type, 2);
@@ -29,6 +31,7 @@ public class RecordTests
     [InlineData(typeof(PlayerSituationFactors))]
     [InlineData(typeof(TimedRecord))]
     [InlineData(typeof(BuffRecord))]
+    [InlineData(typeof(PitchArea))]
     [InlineData(typeof(StrategyEventMessage), "barFrom", "barTo", "skillName", "stateIndex")]
     public void AResetRecordIsLikeNew(Type type, params string[] kept)
     {

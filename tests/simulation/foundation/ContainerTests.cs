@@ -136,4 +136,14 @@ public class ContainerTests
             Assert.Equal(expected, items);
         }
     }
+
+    [Fact]
+    public void TheBestPlaceComesFirst()
+    {
+        var places = new List<CandidatePositionScore>();
+        foreach (int total in (int[])[1, 3, 2, 3])
+            places.Add(new() { index = places.Count, total = total });
+        StableSort.Sort(places);
+        Assert.Equal([1, 3, 2, 0], places.Select(place => place.index));
+    }
 }

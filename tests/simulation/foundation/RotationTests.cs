@@ -35,6 +35,16 @@ public class RotationTests
     {
         new FixQuaternion(0, 7071, 0, 7072).ToEulerAngles(out SFix a, out SFix b, out _);
         Assert.Equal((0, 102943), (a.rawValue, b.rawValue));
+        SFix half = SFix.FromRaw(46341);
+        new SFixQuaternion(0, half, 0, half).ToEulerAngles(out float first, out float second, out _);
+        Assert.Equal((0, MathF.PI / 2), (first, second));
+    }
+
+    [Fact]
+    public void AFloatRotationComesBackAsTheSameTurn()
+    {
+        var authored = new System.Numerics.Quaternion(0.5f, -0.5f, 0.5f, 0.5f);
+        Assert.Equal(-authored, FixQuaternion.FromFloatQuaternion(authored).ToFloatQuaternion());
     }
 
     [Fact]
@@ -52,5 +62,23 @@ public class RotationTests
 
         // A row vector turns the other way.
         Assert.InRange((SVector3.SV010 * left.ToRotationMatrix() - SVector3.SV100).GetLength().rawValue, 0, 400);
+    }
+
+    [Fact]
+    public void ANodeFollowsACopyOfItsParent()
+    {
+        var parent = new FixTransformNode("hip");
+        parent.SetLocalPosition(new SVector3(10, 0, 0), false);
+        parent.SetLocalScale(new SVector3(2));
+        var child = new FixTransformNode("knee");
+        child.SetParent(parent);
+        child.SetLocalPosition(SVector3.SV100, false);
+        parent.SetLocalPosition(default, false);
+        Assert.Equal(new SVector3(12, 0, 0), child.GetWorldPosition());
+
+        child.SetLocalPosition(default, false);
+        Assert.Equal(new SVector3(12, 0, 0), child.GetWorldPosition());
+        child.MarkDirty();
+        Assert.Equal(new SVector3(10, 0, 0), child.GetWorldPosition());
     }
 }

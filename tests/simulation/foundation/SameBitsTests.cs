@@ -45,6 +45,10 @@ public class SameBitsTests
             "ToRotationMatrix", 0xE62430815A8DAFF8,
             d => { SFixMatrix3 m = d.FixTurn().ToRotationMatrix(); for (int k = 0; k < 9; k++) d.Add(m[k]); }
         },
+        {
+            "ToEulerAnglesFix", 0x4123076298B7776D,
+            d => { d.FixTurn().ToEulerAnglesFix(out SFix a, out SFix b, out SFix c); d.Add(a); d.Add(b); d.Add(c); }
+        },
     };
 
     [Theory]

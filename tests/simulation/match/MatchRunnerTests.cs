@@ -70,7 +70,8 @@ public class MatchRunnerTests
         {
             get
             {
-                if (!late) return 1;
+                // A slow motion takes several at once.
+                if (!late) return 5;
                 // Nothing for up to 5 pieces, then all of it.
                 if (delays.Next(4) == 0) arrived = Math.Min(pieces, taken + delays.Next(1, 6));
                 else Waits++;
@@ -106,6 +107,29 @@ public class MatchRunnerTests
             return new MatchRunner(match, new Line(100000, late, seed: seed));
         }
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
+    }
+
+    /// In slow motion each step takes more of what comes in. Both must have seen it begin at the same one.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void ASlowMotionThatWasOnlyGuessedLeavesNothing(int seed)
+    {
+        int begun = 0;
+        MatchRunner Runner(bool late)
+        {
+            var match = TestMatch.New(o => o with { IsOnline = true, IsOnlineSync = true, Seed = (uint)seed });
+            match.Events.AtkDefState.Add(() =>
+            {
+                // Who steers decides how hard it is struck, and when.
+                if (!match.IsClockRunning() || match.GetBall().GetMovement().GetLength() < 13 || match.Pace.SlowMotionEndTime != 0) return;
+                begun++;
+                match.Pace.StartSlowMotion(match.GetMatchTimeMs() + 300, SFix.kDotTwo, true);
+            });
+            return new MatchRunner(match, new Line(100000, late, seed: seed));
+        }
+        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 25000));
+        Assert.True(begun > 10);
     }
 
     /// No sound twice, and none of a step that never was.

@@ -23,7 +23,7 @@ static class TestMatch
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.Pace.Advance()) { }
+            match.Pace.AdvanceUnwatched();
             match.ApplyFrameInput();
             match.Step();
         }

@@ -100,6 +100,7 @@ static class LineUpScripts
             StartRestartType = told ? start[2] : 1, StartTakerPosition = told ? start[3] : 0,
             FreeKickSpot = start.Length == 6 ? start[4..] : null,
             Tasks = [Number(data, "Task_1"), Number(data, "Task_2"), Number(data, "Task_3")],
+            GoldTaskIcon = Number(data, "GoldTaskIcon"),
             FinishCondition = Number(data, "FinishCondition"), FinishParameter = Ints("FinishParameter"),
             BackCondition = Number(data, "BackCondition"), BackParameter = Ints("BackParameter"),
             SkipCondition = Number(data, "SkipCondition"), SkipParameter = Ints("SkipParameter"),

@@ -40,10 +40,30 @@ public sealed class MatchDataManager : Manager
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
+        LendMen();
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
         MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
+    }
+
+    /// A lesson may need men whom the club does not have. It keeps its name, its shirt and its crest.
+    void LendMen()
+    {
+        GameSettings settings = GameSettings.Instance;
+        TeamData own = GetTeamData(mySideID);
+        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own.playerData);
+        if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return;
+        int club;
+        try { club = LessonScript.Parse(file).TeamID; }
+        // The match will say what is wrong with it, and be played without.
+        catch (System.Xml.XmlException) { return; }
+        if (club == 0) return;
+        ChangeTeamID(club, mySideID);
+        TeamData lent = GetTeamData(mySideID);
+        lent.SetTeamName(own.Name);
+        lent.SetTeamShirtData(own.ShirtID);
+        lent.Icon = own.Icon;
     }
 
     public void InitMatchData()
@@ -56,9 +76,9 @@ public sealed class MatchDataManager : Manager
 
     public void ChangeTeamData(ScriptTable table)
     {
-        Log.Info("队伍数据开始初始化！");
+        Log.Info("队伍数据开始初始化！"); // the line-ups are being made
         Util.CallMethod("Game", "ChangeTeamData", table);
-        Log.Info("队伍数据初始化成功！");
+        Log.Info("队伍数据初始化成功！"); // the line-ups are made
     }
 
     /// The script knows the eleven of any club. When it gives none, the side stays as it is.
@@ -66,12 +86,13 @@ public sealed class MatchDataManager : Manager
     {
         if (tid != GetTeamData(side).DatabaseID)
         {
-            if (Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is not [ScriptTable table, ..])
+            object? made = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
+            if ((made as TeamData ?? (made is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
             {
                 Log.Error($"The scripts have no side {tid}; {GetTeamData(side).Name} stays.");
                 return;
             }
-            Data.SetTeamData(side, LineUpScripts.ForTeamData.New(table));
+            Data.SetTeamData(side, team);
         }
         GetTeamData(side).IsDirty = true;
         if (side == 1) Settings.Set(AppConst.Holdbox_AITeamID, tid);
@@ -115,7 +136,7 @@ public sealed class MatchDataManager : Manager
         int first = players.FindLastIndex(player => player.DatabaseID == databaseID1),
             second = players.FindLastIndex(player => player.DatabaseID == databaseID2);
         if (first >= 0 && second >= 0) GetTeamData(side).SwitchPlayers(first, 1, second, 1);
-        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2);
+        else MatchDebugLog.Log("队伍{0} 18人大名单不包含{1} 和{2}", side, databaseID1, databaseID2); // neither is in the squad of 18
     }
 
     // Shirts
@@ -132,7 +153,7 @@ public sealed class MatchDataManager : Manager
         TeamData mine = GetTeamData(mySideID), other = GetTeamData(1 - mySideID);
         if (mine.DatabaseID == 0 || other.DatabaseID == 0)
         {
-            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID");
+            MatchDebugLog.Log("初始化球队颜色需要两支队伍都有合法ID"); // both sides need an id before shirts can be chosen
             return;
         }
         var (my, oppo) = CalculateTeamShirtType(mine.ShirtIDPool, other.ShirtIDPool);
@@ -145,7 +166,7 @@ public sealed class MatchDataManager : Manager
     {
         if (myPool is not { Count: >= 2 } || oppoPool is not { Count: >= 2 })
         {
-            MatchDebugLog.Log("队伍队伍数据错误！");
+            MatchDebugLog.Log("队伍队伍数据错误！"); // a line-up is faulty
             return (1, 3);
         }
         int[] myShirtType = [Type(myPool[0]), Type(myPool[1])], oppoShirtType = [Type(oppoPool[0]), Type(oppoPool[1])];
@@ -202,7 +223,7 @@ public sealed class MatchDataManager : Manager
     public string GetTeamLogoUrl(int iconID)
     {
         string? picture = Tables.GetUserPicByID(iconID)?.Pic;
-        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID);
+        if (picture == null) MatchDebugLog.Log("球队ICon{0}不存在", iconID); // there is no such badge
         return crests + (picture ?? unknownCrest);
     }
 

@@ -73,7 +73,7 @@ public sealed partial class PlayerModelManager : Manager
         {
             if (animator == null || animator.Controller?.Name == wanted) return;
             if (GetAnimCtrlGo(wanted) is { } found) animator.Controller = found;
-            else Log.Error("加在动画 ctrl 失败" + wanted);
+            else Log.Error("加在动画 ctrl 失败" + wanted); // its movements could not be loaded
         }
     }
 
@@ -187,7 +187,7 @@ public sealed partial class PlayerModelManager : Manager
         string address = $"PlayerModel/Head/High/{data.HeadMesh}/{data.HeadMesh}";
         if (!Assets.Has<Layout>(address))
         {
-            MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh);
+            MatchDebugLog.Log("没有加载到球员头模{0}", data.HeadMesh); // there is no such head
             (model.skinColor, address) = (defaultHeadColor, "PlayerModel/Head/High/default/default");
         }
         if (Assets.Make(address, model.rollGO) is not { } head) return;
@@ -258,6 +258,7 @@ public sealed partial class PlayerModelManager : Manager
 
     static void ShowTeamLogo(PlayerModelInfo model, int logoID)
     {
+        // There is no such badge.
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
         else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest)
             crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);

@@ -35,7 +35,7 @@ partial class PanelManager
                 bundle => there = bundle != null));
             if (!there)
             {
-                Log.Error($"加载AssetBundle {assetbundleName} 失败!!!");
+                Log.Error($"加载AssetBundle {assetbundleName} 失败!!!"); // the package could not be loaded
                 yield break;
             }
         }

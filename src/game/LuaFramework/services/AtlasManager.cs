@@ -117,7 +117,7 @@ public sealed partial class AtlasManager : Manager
 
     static bool Failed(string bundle)
     {
-        Log.Error($"加载AssetBundle {bundle} 失败!!!");
+        Log.Error($"加载AssetBundle {bundle} 失败!!!"); // the package could not be loaded
         return false;
     }
 
@@ -126,7 +126,7 @@ public sealed partial class AtlasManager : Manager
         if (!packages.TryGetValue(package, out HashSet<string>? owners)) packages[package] = owners = [];
         if (!assetBundles.TryGetValue(bundle, out HashSet<string>? inside)) assetBundles[bundle] = inside = [];
         inside.Add(package);
-        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}");
+        if (!owners.Add(owner) && owner != own) Log.Warn($"界面{owner}重复加载图集{package}"); // the panel loads its pictures twice
         return true;
     }
 

@@ -26,7 +26,7 @@ public sealed class SceneBattleResManager : Manager
             yield return Run(resources.LoadAssetBundleAsync(SceneBattlePath, bundle => loaded = bundle));
         if (loaded == null)
         {
-            Log.Error($"加载AssetBundle {SceneBattlePath} 失败!!!");
+            Log.Error($"加载AssetBundle {SceneBattlePath} 失败!!!"); // the package could not be loaded
             Failed = true;
             yield break;
         }

@@ -23,7 +23,7 @@ public sealed class SoundManager : Manager
     public Sound? LoadAudioClip(string? path)
     {
         if (path == null) return null;
-        if (!Assets.Has<Sound>(path)) Log.Error("音频文件未找到" + path);
+        if (!Assets.Has<Sound>(path)) Log.Error("音频文件未找到" + path); // there is no such sound
         return Assets.Has<Sound>(path) ? Assets.Load<Sound>(path) : null;
     }
 

@@ -5,11 +5,13 @@ namespace Game;
 /// What a skill has hung on the ball. It belongs to one player and goes when somebody else touches the ball.
 public sealed class BallView : Component
 {
-    sealed record BallEffect(string Name, Node Effect, int Side, int Player, ulong EndClock);
+    sealed record BallEffect(string Name, Node Effect, int Player, ulong EndClock);
 
     MatchSimulation match = null!;
     MatchScene scene = null!;
     readonly List<BallEffect> effects = [];
+    /// Who had the ball last.
+    int holder = -1;
 
     public override int Order => 40;
 
@@ -20,7 +22,6 @@ public sealed class BallView : Component
         BallView made = scene.Ball.Add<BallView>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.BallEffect, made,
             signal => made.AddTimedEffect(signal.Text, signal.Side, signal.Player, signal.Time + (ulong)signal.A));
-        signals.On(MatchSignalKind.KickSound, made, signal => made.OnBallTouched(signal.Side, signal.Player));
         return made;
     }
 
@@ -28,16 +29,21 @@ public sealed class BallView : Component
     {
         End(effects.FindIndex(one => one.Name == name));
         if (MatchEffectSpawner.SpawnEffect(name, scene.Ball, scene.ColourOf(side)) is { } made)
-            effects.Add(new(name, made, side, player, endClock));
+            effects.Add(new(name, made, player, endClock));
     }
 
-    public void OnBallTouched(int side, int player) => End(effects.FindIndex(one => (one.Side, one.Player) != (side, player)));
-
-    /// A picture may come after the exact moment.
+    /// A picture may come after the exact moment. Whoever catches the ball has it without a kick.
     protected override void OnLateUpdate()
     {
         ulong now = match.GetMatchTimeMs();
-        End(effects.FindIndex(one => now >= one.EndClock || match.IsPlayback()));
+        int before = holder;
+        holder = match.GetPossessionTeamLeadPlayer()?.GetPlayerIndex() ?? -1;
+        for (int i = effects.Count - 1; i >= 0; i--)
+        {
+            BallEffect one = effects[i];
+            bool isTaken = holder >= 0 && holder != before && holder != one.Player;
+            if (isTaken || now >= one.EndClock || match.IsPlayback()) End(i);
+        }
     }
 
     void End(int effect)

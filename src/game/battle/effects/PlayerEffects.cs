@@ -42,20 +42,10 @@ public sealed class PlayerEffects : Component
         PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
         signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);
-        signals.On(MatchSignalKind.ReplayBegins, made, _ => made.ShowLive(false));
-        signals.On(MatchSignalKind.ReplayEnds, made, _ => made.ShowLive(true));
         return made;
     }
 
     protected override void OnDestroy() => MatchEffectSpawner.ClearPools();
-
-    /// A replay shows by itself what each of them wore at that moment; only wings belong to the man.
-    void ShowLive(bool live)
-    {
-        foreach (Worn one in worn)
-            if (one.Effect.IsAlive && one.Name != one.Player.GetTeamData().Wings) one.Effect.Active = live;
-        foreach (Chain chain in chains) chain.Effect.Active = live;
-    }
 
     MatchPlayer? PlayerOf(int side, int index) => match.GetTeam(side)?.GetPlayerByIndex(index);
 

@@ -10,13 +10,15 @@ partial class MatchRecorder
     readonly FrameInput neutral = new();
     List<FrameInput>? recording;
     InputRecord? recordingFrom;
+    bool waitsForRestart;
 
-    public bool IsRecording => recording != null;
+    public bool IsRecording => recording != null || waitsForRestart;
 
     /// For each 30 ms of match time, on the thread that plays it.
     public void Take(FrameInput side0, FrameInput side1)
     {
         source.Take(side0, side1);
+        if (waitsForRestart && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
             FrameInput given = Side == 1 ? side1 : side0;
@@ -39,30 +41,40 @@ partial class MatchRecorder
         queue(match => TakeOver(match, Side, 0));
     }
 
-    /// From this moment on, for a scene of a lesson. Needs everybody on the pitch.
+    IEnumerable<MatchPlayer> Players => match.GetTeam(0)!.GetPlayers().Concat(match.GetTeam(1)!.GetPlayers());
+
+    /// From this moment on, for a scene of a lesson; when the ball is out of play, from the restart on. Needs everybody on the
+    /// pitch.
     public bool StartRecord(MatchSimulation match)
     {
         this.match = match;
-        List<MatchPlayer> players = [.. match.GetTeam(0)!.GetPlayers(), .. match.GetTeam(1)!.GetPlayers()];
-        if (players.Exists(player => !player.IsOnPitch()))
+        if (Players.Any(player => !player.IsOnPitch()))
         {
             Log.Error("场上球员不足22"); // somebody has left the pitch
             return false;
         }
+        waitsForRestart = !match.IsBallInPlay() && match.GetMatchClock() > 0;
+        if (!waitsForRestart) BeginRecord();
+        return true;
+    }
+
+    void BeginRecord()
+    {
+        waitsForRestart = false;
         FixVector3 ball = match.GetBall().CurrentPos();
         recordingFrom = new()
         {
             RandomState = match.Random.GetState(), AiLevel = match.Difficulty.Level, Ball = ball.FlattenZ(), Side = Side,
             Holder = (match.GetPossessionPlayer()?.GetPlayerIndex() ?? -1) + 1, Clock = match.GetMatchClock(),
             SetPiece = match.IsPlayStopped() ? match.GetSetPieceType() : SetPieceType.None,
-            Places = [.. players.Select(player => player.GetPosition())],
+            Places = [.. Players.Select(player => player.GetPosition())],
         };
         recording = [];
-        return true;
     }
 
     public void StopRecord(string file)
     {
+        waitsForRestart = false;
         if (recording is not { } frames || recordingFrom is not { } from) return;
         recording = null;
         from.Frames.AddRange(frames);

@@ -32,6 +32,9 @@ public sealed class SkillTip(Node node) : AnimatedTip(node)
     readonly Widget time = node.Need<Widget>("time");
     readonly Image bar = node.Need<Image>("time/bar");
 
+    /// How rare it is.
+    public Color Colour { set => bar.Color = value; }
+
     /// 0: it has none.
     public void ShowTime(float left)
     {

@@ -8,6 +8,7 @@ public sealed partial class MatchPanelView
     const float moveShown = 2, dotGap = 17, pageWaits = 0.5f;
     /// Seconds: at the start, when one is done, and before the end.
     const float tasksAtStart = 6, taskDone = 3, tasksAtEnd = 30;
+    static readonly Color gold = new(1, 0.8f, 0.3f, 1);
 
     readonly Queue<StrategyEventMessage> strategyEventQueue = new();
     Widget strategyUICom = null!, strategyKey = null!, tasksShade = null!;
@@ -138,7 +139,8 @@ public sealed partial class MatchPanelView
         // One task may be his alone.
         string own = match!.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetLastName() ?? "";
         task.Node.Need<Text>("title").Value = string.Format(LTLocalization.GetText(text), LTLocalization.Say(own));
-        task.Node.Need<Image>("lamp").Color = done ? chalk.Colour : Color.One;
+        Color lit = match.Options.MatchBG is { GoldTaskIcon: > 0 } ? gold : chalk.Colour;
+        task.Node.Need<Image>("lamp").Color = done ? lit : Color.One;
         task.Pages("c1").Index = done ? 1 : 0;
     }
 

@@ -239,7 +239,9 @@ public sealed class PlayerHeadBar
         texts.RemoveAt(0);
         shown.showUntil = now + (shown.textType == HeadBarTextType.SkillText ? skillStays : textStays);
         tips.ShowTextTip(shown, widgets!.itemTransform);
-        if (shown.tip is SkillTip fresh) fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
+        if (shown.tip is not SkillTip fresh) return;
+        fresh.ShowTime(skill?.GetActiveProgress() ?? 0);
+        if (skill != null) fresh.Colour = PlayerKit.Colour(skill.color);
     }
 
     void PutTip(float top, (string Key, string Word) tip)

@@ -25,97 +25,140 @@ public sealed partial class AiPlayerController
 
     bool IsInArea(MatchPlayer player, PitchAreaGroup group) => match.Areas.GetPlayerAreaValue(player, (int)group);
 
+    /// What he makes of his situation before he looks at each team-mate.
+    struct Outlook
+    {
+        public SituationWeights weights;
+        /// The longer he has the ball, the more he wants to be rid of it: from 0 to 1.
+        public SFix urge;
+        /// A ball that he has not tamed yet spoils passes.
+        public SFix risk;
+        public SFix ownRating;
+        /// How much better off than he a team-mate has to be.
+        public SFix keepMargin;
+        // What the best pass has to reach
+        public SFix leastSafety;
+        public SFix leastScore;
+        /// 0: out of range.
+        public SFix shotChance;
+    }
+
     /// Chooses passes and shots, then the direction and speed in which he dribbles on. `headerChance`:
     /// the ball comes to his head.
     void ChooseCarrierAction(PlayerCommandList commands, ref FixVector3 direction, ref long speed, bool headerChance)
     {
         var position = Me.GetPosition();
-        var velocity = Me.GetVelocity();
-        long ahead = Team.GetAttackDirection(), goalLine = match.Options.PitchWidth / 2;
-        var goal = new FixVector3(ahead * goalLine, 0, 0);
-        bool isInBox = IsInArea(Me, PitchAreaGroup.Forbidden);
-        SFix attack = AttackWeight;
+        var goal = new FixVector3(Team.GetAttackDirection() * (match.Options.PitchWidth / 2), 0, 0);
         opponentImages.Clear();
-        evaluator.AddImages(Opponents.GetIndex(), opponentImages);
+        evaluator.FillPlayerImages(Opponents.GetIndex(), opponentImages);
 
-        // A ball that he has not tamed yet spoils passes.
-        SFix rush = SFixMath.InverseLerpLong(FixVector3.Distance(match.GetBall().GetMovementL(), velocity), 30000, 200000);
-        SFix risk = rush - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * rush * SFix.kDotSeven;
-        if (position.x * ahead < 0 && !isInBox) risk *= 3;
+        var outlook = JudgeSituation(headerChance);
+        if (outlook.shotChance <= SFix.kDotOne) shotCommanded = false;
+        var best = FindBestPass(outlook, headerChance);
+        if (AttackWeight < SFix.kOneFourth) ReleaseUnderThreat(commands, best.receiver != null, best.safety);
 
-        // The longer he has the ball, the more he wants to be rid of it; defenders sooner than forwards.
-        long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
-        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayMs, patience, patience + 3000), heldSquare = held * held;
-        SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
-        var weights = new SituationWeights(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
-            SFix.kOne + (2 + attack) * (SFix.kOne - held));
-
-        SFix dribbleBias = Me.GetStat(PlayerProperty.SpecialDribbleBias), shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
-        SFix keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
-        long shotRange = 160000;
-        if (shortPassCommanded || longPassCommanded) keepMargin = SFix.kZero;
-        else if (shotCommanded) (keepMargin, shotRange) = (SFix.kDotOne, 260000);
-        else if (sprintHeld) keepMargin = SFix.kOne;
-        keepMargin += dribbleBias / 5 + shotBias / 5;
-
-        var situation = Me.GetMoveLimits();
-        if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) shotRange -= 20000;
-        long shotReach = shotRange + (long)(shotBias * 100000);
-        SFix shotChance = SFix.kOne
-            - SFixMath.InverseLerpLong(FixVector3.Distance(new(ahead * (goalLine - 70000), 0, 0), position), 0, shotReach);
-
-        if (evaluator.GetPredictedPosition((uint)Me.Reach.TimeAfterHoldOff, null).z > kHighBall)
-        {
-            risk = SFix.kZero;
-            if (position.x * ahead > 0 && isInBox)
-            {
-                keepMargin -= SFix.kDotTwo;
-                if (Me.AerialDuel.GetRating(false) < SFix.kDotSix) keepMargin -= SFix.kDotTwo;
-                else shotChance += SFix.kDotOne;
-            }
-            else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < 20000)
-            {
-                keepMargin -= SFix.kDotTwo;
-            }
-        }
-        if (shotChance <= SFix.kDotOne) shotCommanded = false;
-
-        SFix ownRating = weights.Rate(situation) / weights.Sum;
-        SFix leastSafety = (SFix.kOneAndHalf - attack) / 4 - heldSquare / 10;
-        SFix leastScore = SFix.kDotOne - SFix.kDot01 * 5 * heldSquare;
-        bool isDefender = attack < SFix.kOneFourth;
-        if (isDefender)
-        {
-            leastScore *= SFix.kHalf;
-            leastSafety += SFix.kDotOne;
-            ownRating *= SFix.kDotNine;
-            if (isInBox) risk = SFix.kZero;
-        }
-        // Any pass is better than a header lost.
-        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200)
-            leastScore = ownRating = leastSafety = SFix.kZero;
-
-        var best = FindBestPass(weights, ownRating, keepMargin, heldSquare, risk, 1 + 10 * attack * attack, leastSafety,
-            leastScore, headerChance);
-        if (isDefender)
-        {
-            SFix danger = GetDangerNearGoal(attack, 160000);
-            if (Me.GetAssignedFormationEntry().role == PlayerRole.GK)
-            {
-                if (reachAdvantage < 3) SafeRelease(commands);
-            }
-            else if ((best.receiver == null || best.safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10)
-            {
-                SafeRelease(commands);
-            }
-        }
         bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
         if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
-        if (shotChance > SFix.kDotOne && !headsAtGoal) ConsiderShot(commands, goal, speed, shotBias);
-        else if (TriesFromFar(position, goal, situation)) IssueShot(commands, goal, 0, speed);
+        if (outlook.shotChance > SFix.kDotOne && !headsAtGoal)
+            ConsiderShot(commands, goal, speed, Me.GetStat(PlayerProperty.SpecialShotBias));
+        else if (TriesFromFar(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
         DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
             Team.GetTeamData().GetTactics());
+    }
+
+    Outlook JudgeSituation(bool headerChance)
+    {
+        var situation = Me.GetMoveLimits();
+        SFix attack = AttackWeight;
+        bool isInBox = IsInArea(Me, PitchAreaGroup.Forbidden);
+        var outlook = new Outlook { risk = JudgeRisk(isInBox) };
+
+        // Defenders lose patience sooner than forwards.
+        long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
+        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayHeldMs, patience, patience + 3000);
+        outlook.urge = held * held;
+        SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
+        outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
+            SFix.kOne + (2 + attack) * (SFix.kOne - held));
+
+        JudgeShot(ref outlook, situation, attack);
+        if (evaluator.GetPredictedPosition((uint)Me.Reach.TimeAfterHoldOff, null).z > kHighBall)
+            JudgeHighBall(ref outlook, isInBox);
+
+        outlook.ownRating = outlook.weights.Rate(situation) / outlook.weights.Sum;
+        outlook.leastSafety = (SFix.kOneAndHalf - attack) / 4 - outlook.urge / 10;
+        outlook.leastScore = SFix.kDotOne - SFix.kDot01 * 5 * outlook.urge;
+        if (attack < SFix.kOneFourth)
+        {
+            outlook.leastScore *= SFix.kHalf;
+            outlook.leastSafety += SFix.kDotOne;
+            outlook.ownRating *= SFix.kDotNine;
+            if (isInBox) outlook.risk = SFix.kZero;
+        }
+        // Any pass is better than a header lost.
+        if (headerChance && Opponents.GetMinReachTime() < Team.GetMinReachTime() + 200)
+            outlook.leastScore = outlook.ownRating = outlook.leastSafety = SFix.kZero;
+        return outlook;
+    }
+
+    SFix JudgeRisk(bool isInBox)
+    {
+        long difference = FixVector3.Distance(match.GetBall().GetMovementL(), Me.GetVelocity());
+        SFix rush = SFixMath.InverseLerpLong(difference, 30000, 200000);
+        SFix risk = rush - (Me.GetStat(PlayerProperty.TechShortPass) - SFix.kDotTwo) * rush * SFix.kDotSeven;
+        bool isInOwnHalf = Me.GetPosition().x * Team.GetAttackDirection() < 0;
+        return isInOwnHalf && !isInBox ? risk * 3 : risk;
+    }
+
+    /// Whether he is near enough to shoot, and how much he would rather keep the ball than pass it. A person's wishes count.
+    void JudgeShot(ref Outlook outlook, PlayerSituationFactors situation, SFix attack)
+    {
+        const long spotDepth = 70000;
+        SFix shotBias = Me.GetStat(PlayerProperty.SpecialShotBias);
+        outlook.keepMargin = new SFix(6, 100) * (SFix.kOne - attack);
+        long range = 160000;
+        if (shortPassCommanded || longPassCommanded) outlook.keepMargin = SFix.kZero;
+        else if (shotCommanded) (outlook.keepMargin, range) = (SFix.kDotOne, 260000);
+        else if (sprintHeld) outlook.keepMargin = SFix.kOne;
+        outlook.keepMargin += Me.GetStat(PlayerProperty.SpecialDribbleBias) / 5 + shotBias / 5;
+
+        if (situation.pressureAhead > SFix.kHalf && situation.pressureNext > SFix.kDotThree) range -= 20000;
+        long reach = range + (long)(shotBias * 100000);
+        FixVector3 spot = new(Team.GetAttackDirection() * (match.Options.PitchWidth / 2 - spotDepth), 0, 0);
+        outlook.shotChance = SFix.kOne - SFixMath.InverseLerpLong(FixVector3.Distance(spot, Me.GetPosition()), 0, reach);
+    }
+
+    /// It is played on at once, or headed at the goal.
+    void JudgeHighBall(ref Outlook outlook, bool isInBox)
+    {
+        const long near = 20000;
+        var position = Me.GetPosition();
+        outlook.risk = SFix.kZero;
+        if (position.x * Team.GetAttackDirection() > 0 && isInBox)
+        {
+            outlook.keepMargin -= SFix.kDotTwo;
+            if (Me.AerialDuel.GetAerialRating(false) < SFix.kDotSix) outlook.keepMargin -= SFix.kDotTwo;
+            else outlook.shotChance += SFix.kDotOne;
+        }
+        else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < near)
+        {
+            outlook.keepMargin -= SFix.kDotTwo;
+        }
+    }
+
+    /// A defender near his goal does not wait until he loses the ball.
+    void ReleaseUnderThreat(PlayerCommandList commands, bool hasPass, SFix safety)
+    {
+        SFix danger = GetDangerNearGoal(AttackWeight, 160000);
+        if (Me.GetAssignedFormationEntry().role == PlayerRole.GK)
+        {
+            if (reachAdvantage < 3) SafeRelease(commands);
+        }
+        else if ((!hasPass || safety < danger) && reachAdvantage < SFix.kDotNine + danger * 8 / 10)
+        {
+            SafeRelease(commands);
+        }
     }
 
     /// 20 to 30 m out, with room ahead, somebody has a go now and then.
@@ -129,11 +172,10 @@ public sealed partial class AiPlayerController
     }
 
     /// The team-mate who gains most by the ball and gets it most safely.
-    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in SituationWeights weights, SFix ownRating,
-        SFix keepMargin, SFix urge, SFix risk, SFix gainWeight, SFix leastSafety, SFix leastScore, bool headerChance)
+    (MatchPlayer? receiver, PlayerActionType kind, SFix safety) FindBestPass(in Outlook outlook, bool headerChance)
     {
         const long offsideTolerance = 15000;
-        SFix openPlay = new(14, 10);
+        SFix openPlay = new(14, 10), gainWeight = 1 + 10 * AttackWeight * AttackWeight;
         var position = Me.GetPosition();
         var facing = Me.GetRunDirection();
         long ahead = Team.GetAttackDirection();
@@ -157,15 +199,16 @@ public sealed partial class AiPlayerController
             SFix cross = isWide && IsInArea(mate, PitchAreaGroup.Forbidden) ? SFix.kDotTwo : SFix.kZero;
             SFix central = SFix.kOne - SFixMath.InverseLerpLong(Math.Abs(at.y), 0, match.Defines.pitchHalfHL);
             var factors = mate.GetMoveLimits();
-            SFix rating = (weights.Rate(factors) + cross * central) / (weights.Sum + cross);
+            SFix rating = (outlook.weights.Rate(factors) + cross * central) / (outlook.weights.Sum + cross);
             var role = mate.GetFormationEntry().role;
             if (role == PlayerRole.GK) rating *= SFix.kHalf;
             else if (role == PlayerRole.CB) rating *= SFix.kDotNine;
-            if (rating <= ownRating + keepMargin) continue;
+            if (rating <= outlook.ownRating + outlook.keepMargin) continue;
 
-            var (kind, safety) = ChoosePassKind(mate, cross, urge);
-            SFix score = ((rating - ownRating) * gainWeight + safety - risk) / (gainWeight + 1);
-            if (score <= bestScore || !(safety > leastSafety && score > leastScore || shortPassCommanded)) continue;
+            var (kind, safety) = ChoosePassKind(mate, cross, outlook.urge);
+            SFix score = ((rating - outlook.ownRating) * gainWeight + safety - outlook.risk) / (gainWeight + 1);
+            bool isGoodEnough = safety > outlook.leastSafety && score > outlook.leastScore;
+            if (score <= bestScore || !isGoodEnough && !shortPassCommanded) continue;
             best = (mate, kind, safety);
             bestScore = score;
         }
@@ -304,10 +347,10 @@ public sealed partial class AiPlayerController
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
-        if (Me.AerialDuel.GetRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
+        if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
-            Clear(commands, SFix.kDotSeven);
+            BuildClearance(commands, SFix.kDotSeven);
     }
 
     MatchPlayer? FindNearestAhead()

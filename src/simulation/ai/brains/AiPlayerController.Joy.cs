@@ -4,44 +4,87 @@ namespace Simulation;
 public sealed partial class AiPlayerController
 {
     /// What clips call these, as `specialvar1`.
-    enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13 }
+    enum Joy { Wings = 10, Knees = 11, Fist = 12, Sorrow = 13, Hug = 14, Over = 15 }
 
-    /// The scorer runs to the corner flag with his arms wide and ends on his knees or with a fist in the air, his team-mates run
-    /// to him, the others hold their heads.
     void MoveAfterGoal(PlayerCommandList commands)
     {
-        const ulong run = 1100;
-        const long far = 400000, atHisSide = 25000;
-        var position = Me.GetPosition();
-        var heading = Me.GetRunDirection();
-        var scorer = Team.GetBallHolder();
-        bool rejoices = match.GetEventSide() == Team.GetIndex() && scorer != null;
-        if (!rejoices)
+        if (match.GetEventSide() != Team.GetIndex()) Regret(commands);
+        else if (Team.GetBallHolder() is { } scorer) Rejoice(commands, scorer);
+        else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
+    }
+
+    /// Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake hands.
+    void MoveAfterEnd(PlayerCommandList commands)
+    {
+        MatchStatistics score = match.GetStatistics();
+        int lead = score.GetGoalCount(Team.GetIndex()) - score.GetGoalCount(1 - Team.GetIndex());
+        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == Team.GetIndex() ? scorer
+            : Team.GetBallHolder() ?? Me;
+        FixVector3 heading = Me.GetRunDirection();
+        if (lead < 0) Regret(commands);
+        else if (lead == 0)
+            AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
+        else if (hero == owner) Run(commands, heading, Joy.Fist, true);
+        else Join(commands, hero, Joy.Hug);
+    }
+
+    /// Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands where the
+    /// others rejoice; a keeper goes to get the ball out of his net.
+    void Regret(PlayerCommandList commands)
+    {
+        const long amongThem = 90000, atGoal = 40000;
+        FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
+        FixVector3 way = Me.IsGoalkeeper() ? new FixVector3(Team.GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0) - position
+            : -position;
+        bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
+        bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
+            : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
+        if (!leaves) Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+        AddMovement(commands, leaves ? way.NormalizedOr(heading) : heading,
+            leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
+    }
+
+    /// The scorer turns away to the touch line with his arms wide and ends on his knees or with a fist in the air. His team-mates
+    /// cut him off and take him in their arms.
+    void Rejoice(PlayerCommandList commands, MatchPlayer scorer)
+    {
+        const ulong run = 1200;
+        const long fromLine = 170000;
+        FixVector3 position = scorer.GetPosition();
+        bool stops = match.CelebrationTime > run;
+        bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(Team.GetIndex())) % 2 == 0;
+        if (scorer != owner)
         {
-            if (match.GetEventSide() != Team.GetIndex() && Me.GetPlayerIndex() % 3 != 0)
-                Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
-            AddMovement(commands, heading, GameDefines.kIdleVelocity, BallOnGround);
+            Join(commands, scorer, knees ? Joy.Over : Joy.Hug);
             return;
         }
+        var stand = new FixVector3(Team.GetAttackDirection() * (match.Defines.pitchHalfWL - fromLine),
+            (position.y >= 0 ? 1 : -1) * match.Defines.pitchHalfHL, 0);
+        Joy end = knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist;
+        Run(commands, stand - position, stops ? end : Joy.Wings, stops);
+    }
 
-        var defines = match.Defines;
-        bool scored = scorer == owner;
-        long side = scorer!.GetPosition().y >= 0 ? 1 : -1;
-        var flag = new FixVector3(Team.GetAttackDirection() * (defines.pitchHalfWL - 30000),
-            side * (defines.pitchHalfHL - 30000), 0);
-        var way = (scored ? flag : scorer.GetPosition()) - position;
+    void Join(PlayerCommandList commands, MatchPlayer scorer, Joy embrace)
+    {
+        const long far = 400000, near = 60000, reach = 24000, pace = 70, longestLead = 900, slow = 20000;
+        FixVector3 way = scorer.GetPosition() - Me.GetPosition();
         long distance = way.Magnitude();
-        var direction = way.NormalizedOr(heading);
-        bool arrives = scored ? match.CelebrationTime > run || distance < atHisSide : distance < atHisSide;
-        bool knees = (scorer.GetPlayerIndex() + match.GetStatistics().GetGoalCount(Team.GetIndex())) % 2 == 0;
-        if (arrives)
-            Show(commands, scored && knees && Me.GetMoveState() != Gait.Idle ? Joy.Knees : Joy.Fist, direction,
-                GameDefines.kIdleVelocity);
+        // To where he will be by then.
+        FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
         // Who is too far away for a hug throws up his fist where he is.
-        else if (distance > far) Show(commands, Joy.Fist, direction, GameDefines.kIdleVelocity);
-        else Show(commands, Joy.Wings, direction, GameDefines.kSprintVelocity);
-        AddMovement(commands, direction, arrives || distance > far ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity,
-            position + direction * 10);
+        if (distance > far) Run(commands, way, Joy.Fist, true);
+        else if (distance > near) Run(commands, ahead, Joy.Wings, false);
+        else if (distance < reach && scorer.GetVelocity().Magnitude() < slow) Run(commands, way, embrace, true);
+        else AddMovement(commands, ahead.NormalizedOr(Me.GetRunDirection()), GameDefines.kWalkVelocity, scorer.GetPosition());
+    }
+
+    void Run(PlayerCommandList commands, FixVector3 way, Joy joy, bool stops)
+    {
+        FixVector3 heading = Me.GetRunDirection(), direction = way.NormalizedOr(heading);
+        SFix speed = stops ? GameDefines.kIdleVelocity : GameDefines.kSprintVelocity;
+        // With his arms wide nobody turns round.
+        if (stops || SFix.Abs(direction.AngleTo(heading)) < SFix.kOne) Show(commands, joy, direction, speed);
+        AddMovement(commands, direction, speed, Me.GetPosition() + direction * 10);
     }
 
     /// Only where a clip fits his pace; else he does what comes after it.

@@ -135,6 +135,7 @@ public sealed partial class AiPlayerController
     /// Mostly to the posts, now and then to the middle or short.
     void ChooseCorner()
     {
+        const int scatter = 3;
         SFix roll = DrawShare();
         var aim = roll < SFix.kDotFour ? CornerTask.NearPost
             : roll < new SFix(65, 100) ? CornerTask.FarPost
@@ -142,6 +143,7 @@ public sealed partial class AiPlayerController
             : CornerTask.Short;
         Team.GetPositioning().GetCornerTarget(aim, out lastActionTarget);
         lastActionType = aim == CornerTask.Short ? PlayerActionType.ShortPass : PlayerActionType.HighPass;
+        if (aim != CornerTask.Short) lastActionTarget += new FixVector3(DrawMetres(scatter), DrawMetres(scatter), 0);
     }
 
     /// Near enough and not too far to the side for a free kick at the goal.
@@ -158,9 +160,9 @@ public sealed partial class AiPlayerController
     {
         const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
-        int held = Me.Reach.CanPlayMs;
+        int held = Me.Reach.CanPlayHeldMs;
         opponentImages.Clear();
-        match.Memory.At(10).AddImages(Opponents.GetIndex(), opponentImages);
+        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), opponentImages);
         var target = receiver.GetPosition();
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();

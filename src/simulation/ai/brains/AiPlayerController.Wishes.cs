@@ -27,6 +27,7 @@ public sealed partial class AiPlayerController
     public override void ProcessInput()
     {
         base.ProcessInput();
+        WatchRival();
         if (InputController == null) return;
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();
@@ -36,7 +37,7 @@ public sealed partial class AiPlayerController
     bool IsAttacking()
     {
         const long aboveHead = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHigh())
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Me.Reach.IsBallHighAtReach())
             return true;
         SFix value = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_ShortPass) || IsDown(e_ButtonFunction_LongPass) || IsDown(e_ButtonFunction_Shot))

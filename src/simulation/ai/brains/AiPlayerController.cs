@@ -17,7 +17,8 @@ public sealed partial class AiPlayerController : PlayerController
     [Scratch] RoleBrain? forwardBrain;
     [Scratch] GoalkeeperBrain? goalkeeperBrain;
 
-    /// The last order to move: one long, and how fast.
+    /// The last order to move: its direction, one long, and how fast.
+    FixVector3 lastMoveDirection;
     long lastMoveSpeed;
     /// What he has chosen to do with the ball at a restart, and where it aims.
     PlayerActionType lastActionType;
@@ -58,10 +59,12 @@ public sealed partial class AiPlayerController : PlayerController
         base.Reset();
         userCommandMode = UserCommandMode.None;
         userCommandReleaseMs = 0;
+        lastMoveDirection = default;
         lastMoveSpeed = 0;
         runPlace = default;
         restUntil = 0;
         ForgetLastAction();
+        rival = null;
         // Who stands in for a keeper may be an outfield player again.
         goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
@@ -105,6 +108,7 @@ public sealed partial class AiPlayerController : PlayerController
 
         bool fallsBack = match.GetHolder() == null && (match.IsClockRunning() && IsDesignatedMarker() || ShouldSprintBack());
         SetMoveIntent(decision.direction, decision.speed);
+        lastMoveDirection = decision.direction == default ? heading : decision.direction;
         lastMoveSpeed = decision.speed;
         if (match.IsClockRunning()) OfferBallActions(commands);
         IssueMovement(commands, decision, fallsBack);
@@ -117,8 +121,9 @@ public sealed partial class AiPlayerController : PlayerController
         if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        if (Reacts() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
+        bool mayChallenge = MayChallenge();
+        if (Reacts() && mayChallenge && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (Reacts() && mayChallenge) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
         else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
     }
 

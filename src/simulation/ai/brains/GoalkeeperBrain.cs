@@ -72,7 +72,9 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         }
         else
         {
-            target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side) : GetStandingPoint(evaluator, ball, ref cap);
+            target = shotOnGoal ? GetPointOnShot(evaluator, goalLine * side)
+                : ComesForBall(evaluator, out FixVector3 meeting) ? meeting
+                : GetStandingPoint(evaluator, ball, ref cap);
             target = target.WithX(SFixMath.ClampLong(target.x, kGoalLineMargin - goalLine, goalLine - kGoalLineMargin));
         }
 

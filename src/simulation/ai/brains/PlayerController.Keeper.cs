@@ -14,7 +14,7 @@ public partial class PlayerController
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Deflect;
-        command.buffState = Me.Skills.FindInForce(TechniqueActionKind.Deflect);
+        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
         command.touchOutcome = match.ShotsGoIn ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();
@@ -49,7 +49,7 @@ public partial class PlayerController
         if (opponents.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
         SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
         SFix speed = ball.GetMovement().GetLength();
-        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.Total;
+        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.StaminaChange;
         if (opponents.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 

@@ -16,6 +16,10 @@ public static partial class GameplayTuning
     public static FixVector3 SectorIndexToDirection(int index, int sectors = MaxSectors) =>
         FixVector3.UnitX.RotateXY(SectorAngle(index, ClampSectors(sectors)));
 
+    /// For sticks: how far they snap to the middle of a sector.
+    public static SFix GetQuantizedDirectionBias() => TacticParamSet.GetInstance().GetParamTable()
+        .GetFix("gameplay_quantizeddirectionbias", GameDefines.kDefaultQuantizedDirectionBias);
+
     /// Turns a direction toward the middle of its sector, by the share `bias`; its length stays.
     public static FixVector3 QuantizeDirection(FixVector3 direction, SFix bias, int sectors = MaxSectors)
     {

@@ -68,13 +68,28 @@ public sealed partial class HumanPlayerController
     static SFix GetPower(SFix charge, int exponentPercent, SFix min, SFix max) =>
         SFix.Clamp(SFix.Pow(charge, new SFix(exponentPercent, 100)), min, max);
 
+    // How far a pass turns to its receiver, and how far its length is made for him.
+
+    static (SFix direction, SFix power) ShortPassHelp => (
+        GetParam("gameplay_shortpass_autodirection", GameDefines.kDefaultShortPassAutoDirection),
+        GetParam("gameplay_shortpass_autopower", GameDefines.kDefaultShortPassAutoPower));
+
+    static (SFix direction, SFix power) ThroughPassHelp => (
+        GetParam("gameplay_throughpass_autodirection", GameDefines.kDefaultThroughPassAutoDirection),
+        GetParam("gameplay_throughpass_autopower", GameDefines.kDefaultThroughPassAutoPower));
+
+    static (SFix direction, SFix power) HighPassHelp => (
+        GetParam("gameplay_highpass_autodirection", GameDefines.kDefaultHighPassAutoDirection),
+        GetParam("gameplay_highpass_autopower", GameDefines.kDefaultHighPassAutoPower));
+
+    static SFix GetParam(string name, SFix usual) => TacticParamSet.GetInstance().GetParamTable().GetFix(name, usual);
+
     PlayerCommand BuildShortPass(PlayerCommandList commands, SFix charge)
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne),
-            GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, true);
+        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassHelp, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
         return command;
     }
@@ -83,9 +98,8 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
-        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf),
-            GameDefines.kDefaultShortPassAutoDirection, GameDefines.kDefaultShortPassAutoPower, false);
+        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
+        AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassHelp, false);
         return command;
     }
 
@@ -93,8 +107,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ChipPass;
-        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix),
-            GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
+        AimPass(command, KickAim, GetPower(charge, 65, SFix.kDotOne, SFix.kDotSix), ThroughPassHelp, true);
         return command;
     }
 
@@ -103,8 +116,7 @@ public sealed partial class HumanPlayerController
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ThroughPass;
         command.specialMoves |= special;
-        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix),
-            GameDefines.kDefaultThroughPassAutoDirection, GameDefines.kDefaultThroughPassAutoPower, true);
+        AimPass(command, KickAim, GetPower(GetCharge(charge), 65, SFix.kDotOne, SFix.kDotSix), ThroughPassHelp, true);
         return command;
     }
 
@@ -118,18 +130,17 @@ public sealed partial class HumanPlayerController
         var inwards = Player.GetPosition().y < 0 ? FixVector3.UnitY : FixVector3.NegUnitY;
         AimPass(command, isCross ? (inwards * 10 + KickAim) / 10 : KickAim,
             GetPower(GetCharge(charge), 55, SFix.kDot01, SFix.kOne),
-            GameDefines.kDefaultHighPassAutoDirection, isCross ? SFix.kHalf : GameDefines.kDefaultHighPassAutoPower, true);
+            isCross ? (HighPassHelp.direction, SFix.kHalf) : HighPassHelp, true);
         ShowPassRoute(PlayerActionType.HighPass, command.kickMotion.receiver);
         return command;
     }
 
-    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, SFix autoDirection, SFix autoPower, bool keepReceiver)
+    void AimPass(PlayerCommand command, FixVector3 aim, SFix power, (SFix direction, SFix power) help, bool keepReceiver)
     {
         var kick = command.kickMotion;
         kick.aimDirection = aim;
         kick.power = power;
-        kick.autoDirection = autoDirection;
-        kick.autoPower = autoPower;
+        (kick.autoDirection, kick.autoPower) = help;
         kick.requestedReceiver = keepReceiver ? passReceiver : null;
         DribbleEvaluator.EvaluatePassTarget(Player, command.specialMoves, command.actionType, kick,
             kick.requestedReceiver, false);
@@ -143,7 +154,7 @@ public sealed partial class HumanPlayerController
         const long inside = 10000;
         if (match.GetBall().PredictL(0).x * Team.GetDefendedSide() >= inside)
         {
-            Clear(commands, SFix.kHalf);
+            BuildClearance(commands, SFix.kHalf);
             return null;
         }
         var command = commands.AcquireCommand();
@@ -152,7 +163,7 @@ public sealed partial class HumanPlayerController
         command.desiredVelocity = moveSpeed;
         var kick = command.kickMotion;
         kick.aimDirection = KickAim;
-        kick.autoDirection = GameDefines.kDefaultShotAutoDirection;
+        kick.autoDirection = GetParam("gameplay_shot_autodirection", GameDefines.kDefaultShotAutoDirection);
         kick.kickDirection = DribbleEvaluator.ComputeShotDirection(Player, command);
         // What the computer's shots have, and what their height is tuned to: harder ones from near fly over the bar.
         SFix weakest = match.Options.GroundType == kThreeASide ? SFix.kDot01 : SFix.kDotThree;

@@ -57,8 +57,8 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
-    /// A special move changes no restart.
-    SpecialMoveCommand TimedMove => match.IsPlayStopped() ? SpecialMoveCommand.None : Player.Skills.GetGrantedMove();
+    /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
+    SpecialMoveCommand TimedMove => Player.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
@@ -147,7 +147,7 @@ public sealed partial class HumanPlayerController : PlayerController
         var heading = Player.GetRunDirection();
         direction = Player.Skills.IsInputReady(InputButton.Direction) ? inputController.GetJoystick() : heading;
         if (!match.IsPlayStopped())
-            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+            direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         bool isSteered = direction.Magnitude() >= GameDefines.kAnalogStickDeadzoneL;
         direction = isSteered ? direction.NormalizedOr(heading) : heading;
         return isSteered;
@@ -202,11 +202,8 @@ public sealed partial class HumanPlayerController : PlayerController
             || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
         return pressed
             && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead()
-                && IsKick(Player.GetCurrentActionType()));
+                && Player.GetCurrentActionType().IsKick());
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-        or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
 
     void ChooseCommand()
     {
@@ -219,7 +216,8 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.Reach.IsBallHigh())
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne
+            || Player.Reach.IsBallHighAtReach())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))

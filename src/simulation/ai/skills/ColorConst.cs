@@ -32,6 +32,7 @@ public static class ColorConst
     public static readonly FloatColor Red = Parse(RedX);
     public static readonly FloatColor OrangeDim = Parse(OrangeDimX);
     public static readonly FloatColor Orange = Parse(OrangeX);
+    public static readonly FloatColor LightBlack = new(0, 0, 0, 0.35f);
 
     /// White for a word that names no colour.
     public static FloatColor GetColor(string name) => name.ToLowerInvariant() switch

@@ -82,6 +82,12 @@ public sealed class MatchTriggerEventHub : ISnapshots
 
     public void Init(MatchSimulation match) => this.match = match;
 
+    public void Release()
+    {
+        match = null;
+        ClearAll();
+    }
+
     public void Raise(MatchEventKind kind) => Raise(kind, default(TriggerArguments));
 
     public void Raise(MatchEventKind kind, MatchPlayer? player) => Raise(kind, new TriggerArguments { Player = player });
@@ -149,6 +155,11 @@ public sealed class MatchTriggerEventHub : ISnapshots
 
     /// After a restart the polled triggers look at the new situation at once.
     public void ResetSituation() => periodicCountdown = 0;
+
+    public void ClearAll()
+    {
+        foreach (TriggerList list in lists) list.Clear();
+    }
 
     static void Fire(TriggerList<TriggerHandlerC> list)
     {

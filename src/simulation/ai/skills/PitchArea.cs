@@ -11,4 +11,21 @@ public sealed class PitchArea
 
     /// Smallest x and y, largest x and y; 10000 = 1 m.
     public long[]? bounds;
+
+    /// The id stays each area's own.
+    public void CopyFrom(PitchArea source)
+    {
+        startX = source.startX;
+        startY = source.startY;
+        width = source.width;
+        height = source.height;
+        if (source.bounds != null && bounds?.Length == source.bounds.Length) source.bounds.CopyTo(bounds, 0);
+        else bounds = (long[]?)source.bounds?.Clone();
+    }
+
+    public void Reset()
+    {
+        id = startX = startY = width = height = 0;
+        bounds = null;
+    }
 }

@@ -88,4 +88,30 @@ public sealed class PitchAreaManager
     /// Whether a player stands in a group of areas, seen from his own goal.
     public bool GetPlayerAreaValue(MatchPlayer? player, int group) =>
         player != null && IsAreaInGroup(player.PitchAreaId, player.GetTeam().GetDefendedSide(), group);
+
+    /// The rectangle that neighbouring areas cover together: least x and y, greatest x and y.
+    public void GetMergedAreaBounds(ReadOnlySpan<int> areaIds, Span<long> destination)
+    {
+        Span<int> sorted = stackalloc int[areaIds.Length];
+        areaIds.CopyTo(sorted);
+        sorted.Sort();
+
+        var merged = new PitchArea();
+        bool crossesMiddle = false;
+        foreach (int id in sorted)
+        {
+            var area = areas[id - 1];
+            bool startsLeft = SFix.FromInt(area.startX) < defines.pitchHalfH;
+            crossesMiddle |= startsLeft && SFix.FromInt(area.startX + area.width) > defines.pitchHalfH;
+            if (!crossesMiddle && !startsLeft) continue;
+
+            if (merged.width == 0 && merged.height == 0) merged.CopyFrom(area);
+            else if (area.startX == merged.startX) merged.height += area.height;
+            else if (area.startY == merged.startY) merged.width += area.width;
+            else if (area.startX + area.width > merged.startX + merged.width
+                || area.startY + area.height > merged.startY + merged.height)
+                MatchDebugLog.Log("PitchAreaMgr PatchArea Error!!!");
+        }
+        GetBounds(merged, defines.pitchHalfWL, defines.pitchHalfHL, destination);
+    }
 }

@@ -8,8 +8,8 @@ public sealed class SkillActionSet : SkillSystem
     {
         if (skillId == 0 || !match.Options.IsStrategyEnabled || match.Tables.GetTeamStrategySkillByID(skillId) is not { } row)
             return;
-        if (Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD,
-            row.ActiveTime))
+        if (Configure(row.Name, row.Icon, row.Color, row.Trigger_type, row.Type, row.RageRequire,
+            row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
             LoadEvents();
     }
 

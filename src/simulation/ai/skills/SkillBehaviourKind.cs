@@ -3,12 +3,14 @@ namespace Simulation;
 /// What an action of a skill event does. The numbers, and the odd spellings, stand in the skill files.
 public enum SkillBehaviourKind
 {
-    None, EnableSkillButton, ShowTechName, ShowSkillName, ShowSpecialUI, ShowUseTips, ShowPerfectUI, ChangeColddown, ChanegeRage,
-    ChoosedAnimation, CancelChoosedAnimation, EventFrameCount, ChangeBodyCollider, ChangeBallCollider, SpecialProperty,
-    ImmuneDebuff, TriggerProbabilityChange, BallEffect, CancelChangeBodyCollider, CancelChangeBallCollider, SpecialPropertyFake,
-    CancelShowSpecialUI, LockSkill, UnlockSkill, DispelBuff, TacticChangeRage, FindTeammate, GiveTargetRole, LinkTarget,
-    ForcePressBtn, PressureTime, CancelForcePressBtn, Buff, PlayerEffect, DeletePlayerEffect, LockInput, UnlockInput,
-    ChanegeRageAtk, ChanegeRageDef, EndStrategy, UseStrategyLevel, ShowStrategyUI, CalculateRage, ShowStrategyName,
-    AddRageParamByBall, VoluationRoutine, RoutineBuff, PlayerChangeBodyCollider, ModifyRoutinePower, TripOpp, SuperArmor,
-    WingEffect, TacticBuff,
+    None = 0, EnableSkillButton = 1, ShowTechName = 2, ShowSkillName = 3, ShowSpecialUI = 4, ShowUseTips = 5, ShowPerfectUI = 6,
+    ChangeColddown = 7, ChanegeRage = 8, ChoosedAnimation = 9, CancelChoosedAnimation = 10, EventFrameCount = 11,
+    ChangeBodyCollider = 12, ChangeBallCollider = 13, SpecialProperty = 14, ImmuneDebuff = 15, TriggerProbabilityChange = 16,
+    BallEffect = 17, CancelChangeBodyCollider = 18, CancelChangeBallCollider = 19, SpecialPropertyFake = 20,
+    CancelShowSpecialUI = 21, LockSkill = 22, UnlockSkill = 23, DispelBuff = 24, TacticChangeRage = 25, FindTeammate = 26,
+    GiveTargetRole = 27, LinkTarget = 28, ForcePressBtn = 29, PressureTime = 30, CancelForcePressBtn = 31, Buff = 32,
+    PlayerEffect = 33, DeletePlayerEffect = 34, LockInput = 35, UnlockInput = 36, ChanegeRageAtk = 37, ChanegeRageDef = 38,
+    EndStrategy = 39, UseStrategyLevel = 40, ShowStrategyUI = 41, CalculateRage = 42, ShowStrategyName = 43,
+    AddRageParamByBall = 44, VoluationRoutine = 45, RoutineBuff = 46, PlayerChangeBodyCollider = 47, ModifyRoutinePower = 48,
+    TripOpp = 49, SuperArmor = 50, WingEffect = 51, TacticBuff = 52,
 }

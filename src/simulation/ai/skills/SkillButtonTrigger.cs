@@ -74,8 +74,8 @@ public sealed class SkillKeyTrigger : SkillButtonTrigger
             MatchDebugLog.Log("PlayerTechList 不包含id {0}", techniqueId); // no row with this id
             return;
         }
-        if (!Configure(row.Name, row.Icon, row.TriggerType, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD, row.CD,
-            row.ActiveTime))
+        if (!Configure(row.Name, row.Icon, row.Color, row.TriggerType, row.Type, row.RageRequire,
+            row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
             return;
         ScaleCooldown();
         LoadEvents();
@@ -94,8 +94,8 @@ public sealed class SkillComboTrigger : SkillButtonTrigger
     public SkillComboTrigger(int skillId, MatchPlayer owner) : base(skillId, owner, EventFileKind.Skill)
     {
         if (skillId == 0 || match.Tables.GetPlayerSkillListByID(skillId) is not { } row) return;
-        if (!Configure(row.Name, row.Icon, row.Trigger_type, row.Type, row.RageRequire, row.TacticEnergyFactor, row.InitCD,
-            row.CD, row.ActiveTime))
+        if (!Configure(row.Name, row.Icon, row.Color, row.Trigger_type, row.Type, row.RageRequire,
+            row.TacticEnergyFactor, row.InitCD, row.CD, row.ActiveTime))
             return;
         ScaleCooldown();
         SkillType = row.SkillType;

@@ -6,13 +6,14 @@ public enum EventNodeKind { None, PreEvent, OutEvent, PreCondition, OutCondition
 /// Conditions of skill events. Skill files carry the numbers.
 public enum SkillConditionType
 {
-    None, IsRageEnough, IsReady, InArea, ButtonActive, IsActive, AtkDefState, OwnBehavior, OtherBehavior, InDistance,
-    IsBallOwner, PitchArea, PassTargetIsArea, BeforeActiveTime, AfterActiveTime, EventDoCount, TouchBallRole,
-    AnimModifyID, PlayerInFront, MoveDirection, ActiveStartTiming, IsGoal, PlayerInArea, TriggerProbability,
-    HeaderPosition, SilentCheck, PlayerInRectangle, PlayerInBuff, SpeciaScene, EventFrameCount, Controler,
-    StartStrategy, StrategyLevel, GoalTeam, PlayerPosition, BallDistance, BallSpeed, MatchTime, HalfTime, IsBuff,
-    GetPlayerInFrontOrBehind, CheckRoutineType, IsRoutineComboPlayer, IsRoutineFinishPlayer, CheckRoutineBehavior,
-    CheckFatigue, CheckEquipedRoutine, CheckRageChange,
+    None = 0, IsRageEnough = 1, IsReady = 2, InArea = 3, ButtonActive = 4, IsActive = 5, AtkDefState = 6, OwnBehavior = 7,
+    OtherBehavior = 8, InDistance = 9, IsBallOwner = 10, PitchArea = 11, PassTargetIsArea = 12, BeforeActiveTime = 13,
+    AfterActiveTime = 14, EventDoCount = 15, TouchBallRole = 16, AnimModifyID = 17, PlayerInFront = 18, MoveDirection = 19,
+    ActiveStartTiming = 20, IsGoal = 21, PlayerInArea = 22, TriggerProbability = 23, HeaderPosition = 24, SilentCheck = 25,
+    PlayerInRectangle = 26, PlayerInBuff = 27, SpeciaScene = 28, EventFrameCount = 29, Controler = 30, StartStrategy = 31,
+    StrategyLevel = 32, GoalTeam = 33, PlayerPosition = 34, BallDistance = 35, BallSpeed = 36, MatchTime = 37, HalfTime = 38,
+    IsBuff = 39, GetPlayerInFrontOrBehind = 40, CheckRoutineType = 41, IsRoutineComboPlayer = 42, IsRoutineFinishPlayer = 43,
+    CheckRoutineBehavior = 44, CheckFatigue = 45, CheckEquipedRoutine = 46, CheckRageChange = 47,
 }
 
 /// A set of pitch areas: area n is bit n - 1.

@@ -14,8 +14,17 @@ public abstract partial class SkillSystem
         switch ((SkillBehaviourKind)action.ID)
         {
             case SkillBehaviourKind.None or SkillBehaviourKind.EndStrategy or SkillBehaviourKind.UseStrategyLevel
-                or SkillBehaviourKind.ShowStrategyUI or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn
-                or SkillBehaviourKind.EnableSkillButton or SkillBehaviourKind.ShowUseTips:
+                or SkillBehaviourKind.ShowStrategyUI:
+                return;
+            // Nothing presses a button for him.
+            case SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.CancelForcePressBtn:
+                if (values.Length != 2) Refuse(action);
+                return;
+            case SkillBehaviourKind.EnableSkillButton:
+                buttonEnabledUntil = now + kShownMs;
+                return;
+            case SkillBehaviourKind.ShowUseTips:
+                useTipsUntil = now + kShownMs;
                 return;
             case SkillBehaviourKind.ChangeColddown:
                 if (Expect(values, 2, "Skill {0} ChangeColddown param Error!"))
@@ -46,15 +55,33 @@ public abstract partial class SkillSystem
                 else Refuse(action);
                 return;
             case SkillBehaviourKind.TriggerProbabilityChange or SkillBehaviourKind.CancelChangeBodyCollider
-                or SkillBehaviourKind.CancelChangeBallCollider or SkillBehaviourKind.UnlockSkill:
+                or SkillBehaviourKind.CancelChangeBallCollider:
                 MatchDebugLog.Log("No {0} Action", (SkillBehaviourKind)action.ID);
+                return;
+            case SkillBehaviourKind.UnlockSkill:
+                MatchDebugLog.Log("缺少 UnlockSkill 逻辑"); // nothing unlocks a skill
                 return;
         }
         if (player == null || !ExecuteFor(player, e, action, values, target, arguments)) Refuse(action);
     }
 
-    void Refuse(SkillEffectDefine action) =>
-        MatchDebugLog.Log("skill {0}, action {1}: wrong parameters, or nobody to act on", skillId, action.Name);
+    /// Buttons and hints light up for so long at a time.
+    const ulong kShownMs = 70;
+
+    /// Its parameters are wrong, or there is nobody to act on.
+    void Refuse(SkillEffectDefine action) => MatchDebugLog.Log((SkillBehaviourKind)action.ID switch
+    {
+        SkillBehaviourKind.LockSkill or SkillBehaviourKind.ForcePressBtn or SkillBehaviourKind.PressureTime
+            or SkillBehaviourKind.CancelForcePressBtn => "skill {0} {1} Param Error",
+        SkillBehaviourKind.SpecialProperty => "ChangeSpecialProperty GetSpecialPropertyInfo Fail!",
+        SkillBehaviourKind.SpecialPropertyFake => "ChangeModifierStat GetSpecialPropertyInfo Fail!",
+        SkillBehaviourKind.PlayerEffect or SkillBehaviourKind.DeletePlayerEffect => "Skill {0} AddEffect param error",
+        SkillBehaviourKind.GiveTargetRole => "{0} GiveTargetRole action param error! ",
+        SkillBehaviourKind.ChanegeRageAtk or SkillBehaviourKind.ChanegeRageDef => "{0}  Action {1} Param Error!",
+        SkillBehaviourKind.ChanegeRage or SkillBehaviourKind.TacticChangeRage or SkillBehaviourKind.CalculateRage =>
+            "技能{0} 行为{1}参数错误", // wrong parameters
+        _ => "{0} {1} param Error!",
+    }, skillId, (SkillBehaviourKind)action.ID);
 
     /// The actions that need the player whose skill it is. False: the parameters are wrong, or nobody was found.
     bool ExecuteFor(MatchPlayer owner, SkillDefine e, SkillEffectDefine action, int[] values, MatchPlayer? target,
@@ -123,10 +150,10 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.ChoosedAnimation:
                 if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
-                owner.Skills.GrantMove(action, (ulong)activeTimeMs);
+                owner.Skills.SetTimedSkillEffect(action, (ulong)activeTimeMs);
                 return true;
             case SkillBehaviourKind.CancelChoosedAnimation:
-                owner.Skills.GrantMove(null, 0);
+                owner.Skills.SetTimedSkillEffect(null, 0);
                 return true;
             case SkillBehaviourKind.PressureTime:
                 if (values.Length != 1) return false;
@@ -156,7 +183,7 @@ public abstract partial class SkillSystem
         {
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
-                owner.Touch.SetLevel(values[0], values[1]);
+                owner.Touch.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.PlayerChangeBodyCollider:
                 if (values.Length < 2) return false;
@@ -164,7 +191,7 @@ public abstract partial class SkillSystem
                 if (target != null) targets.Add(target);
                 if (action.Values[1] is [var side, var kind, ..] chosen)
                     SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
-                foreach (var other in targets) other.Touch.SetLevel(values[0], values[1]);
+                foreach (var other in targets) other.Touch.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
                 if (values.Length < 2) return false;
@@ -198,7 +225,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.LockSkill:
                 if (values.Length < 2 || action.Values[0] is not [var lockMs]) return false;
                 Select(owner, values, 0);
-                foreach (var other in targets) other.Skills.Lock((ulong)lockMs);
+                foreach (var other in targets) other.Skills.StartSkillCooldown((ulong)lockMs);
                 return true;
 
             case SkillBehaviourKind.ImmuneDebuff:
@@ -287,7 +314,8 @@ public abstract partial class SkillSystem
             else
                 other.Skills.Hub?.Effects.StopEffect(action.ActionValueText);
         }
-        return targets.Count > 0;
+        if (targets.Count == 0) MatchDebugLog.Log("Skill {0} AddEffect 没有找到目标球员", skillId); // nobody found
+        return true;
     }
 
     /// A special move, and rows of [1, charge] or [kind, aim, number].
@@ -307,10 +335,11 @@ public abstract partial class SkillSystem
         foreach (var other in targets)
         {
             if (values[0] == runner) team.GetPositioning().SetSpecialRolePlayer(other);
-            else if (values[0] == marker && team.GetOpponent().GetFirstToBall() is { } opponent)
-                other.SetAssignedPlayerId(opponent.GetPlayerIndex());
+            else if (values[0] != marker) MatchDebugLog.Log("GiveTargetRole 缺少赋予其他角色逻辑"); // there is no such role
+            else if (team.GetOpponent().GetFirstToBall() is { } opponent) other.SetAssignedPlayerId(opponent.GetPlayerIndex());
         }
-        return targets.Count > 0;
+        if (targets.Count == 0) MatchDebugLog.Log("GiveTargetRole 没有找到目标球员"); // nobody found
+        return true;
     }
 
     /// The first three are for the own side, the others for the opponents.

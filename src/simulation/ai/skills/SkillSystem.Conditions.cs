@@ -57,8 +57,11 @@ public abstract partial class SkillSystem
                 if (!Expect(values, 1, "{0} Controler param error!") || GetPlayer() is not { } acting) return false;
                 bool controlled = team.IsPlayerControlled(acting.GetPlayerIndex());
                 return values[0] switch { 0 => controlled, 1 => !controlled, _ => true };
-            case SkillConditionType.StartStrategy or SkillConditionType.StrategyLevel:
-                return false;
+            // Nothing starts a strategy.
+            case SkillConditionType.StartStrategy:
+                return Expect(values, 3, "{0} StartStrategy param error!") && false;
+            case SkillConditionType.StrategyLevel:
+                return Expect(values, 4, "{0} StrategyLevel param error!") && false;
             case SkillConditionType.GoalTeam:
                 if (!Expect(values, 1, "{0} GoalTeam param error!")) return false;
                 int scoring = match.GetEventSide();
@@ -138,6 +141,7 @@ public abstract partial class SkillSystem
             case SkillConditionType.MoveDirection:
                 return Expect(values, 4, "{0} CheckMoveDirection Param Error!") && CheckMoveDirection(owner, values);
             case SkillConditionType.IsGoal:
+                if (values.Length == 0) return Expect(values, 1, "{0} CheckIsGoal Param Error!");
                 ulong goal = owner.GetPlayerData().LastGoalTime;
                 return values is [0, ..] && goal < activeStart || values is [1, ..] && goal > activeStart;
             case SkillConditionType.TriggerProbability:
@@ -264,6 +268,10 @@ public abstract partial class SkillSystem
                 _ => false,
             };
             if (holds) return true;
+            if (values[i] == 2 && who is 2 or >= 4 and <= 8 or 13)
+                MatchDebugLog.Log("缺少触球目标是队友的逻辑"); // no such team-mate
+            else if (values[i] == 3 && who is 2 or >= 4 and <= 8)
+                MatchDebugLog.Log("缺少触球目标是对手的逻辑"); // no such opponent
         }
         return false;
     }

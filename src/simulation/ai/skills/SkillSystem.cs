@@ -20,6 +20,8 @@ public abstract partial class SkillSystem : ISnapshots
     /// Key of its name.
     public string displayName = "";
     public string icon = "";
+    /// Of its rank, for what stands for it on the screen.
+    public FloatColor color = ColorConst.White;
     public int triggerType;
     /// What it counts as in a tactic routine.
     public SkillPlayKind playKind;
@@ -34,6 +36,8 @@ public abstract partial class SkillSystem : ISnapshots
     ulong cooldownEnd;
     ulong activeStart;
     ulong activeEnd;
+    ulong buttonEnabledUntil;
+    ulong useTipsUntil;
     /// Up to then, inclusive, its owner may not use that button.
     readonly ulong[] inputLocks = new ulong[kInputButtons];
     /// 0: none.
@@ -61,11 +65,12 @@ public abstract partial class SkillSystem : ISnapshots
     public void SetSlotIndex(int index) => SlotIndex = index;
 
     /// False when the row is no use: then the skill stays and never fires.
-    protected bool Configure(string name, string icon, int triggerType, List<int> type, List<int> rageRequire, List<int> energy,
-        int initCD, int CD, int activeTime)
+    protected bool Configure(string name, string icon, string colour, int triggerType, List<int> type, List<int> rageRequire,
+        List<int> energy, int initCD, int CD, int activeTime)
     {
         displayName = name;
         this.icon = icon;
+        color = ColorConst.GetColor(colour);
         this.triggerType = triggerType;
         if (type.Count < 2 || type.Count > 2 && sourceKind == EventFileKind.Skill)
         {
@@ -131,6 +136,10 @@ public abstract partial class SkillSystem : ISnapshots
         return activeEnd <= now || activeTimeMs == 0 ? 0 : (activeEnd - now) / (float)activeTimeMs;
     }
 
+    /// For the panels: its button lights up, and a hint shows.
+    public bool IsButtonEnabled() => buttonEnabledUntil > match.GetMatchClock();
+    public bool ShowsUseTips() => useTipsUntil > match.GetMatchClock();
+
     /// Fires, if it is ready and its own conditions allow it.
     public virtual void OnActive()
     {
@@ -148,6 +157,7 @@ public abstract partial class SkillSystem : ISnapshots
         cooldownEnd = now + (ulong)cooldownMs;
         activeStart = now;
         activeEnd = now + (ulong)activeTimeMs;
+        buttonEnabledUntil = 0;
         Run(active, null, player, SpecialMoveCommand.None, default);
         SetActivePhase(true);
     }
@@ -176,14 +186,14 @@ public abstract partial class SkillSystem : ISnapshots
     public void ResetState()
     {
         Clear();
-        cooldownEnd = activeStart = activeEnd = 0;
+        cooldownEnd = activeStart = activeEnd = buttonEnabledUntil = useTipsUntil = 0;
         routinePower = default;
     }
 
     /// Before a restart; the timers run on.
     public void ResetSituation()
     {
-        player?.Skills.GrantMove(null, 0);
+        player?.Skills.SetTimedSkillEffect(null, 0);
         SetActivePhase(false);
         // They end by the clock, which waits until the restart is taken: the taker could not play.
         Array.Clear(inputLocks);
@@ -200,7 +210,7 @@ public abstract partial class SkillSystem : ISnapshots
     sealed class SkillTimerState
     {
         public MatchPlayer? player;
-        public ulong cooldownEnd, activeStart, activeEnd;
+        public ulong cooldownEnd, activeStart, activeEnd, buttonEnabledUntil, useTipsUntil;
         public readonly ulong[] inputLocks = new ulong[kInputButtons];
         public int foundTeammateIndex, eventFrameCount;
         public SFix routinePower;
@@ -217,6 +227,8 @@ public abstract partial class SkillSystem : ISnapshots
         s.cooldownEnd = cooldownEnd;
         s.activeStart = activeStart;
         s.activeEnd = activeEnd;
+        s.buttonEnabledUntil = buttonEnabledUntil;
+        s.useTipsUntil = useTipsUntil;
         inputLocks.CopyTo(s.inputLocks, 0);
         s.foundTeammateIndex = foundTeammateIndex;
         s.eventFrameCount = eventFrameCount;
@@ -234,6 +246,8 @@ public abstract partial class SkillSystem : ISnapshots
         cooldownEnd = s.cooldownEnd;
         activeStart = s.activeStart;
         activeEnd = s.activeEnd;
+        buttonEnabledUntil = s.buttonEnabledUntil;
+        useTipsUntil = s.useTipsUntil;
         s.inputLocks.CopyTo(inputLocks, 0);
         foundTeammateIndex = s.foundTeammateIndex;
         eventFrameCount = s.eventFrameCount;

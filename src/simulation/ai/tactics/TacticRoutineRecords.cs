@@ -27,5 +27,17 @@ public sealed class TacticRoutineInfo
 
     /// Shown from this ms of live play on; 0: there is nothing to show.
     public ulong activationTime;
+    public bool pending;
     public short routineType;
+
+    public void Clear()
+    {
+        portraits.Clear();
+        names.Clear();
+        energies.Clear();
+        skills.Clear();
+        activationTime = 0;
+        pending = false;
+        routineType = 0;
+    }
 }

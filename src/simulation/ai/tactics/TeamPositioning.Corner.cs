@@ -49,16 +49,20 @@ public sealed partial class TeamPositioning
         const long metre = 10000;
         runCandidates.Clear();
         foreach (var player in scratchPlayers)
-            if (player != setPieceTaker && player.GetFormationEntry().role is not (PlayerRole.LB or PlayerRole.RB))
-                runCandidates.Add(player);
+        {
+            if (player == setPieceTaker) continue;
+            var role = player.GetFormationEntry().role;
+            if (role is PlayerRole.LB or PlayerRole.RB) StayBehind(player, role == PlayerRole.LB ? -1 : 1, ball);
+            else runCandidates.Add(player);
+        }
         for (var task = CornerTask.NearPost; task < CornerTask.Count; task++)
         {
             if (TakeForCorner(task) is not { } player) return;
             var (depth, aside, run) = task switch
             {
-                CornerTask.NearPost => (5 * metre, 4 * metre, 7 * metre),
-                CornerTask.FarPost => (6 * metre, -4 * metre, 6 * metre),
-                CornerTask.PenaltySpot => (9 * metre, 0, 5 * metre),
+                CornerTask.NearPost => (7 * metre, 4 * metre, 7 * metre),
+                CornerTask.FarPost => (8 * metre, -4 * metre, 6 * metre),
+                CornerTask.PenaltySpot => (11 * metre, 0, 5 * metre),
                 CornerTask.Short => (5 * metre, HalfWidth - 9 * metre, 0),
                 _ => (19 * metre, 3 * metre, 0),
             };
@@ -68,6 +72,13 @@ public sealed partial class TeamPositioning
             cornerPlaces[Slot(player)] = place;
             player.PlaceAndFace(place.WithX(place.x - end * run), ball);
         }
+    }
+
+    /// The full backs wait at the halfway line for a ball that is cleared.
+    void StayBehind(MatchPlayer player, int wing, FixVector3 ball)
+    {
+        const long ahead = 30000, aside = 60000;
+        player.PlaceAndFace(new(-DefendedSide * ahead, DefendedSide * wing * aside, 0), ball);
     }
 
     /// The first three tasks are for heads, the others for feet.

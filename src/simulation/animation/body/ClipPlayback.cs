@@ -38,6 +38,7 @@ public sealed class ClipPlayback
 
     /// -1: the clip touches no ball.
     public int contactFrame = -1;
+    /// How well the planned touch was judged.
     public SFix fitValue;
     /// Where the ball is expected at the planned touch.
     public FixVector3 fitTarget;

@@ -11,6 +11,7 @@ public struct ContactPlan
     public ulong contactTime;
     /// The clip's pace is bent to bring its contact frame to `contactTime`.
     public bool timeScaled;
+    /// How well the contact was judged: 1000 for each that is taken.
     public SFix fitValue;
     /// Where the ball will be, on the pitch.
     public FixVector3 fitTarget;
@@ -37,6 +38,8 @@ public struct ContactCandidate
     public FixVector3 contactPoint;
     public FixVector3 rootAtContact;
     public FixVector3 rootTravelToContact;
+    /// From where the body enters the clip to the limb at the touch.
+    public readonly FixVector3 contactFromStart => rootTravelToContact + (contactPoint - rootAtContact);
     public int contactFrame;
     public SFix contactYaw;
 }

@@ -39,6 +39,7 @@ public partial class HumanoidBase
         tripType = 0;
         tripDirection = default;
         impulse = default;
+        exertion = default;
 
         animPlayback.position = position;
         animPlayback.heading = heading;

@@ -19,5 +19,25 @@ public partial class HumanoidBase
         return terms == 1 ? sum : sum / terms;
     }
 
+    /// The same between two points; `time` in ms.
+    public static FixVector3 SamplePathAtTime(List<FixVector3> points, SFix time)
+    {
+        int frame = (int)(time / 10);
+        FixVector3 before = GetPathVelocity(points, frame, 1);
+        if (time == (points.Count - 1) * 10 || time == 0) return before;
+        return before + (GetPathVelocity(points, frame + 1, 1) - before) * ((time - frame * 10) / 10);
+    }
+
+    /// How fast the clip itself runs now; `GetVelocity` tells how fast the body does.
+    public FixVector3 GetClipVelocity()
+    {
+        if (currentAnim.positions.Count == 0) return motion.velocity;
+        List<FixVector3> points = currentAnim.anim.GetRootPoints();
+        FixVector3 velocity = currentAnim.timeScaled
+            ? SamplePathAtTime(points, currentAnim.time)
+            : GetPathVelocity(points, currentAnim.frame, 1);
+        return velocity.RotateXYRaw(ToRawAngle(clipStartHeading));
+    }
+
     static FixVector3 StepVelocity(List<FixVector3> points, int index) => (points[index] - points[index - 1]).FlattenZ() * 100;
 }

@@ -4,11 +4,14 @@ public partial class HumanoidBase
 {
     [Scratch] protected readonly PlayerCommandList commands = new();
 
+    static readonly SFix exertionDecay = new(2, 1000);
+
     /// One step of 10 ms; both numbers are ignored.
     public virtual void Process(int phase, int index)
     {
         const int sameActionCooldown = 32, glance = 25;
         FadeImpulse(49);
+        FadeExertion();
         UpdateMotionFromClip(false);
         motion.pushVelocity = default;
         currentAnim.frame++;
@@ -33,6 +36,8 @@ public partial class HumanoidBase
         if (impulse.Magnitude() <= still) impulse = default;
     }
 
+    protected void FadeExertion() => exertion = SFix.Clamp(exertion - exertionDecay, SFix.kZero, SFix.kOne);
+
     void SelectNextClip(int sameActionCooldown)
     {
         FillCommands();
@@ -44,6 +49,7 @@ public partial class HumanoidBase
             clipStartPosition = motion.position;
             clipStartHeading = selectionHeading;
             CalculatePredictedSituation(out predictedPosition, out predictedHeading);
+            exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
             if (interruption == InterruptionReason.Interruption && previousActionType == currentAnim.actionType)
                 interruptCooldown = sameActionCooldown;
             return;

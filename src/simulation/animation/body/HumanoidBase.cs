@@ -29,10 +29,13 @@ public partial class HumanoidBase : Undoable
     protected FixVector3 tripDirection;
     /// Pushes by others, fading; at most 0.1 m.
     protected FixVector3 impulse;
+    /// 0 to 1: how hard the last clips were.
+    protected SFix exertion;
 
     [Scratch] protected MatchThreadedEvaluator? evaluator;
 
     protected SVector3 modelScale = new(1);
+    protected bool isGoalkeeperModel;
 
     /// `viewPhase`: far bodies of phase 0 and 1 take turns in being shown anew. `modelVariant`: 0 for players,
     /// otherwise the kind of official.
@@ -63,6 +66,7 @@ public partial class HumanoidBase : Undoable
             hitBoxNodes[i] = FindNode(rig.Colliders[i].boneName);
         }
         ApplyBodyScale();
+        isGoalkeeperModel = IsGoalkeeper();
     }
 
     int FindNode(string name)
@@ -88,8 +92,10 @@ public partial class HumanoidBase : Undoable
     public SFix GetSnappedLocalFacingAngle() => motion.SnappedLocalFacingAngle;
     public Gait GetCurrentGait() => motion.gait;
     public PlayerActionType GetPlaybackActionKind() => currentAnim.actionType;
+    public PlayerActionType GetPreviousActionType() => previousActionType;
     public int GetCurrentFrame() => currentAnim.frame;
     public int GetCurrentFrameCount() => currentAnim.anim.GetFrameCount();
+    public SFix GetExertion() => exertion;
     public long GetImpulseMagnitude() => impulse.Magnitude();
 
     /// Scale of the model: across, up, across.
@@ -101,6 +107,18 @@ public partial class HumanoidBase : Undoable
         var ball = match.GetBall();
         return ball.PredictL(10).z > high || ball.PredictL(80).z > high || Math.Abs(ball.GetMovementL().z) > rising;
     }
+
+    /// True when the player changed between goalkeeper and outfield player, so that he needs another model.
+    public bool RefreshModelForRole()
+    {
+        bool goalkeeper = IsGoalkeeper();
+        if (goalkeeper == isGoalkeeperModel) return false;
+        isGoalkeeperModel = goalkeeper;
+        ApplyBodyScale();
+        return true;
+    }
+
+    bool IsGoalkeeper() => player is MatchPlayer footballer && footballer.GetFormationEntry()?.role == PlayerRole.GK;
 
     /// A player of 178 cm has scale 1; heights differ less on the pitch than in the line-up.
     void ApplyBodyScale()

@@ -19,6 +19,18 @@ public partial class MatchHumanoid
     [Scratch] readonly List<FixVector3> bestTouchPath = new(200);
     [Scratch] readonly FixSegment scratchSegment = new();
 
+    /// What a clip is looked for.
+    readonly struct ContactRequest(PlayerCommand command, FixVector3 lookDirection, bool kickRequested, bool mustMiss)
+    {
+        public readonly PlayerCommand command = command;
+        public readonly PlayerActionType action = command.actionType;
+        public readonly FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
+        public readonly FixVector3 lookDirection = lookDirection;
+        public readonly bool kickRequested = kickRequested;
+        public readonly bool mustMiss = mustMiss;
+        public readonly bool matchesPose = MatchesPose(command.actionType);
+    }
+
     /// What the search for a clip has found so far.
     struct ContactSearch
     {
@@ -44,60 +56,68 @@ public partial class MatchHumanoid
         plan.turnValue = SFix.kZero;
         if (holder != null && holder != owner) return -1;
 
-        FixVector3 desiredVelocity = command.desiredDirection * command.desiredVelocity;
-        long poseThreshold = command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
-        // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
-        if (kickRequested && owner.GetActiveController().IsKickDue) poseThreshold *= 4;
+        var request = new ContactRequest(command, lookDirection, kickRequested, mustMiss);
+        var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
         bestTouchPath.Clear();
-
         bool isKeeper = owner.GetFormationEntry().role == PlayerRole.GK;
         bool ballComesDown = match.GetBall().groundPoints.Count > 0 && !isKeeper;
-        bool matchesPose = MatchesPose(command.actionType);
-        var search = new ContactSearch { clip = -1, missArmed = IsShotOnOwnGoal() };
 
         // Kicks begin late in their swing. To a ball further ahead a person's player runs on and swings his leg fully back.
         int rounds = kickRequested && owner.GetActiveController().IsKickDue ? 2 : 1;
         for (int next = 0; next < candidateClips.Count * rounds && !search.accepted; next++)
         {
-            int i = next % candidateClips.Count;
+            int index = candidateClips[next % candidateClips.Count];
             bool swingsFully = next >= candidateClips.Count;
-            AnimClip clip = library.GetClip(candidateClips[i]);
+            AnimClip clip = library.GetClip(index);
             if (swingsFully && clip.Info.firstEntry == 0) continue;
             if (IsSameFootRetouch(clip) && match.GetMatchTimeMs() - lastSameFootTouchTime <= sameFootTouchWindowMs) continue;
             if (!ballComesDown && clip.Is(ClipWords.Header | ClipWords.Chest)) continue;
-
-            AnimationExtensionTable table = clip.BallPoints;
-            BuildSearchOrder(scratchClipIndices, table.GetCount());
-            bool heads = clip.Is(ClipWords.Head);
-            int ballFrame = clip.Info.contactFrame;
-            int endFrame = matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
-            int startFrame = command.actionType is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
-                ? Math.Max(0, ballFrame - 20)
-                : 0;
-            if (swingsFully) endFrame = Math.Min(endFrame, clip.Info.firstEntry);
-            else if (matchesPose) startFrame = Math.Max(startFrame, clip.Info.firstEntry);
-
-            for (int entry = startFrame; entry < endFrame; entry += entryFrameStep)
-            {
-                if (matchesPose)
-                {
-                    entry = FindPoseMatchFrame(clip, entry, poseThreshold);
-                    if (entry >= endFrame) break;
-                }
-                CollectContactCandidates(clip, table, command.actionType, entry);
-                if (touchCandidates.Count == 0) continue;
-                JudgeContacts(ref search, candidateClips[i], clip, entry, command, desiredVelocity, lookDirection, kickRequested,
-                    mustMiss, matchesPose, ref plan.turnValue);
-                if (search.accepted) break;
-            }
+            SearchClip(ref search, request, index, clip, swingsFully, ref plan.turnValue);
         }
 
         bool missed = !search.accepted;
         if (missed && !search.missFixed && !search.missArmed) return -1;
         if (search.clip == -1) return -1;
-        FillPlan(ref plan, search, missed, command, desiredVelocity, lookDirection, matchesPose);
+        touchOnFixedPath = missed;
+        FillPlan(ref plan, search, request, missed);
         owner.SetHandsClipActive(missed && search.saveWasPossible);
         return search.clip;
+    }
+
+    /// Tries the frames at which the body could enter a clip.
+    void SearchClip(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, bool swingsFully,
+        ref SFix turnValue)
+    {
+        AnimationExtensionTable table = clip.BallPoints;
+        BuildSearchOrder(scratchClipIndices, table.GetCount());
+        bool heads = clip.Is(ClipWords.Head);
+        int ballFrame = clip.Info.contactFrame;
+        int endFrame = request.matchesPose && !heads ? Math.Max(ballFrame - 9, 1) : 1;
+        int startFrame = request.action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && !heads
+            ? Math.Max(0, ballFrame - 20)
+            : 0;
+        if (swingsFully) endFrame = Math.Min(endFrame, clip.Info.firstEntry);
+        else if (request.matchesPose) startFrame = Math.Max(startFrame, clip.Info.firstEntry);
+
+        long poseThreshold = request.matchesPose ? GetPoseThreshold(request) : 0;
+        for (int entry = startFrame; entry < endFrame && !search.accepted; entry += entryFrameStep)
+        {
+            if (request.matchesPose)
+            {
+                entry = FindPoseMatchFrame(clip, entry, poseThreshold);
+                if (entry >= endFrame) return;
+            }
+            CollectContactCandidates(clip, table, request.action, entry);
+            if (touchCandidates.Count > 0) JudgeContacts(ref search, request, index, clip, entry, ref turnValue);
+        }
+    }
+
+    /// How far off the ankles may be at the entry.
+    long GetPoseThreshold(in ContactRequest request)
+    {
+        long threshold = request.command.desiredVelocity > GameDefines.kWalkVelocity ? 25000000 : 16000000;
+        // A person who has asked for his kick waits for no better step: the blend hides what does not quite fit.
+        return request.kickRequested && GetPlayer().GetActiveController().IsKickDue ? threshold * 4 : threshold;
     }
 
     /// These clips are entered where their feet stand as the body's do; all others from their first frame.
@@ -113,86 +133,102 @@ public partial class MatchHumanoid
         return match.Defines.pitchHalfWL < ball.x * team.GetDefendedSide();
     }
 
-    void JudgeContacts(ref ContactSearch search, int index, AnimClip clip, int entry, PlayerCommand command,
-        FixVector3 desiredVelocity, FixVector3 lookDirection, bool kickRequested, bool mustMiss, bool matchesPose,
+    /// Where and how fast limb and root are at one touch of a clip.
+    struct ContactMoment
+    {
+        public AnimClip clip;
+        public FixVector3 limb;
+        public FixVector3 touch;
+        public FixVector3 entryVelocity;
+        public FixVector3 contactVelocity;
+        public FixVector3 followVelocity;
+        public SFix endHeading;
+    }
+
+    void JudgeContacts(ref ContactSearch search, in ContactRequest request, int index, AnimClip clip, int entry,
         ref SFix turnValue)
     {
-        MatchPlayer owner = GetPlayer();
-        PlayerActionType action = command.actionType;
         List<FixVector3> clipPoints = clip.GetRootPoints();
-        FixVector3 reference, endVelocity = default;
-        if (matchesPose)
+        FixVector3 reference = default, endVelocity = default;
+        if (request.matchesPose)
         {
             reference = ContactReferencePoint(clip, entry, clipPoints);
         }
         else
         {
-            EvaluateClipForCommand(clip, command, desiredVelocity, lookDirection, fittedPoints, out turnValue, entry, true,
-                clip.Info.contactFrame * 10 + 30);
-            reference = default;
+            EvaluateClipForCommand(clip, request.command, request.desiredVelocity, request.lookDirection, fittedPoints,
+                out turnValue, entry, true, clip.Info.contactFrame * 10 + 30);
             endVelocity = ToBodyFrame(GetEndVelocity(fittedPoints)).FlattenZ();
         }
-        SFix endHeading = SFixMath.Wrap(-SFix.kPi, SFix.kPi, clip.GetEndMoveDirection() + turnValue);
-        FixVector3 entryVelocity = ToBodyFrame(motion.velocity).FlattenZ();
+        var moment = new ContactMoment
+        {
+            clip = clip,
+            endHeading = SFixMath.Wrap(-SFix.kPi, SFix.kPi, clip.GetEndMoveDirection() + turnValue),
+            entryVelocity = ToBodyFrame(motion.velocity).FlattenZ(),
+        };
 
         for (int i = 0; i < touchCandidates.Count; i++)
         {
             ContactCandidate contact = touchCandidates[i];
-            FixVector3 limb = contact.contactPoint - contact.rootAtContact;
-            FixVector3 touch = matchesPose ? reference : ToBodyFrame(fittedPoints[contact.contactFrame - entry]) + limb;
-            FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, touch);
-            FixVector3 contactVelocity = GetPathVelocity(clipPoints, contact.contactFrame, 0);
-            SFix weight = contactWeights[Math.Min(contact.contactFrame, contactWeights.Length - 1)];
-            FixVector3 followVelocity = matchesPose ? contactVelocity : endVelocity;
+            moment.limb = contact.contactPoint - contact.rootAtContact;
+            moment.touch = request.matchesPose
+                ? reference
+                : ToBodyFrame(fittedPoints[contact.contactFrame - entry]) + moment.limb;
+            moment.contactVelocity = GetPathVelocity(clipPoints, contact.contactFrame, 0);
+            moment.followVelocity = request.matchesPose ? moment.contactVelocity : endVelocity;
+            FixVector3 ball = SnapToBallPath(contact.ballPosAtContact, contact.ballVelAtContact, moment.touch);
+            SFix outcome = JudgeContact(request, moment, contact, ball, out bool playFaster);
 
-            SFix outcome = SFix.kZero;
-            if (contact.heightOkAtContact)
-                outcome = Judge(ball, contact.ballVelAtContact);
-            bool playFaster = false;
-            if (!mustMiss && outcome < 1 && clip.GetActionType() is AnimActionType.trap or AnimActionType.deflect
-                or AnimActionType.shortpass or AnimActionType.shot or AnimActionType.highpass)
+            if (outcome < 1 && match.GetHolder() != GetPlayer())
             {
-                FixVector3 earlyBall = SnapToBallPath(contact.ballPosAtPlayTime, contact.ballVelAtPlayTime, touch);
-                SFix early = contact.heightOkAtPlayTime ? Judge(earlyBall, contact.ballVelAtPlayTime) : SFix.kZero;
-                if (early == 1)
-                {
-                    playFaster = true;
-                    outcome = 1;
-                }
-                else if (action != PlayerActionType.Deflect)
-                {
-                    outcome = SFix.kZero;
-                }
+                if (search.missArmed)
+                    ConsiderMiss(ref search, index, clip, entry, contact, request.action, outcome, ball, moment.touch);
             }
-
-            if (outcome >= 1 || match.GetHolder() == owner)
+            else if (request.mustMiss)
             {
-                if (!mustMiss)
-                {
-                    search.clip = index;
-                    search.contact = contact;
-                    search.entryFrame = entry;
-                    search.playFaster = playFaster;
-                    search.accepted = true;
-                    return;
-                }
                 if (clip.Info.failedSave == 0) search.saveWasPossible = true;
             }
-            else if (search.missArmed)
+            else
             {
-                ConsiderMiss(ref search, index, clip, entry, contact, action, outcome, ball, touch);
-            }
-
-            SFix Judge(FixVector3 ballPoint, FixVector3 ballVelocity)
-            {
-                SFix reach = SFix.kDotThree, slack = SFix.kZero;
-                AdjustContactTolerance(command, action, ref reach, ref slack, ballPoint.z, kickRequested, contact.contactFrame);
-                FixVector3 ideal = touch - limb + IdealBallOffset(contactVelocity, contact.contactYaw, ballPoint.z);
-                return EvaluateBallControl(clip, action, command.touchOutcome, entryVelocity, contactVelocity, followVelocity,
-                    ballVelocity.FlattenZ(), ballPoint.FlattenZ(), touch.FlattenZ(), ideal.FlattenZ(), endHeading,
-                    reach * weight, slack);
+                search.clip = index;
+                search.contact = contact;
+                search.entryFrame = entry;
+                search.playFaster = playFaster;
+                search.accepted = true;
+                return;
             }
         }
+    }
+
+    /// A clip that comes too late for the ball may still be in time when it is played faster.
+    SFix JudgeContact(in ContactRequest request, in ContactMoment moment, in ContactCandidate contact, FixVector3 ball,
+        out bool playFaster)
+    {
+        SFix outcome = contact.heightOkAtContact
+            ? JudgeReach(request, moment, contact, ball, contact.ballVelAtContact)
+            : SFix.kZero;
+        playFaster = false;
+        if (request.mustMiss || outcome >= 1 || moment.clip.GetActionType() is not (AnimActionType.trap
+            or AnimActionType.deflect or AnimActionType.shortpass or AnimActionType.shot or AnimActionType.highpass))
+            return outcome;
+
+        FixVector3 earlyBall = SnapToBallPath(contact.ballPosAtPlayTime, contact.ballVelAtPlayTime, moment.touch);
+        playFaster = contact.heightOkAtPlayTime
+            && JudgeReach(request, moment, contact, earlyBall, contact.ballVelAtPlayTime) == 1;
+        return playFaster ? SFix.kOne : request.action == PlayerActionType.Deflect ? outcome : SFix.kZero;
+    }
+
+    SFix JudgeReach(in ContactRequest request, in ContactMoment moment, in ContactCandidate contact, FixVector3 ball,
+        FixVector3 ballVelocity)
+    {
+        SFix reach = SFix.kDotThree, slack = SFix.kZero;
+        AdjustContactTolerance(request.command, request.action, ref reach, ref slack, ball.z, request.kickRequested,
+            contact.contactFrame);
+        FixVector3 ideal = moment.touch - moment.limb + IdealBallOffset(moment.contactVelocity, contact.contactYaw, ball.z);
+        SFix weight = contactWeights[Math.Min(contact.contactFrame, contactWeights.Length - 1)];
+        return EvaluateBallControl(moment.clip, request.action, request.command.touchOutcome, moment.entryVelocity,
+            moment.contactVelocity, moment.followVelocity, ballVelocity.FlattenZ(), ball.FlattenZ(), moment.touch.FlattenZ(),
+            ideal.FlattenZ(), moment.endHeading, reach * weight, slack);
     }
 
     /// A keeper whom no clip brings to the shot dives where he comes nearest to it.
@@ -231,8 +267,7 @@ public partial class MatchHumanoid
         search.entryFrame = entry;
     }
 
-    void FillPlan(ref ContactPlan plan, in ContactSearch search, bool missed, PlayerCommand command, FixVector3 desiredVelocity,
-        FixVector3 lookDirection, bool matchesPose)
+    void FillPlan(ref ContactPlan plan, in ContactSearch search, in ContactRequest request, bool missed)
     {
         MatchPlayer owner = GetPlayer();
         AnimClip clip = library.GetClip(search.clip);
@@ -259,9 +294,10 @@ public partial class MatchHumanoid
             plan.fitTarget = PredictBall((uint)delay);
         }
 
-        if (!matchesPose)
+        if (!request.matchesPose)
         {
-            EvaluateClipForCommand(clip, command, desiredVelocity, lookDirection, fittedPoints, out plan.turnValue, 0, false, -1);
+            EvaluateClipForCommand(clip, request.command, request.desiredVelocity, request.lookDirection, fittedPoints,
+                out plan.turnValue, 0, false, -1);
         }
         else
         {
@@ -283,7 +319,7 @@ public partial class MatchHumanoid
         clip.BallPoints.TryGetFirstEntry(out FixVector3 firstBallPoint, out _);
         long limbHeight = (long)(owner.GetPlayerData().Height * firstBallPoint.z / GameDefines.kDefaultPlayerHeight);
         plan.fitOffset = (plan.fitTarget - limbOnPitch).WithZ(plan.fitTarget.z - limbHeight);
-        plan.contactCorrection = GetContactCorrection(command.actionType, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
+        plan.contactCorrection = GetContactCorrection(request.action, plan.fitOffset.FlattenZ(), plan.fitTarget.z);
     }
 
     /// Feet are brought to the ball by inverse kinematics, so the body moves only part of the way; hands and heads are not.
@@ -392,6 +428,7 @@ public partial class MatchHumanoid
             * (SFix.kHalf + SFix.kHalf * SFix.Clamp(SFix.kHalf * ahead + SFix.kHalf, 0, 1));
         FixVector3 lag = back * length;
         if (FixVector3.Distance(ball, contact + lag) <= (long)(radius * 10000)) return 1;
+        rejectedTouchCount++;
 
         if (clip.GetActionType() == AnimActionType.ballcontrol
             && AnimationLibrary.GetSpeedClassA(clip.GetStartSpeed()) == Gait.Walk && clip.Is(ClipWords.Close)

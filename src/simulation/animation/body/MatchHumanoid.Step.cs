@@ -6,7 +6,8 @@ public partial class MatchHumanoid
     public override void Process(int phase, int index)
     {
         FadeImpulse(48);
-        evaluator = match.Memory.At(GetPerceptionDelay());
+        FadeExertion();
+        evaluator = match.Memory.GetEvaluatorAtTime(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
         ProcessClip();
@@ -83,7 +84,7 @@ public partial class MatchHumanoid
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
-                || footballer.Reach.IsBallHigh(),
+                || footballer.Reach.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
             // A kick need not wait until the steps after a touch are done.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
@@ -129,6 +130,7 @@ public partial class MatchHumanoid
         clipStartHeading = selectionHeading;
         CalculatePredictedSituation(out predictedPosition, out predictedHeading);
         footballer.Stamina.PayForAction(currentAnim.actionType);
+        exertion = SFix.Max(exertion, currentAnim.anim.Info.difficulty);
         if (interruption == InterruptionReason.Interruption && currentAnim.actionType == previousActionType)
             interruptCooldown = interruptionCooldownSteps;
     }
@@ -155,10 +157,10 @@ public partial class MatchHumanoid
         {
             if (command.isFree) continue;
             bool ballHigh = false;
-            if (IsKick(command.actionType))
+            if (command.actionType.IsKick())
             {
                 kickRequested = true;
-                ballHigh = footballer.Reach.IsBallHigh();
+                ballHigh = footballer.Reach.IsBallHighAtReach();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
                 ? motion.FacingAngle
@@ -181,10 +183,6 @@ public partial class MatchHumanoid
         }
         return null;
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
-        PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
-        PlayerActionType.ChipShot;
 
     protected override SFix GetBlendWeight()
     {

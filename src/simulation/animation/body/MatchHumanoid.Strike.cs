@@ -26,6 +26,7 @@ public partial class MatchHumanoid
         long tolerance = carried ? 10000 : clip.Is(ClipWords.Header) ? 3000 : 4000;
         long distance = carried ? 0 : FixVector3.Distance(ballNow, currentAnim.fitTarget + currentAnim.touchOffset);
         if (distance >= tolerance || Math.Abs(limbHeight - ballNow.z) > 9999) return;
+        if (clip.Is(ClipWords.Header) && owner.AerialDuel.LosesBall()) return;
 
         SFix miss = SFix.Clamp((SFix)distance / tolerance - new SFix(1, 1000), 0, 1);
         miss = SFixMath.SineEaseBlend(SFixMath.SineEaseBlend(miss, 1), SFix.kHalf);
@@ -115,7 +116,7 @@ public partial class MatchHumanoid
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (owner.Reach.CanPlayMs > 300 && IsSharpChange())
+        if (owner.Reach.CanPlayHeldMs > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
@@ -244,7 +245,7 @@ public partial class MatchHumanoid
         if (!MayTouch()) return;
         if (currentAnim.anim.Is(ClipWords.Header))
             match.GetBall().CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
-        Touch(AddTouchPower(velocity), spinX, spinY, SFix.kZero, SFix.kDotThree * (1 - miss));
+        Touch(AddTouchPower(velocity), spinX, spinY, SFix.kDotThree * (1 - miss), SFix.kOne);
         FinishTouch(BallTouchKind.Accidental);
     }
 
@@ -255,7 +256,7 @@ public partial class MatchHumanoid
             - ball.GetMovementL() * new SFix(28, 100) + new FixVector3(0, 0, 20000);
         velocity = AddTouchPower(Blend(velocity, ball.GetMovementL(), miss));
         if (!MayTouch()) return;
-        ball.Touch(velocity, currentAnim.actionType, GetPlayer());
+        Touch(velocity);
         FinishTouch(BallTouchKind.Accidental);
     }
 
@@ -266,7 +267,7 @@ public partial class MatchHumanoid
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (owner.Skills.FindInForce(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
+        if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
             outcome = outcome switch
             {
                 BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
@@ -279,8 +280,8 @@ public partial class MatchHumanoid
         if (!parries && match.GetHolder() == null && clip.Info.outgoingRetainState != "")
         {
             match.SetHolder(owner);
-            // Side 0 is the crowd's own: what its keeper catches was an attack of the visitors.
-            match.View.Show(new(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 1 : 0, owner.GetPlayerIndex()));
+            // What a keeper catches was an attack of the others.
+            match.View.Show(new(MatchSignalKind.AttackFailedSound, 1 - team.GetIndex(), owner.GetPlayerIndex()));
             team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
             return;
         }
@@ -321,10 +322,15 @@ public partial class MatchHumanoid
 
     void Touch(FixVector3 velocity, SFix spinX, SFix spinY, SFix spinZ, SFix spinShare)
     {
+        match.GetBall().SetRotation(spinX, spinY, spinZ, spinShare, false);
+        Touch(velocity);
+    }
+
+    void Touch(FixVector3 velocity)
+    {
         Ball ball = match.GetBall();
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
-        ball.SetRotation(spinX, spinY, spinZ, spinShare, false);
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
     }
 
@@ -345,7 +351,7 @@ public partial class MatchHumanoid
 
     void NotifyTimedMove()
     {
-        SpecialMoveCommand timed = GetPlayer().Skills.GetGrantedMove();
+        SpecialMoveCommand timed = GetPlayer().Skills.GetTimedMoveCommand();
         if (((int)timed & 3) != 0) GetPlayer().OnAnimationTouch(timed);
     }
 

@@ -17,6 +17,10 @@ public partial class MatchHumanoid : HumanoidBase
     [Scratch] protected readonly MatchPlayer footballer;
     [Scratch] protected readonly MatchTeam team;
 
+    // What the choice of clips that touch the ball leaves behind.
+    [Scratch] protected int rejectedTouchCount;
+    /// It fell back on a dive past the ball.
+    protected bool touchOnFixedPath;
     protected ulong lastSameFootTouchTime;
     protected FootSide lastTouchFoot;
 
@@ -35,6 +39,10 @@ public partial class MatchHumanoid : HumanoidBase
     /// The running clip has yet to touch the ball.
     public bool IsContactPending() => HasContactFrame() && match.GetMatchTimeMs() < currentAnim.clockMark;
     public bool HasContactFrame() => currentAnim.HasContactFrame();
+    /// -1: the running clip touches no ball.
+    public int GetContactFrame() => currentAnim.contactFrame;
+    /// Where the running clip is to meet the ball.
+    public FixVector3 GetContactPoint() => currentAnim.fitTarget;
 
     public bool IsStandingMovementClip() =>
         currentAnim.actionType == PlayerActionType.Movement

@@ -36,6 +36,7 @@ public sealed class PlayerCommand
     public SpecialMoveCommand specialMoves;
     /// ms that a kick button has been held; survives `Release`.
     [Scratch] public int holdTime;
+    /// What the reports for the server say about this wish.
     [Scratch] public string debug = "";
     public TechniqueActivationRecord? buffState;
 

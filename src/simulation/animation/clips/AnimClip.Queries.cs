@@ -29,6 +29,8 @@ public sealed partial class AnimClip
         return ref poses[Math.Min(frame, poses.Length - 1)];
     }
 
+    public AnimClipExtension GetExtension(string extensionName) => extensions[extensionName];
+
     /// Where the ball is at the frames that may touch it.
     public AnimationExtensionTable BallPoints => (AnimationExtensionTable)extensions["football"];
 

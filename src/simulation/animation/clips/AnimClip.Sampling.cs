@@ -1,3 +1,5 @@
+using System.Numerics;
+
 namespace Simulation;
 
 public sealed partial class AnimClip
@@ -90,6 +92,38 @@ public sealed partial class AnimClip
         SFix left = SFix.FromInt(msPerFrame * frames[next]) - timeMs;
         if (wantRotation) rotation = track.RotationAt(next - 1).Slerp(since / gap, track.RotationAt(next));
         if (wantPosition) position = Mix(track, next, (int)(since * 10000 / gap), (int)(left * 10000 / gap));
+    }
+
+    /// The same as `SampleTrackKeys` for the picture: y up, in metres.
+    public void SampleTrackKeysView(AnimClipTrack track, int frame, out Quaternion rotation, out Vector3 position,
+        bool wantRotation, bool wantPosition)
+    {
+        rotation = Quaternion.Identity;
+        position = default;
+        int[] frames = track.keyFrames;
+        int count = frames.Length;
+        if (count == 0) return;
+
+        bool beyond = frame >= frameCount && count > 1;
+        int next = beyond ? count - 1 : frame <= 0 ? 0 : FirstAtOrAfter(frames, frame);
+        if (!beyond && (next == 0 || next == count || frame >= frameCount))
+        {
+            next = Math.Min(next, count - 1);
+            if (wantRotation) rotation = track.RotationAt(next).ToFloatQuaternion();
+            if (wantPosition) position = track.PositionAt(next).ToSceneVector();
+            return;
+        }
+        int gap = frames[next] - frames[next - 1];
+        int since = frame - frames[next - 1];
+        float t = since / (float)gap;
+        if (wantRotation)
+            rotation = Quaternion.Slerp(
+                track.RotationAt(next - 1).ToFloatQuaternion(), track.RotationAt(next).ToFloatQuaternion(), t);
+        if (!wantPosition) return;
+        Vector3 start = track.PositionAt(next - 1).ToSceneVector(), end = track.PositionAt(next).ToSceneVector();
+        position = beyond
+            ? start * (1 - t) + end * t
+            : (start * (10000 - since * 10000 / gap) + end * (10000 - (gap - since) * 10000 / gap)) / 10000f;
     }
 
     static int FirstAtOrAfter(int[] frames, int frame)

@@ -5,8 +5,13 @@ public class AnimClipExtension(AnimClip clip)
 {
     public readonly AnimClip clip = clip;
 
+    public virtual bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar) => false;
+
     /// One "extension" line of a clip file, split at the commas.
     public virtual void ParseLine(string[] items) { }
+
+    /// A frame is taken out (direction -1) or put in (+1).
+    public virtual void ShiftFrames(int frame, int direction) { }
 
     public virtual void Mirror() { }
 

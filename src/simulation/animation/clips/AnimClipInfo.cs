@@ -42,6 +42,8 @@ public sealed class AnimClipInfo
     /// The first frame that touches the ball, -1 when none does.
     public int contactFrame;
     public int endVelocityClass;
+    /// From 0 to 1: how much the clip turns and changes speed.
+    public SFix difficulty;
 
     public AnimClipInfo Copy() => (AnimClipInfo)MemberwiseClone();
 }

@@ -7,7 +7,7 @@ public readonly record struct AnimationExtensionEntry(FixQuaternion rotation, Fi
 /// Points of a clip by frame. Under the name "football" every clip keeps where the ball is while it can be touched.
 public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(clip)
 {
-    readonly SortedList<int, AnimationExtensionEntry> entries = new();
+    SortedList<int, AnimationExtensionEntry> entries = new();
 
     public int GetCount() => entries.Count;
 
@@ -31,6 +31,14 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         return true;
     }
 
+    public override bool TryGetEntry(int frame, ref FixQuaternion rotation, ref FixVector3 position, ref SFix scalar)
+    {
+        if (!entries.TryGetValue(frame, out var entry)) return false;
+        position = entry.position;
+        scalar = entry.scalar;
+        return true;
+    }
+
     public override void ParseLine(string[] items)
     {
         for (int group = 2; group < items.Length; group += 4)
@@ -49,6 +57,17 @@ public sealed class AnimationExtensionTable(AnimClip clip) : AnimClipExtension(c
         if (!SFix.TryParse(item, out SFix value))
             MatchDebugLog.Log("wrong animation extension position: " + item);
         return value;
+    }
+
+    public override void ShiftFrames(int frame, int direction)
+    {
+        var shifted = new SortedList<int, AnimationExtensionEntry>(entries.Count);
+        foreach (var (key, entry) in entries)
+        {
+            if (direction < 0 && key == frame) continue;
+            shifted.Add(key > frame || direction > 0 && key == frame ? key + direction : key, entry);
+        }
+        entries = shifted;
     }
 
     public override void Mirror() => ChangePositions(static (position, _) => position.WithX(-position.x), default);

@@ -8,6 +8,7 @@ public sealed partial class AnimationLibrary
     /// Works out everything about a clip that its file does not say, so that matches only read.
     void Prepare(AnimClip clip, Rig rig)
     {
+        clip.Info.difficulty = ComputeClipDifficulty(clip);
         clip.Info.contactFrame = ComputeContact(clip, rig);
         clip.SelectNearestEndDirection(directions);
         clip.Info.endVelocityClass = ClassifyEndVelocity(clip.GetEndVelocity());
@@ -23,6 +24,21 @@ public sealed partial class AnimationLibrary
     }
 
     static void AddBallExtension(AnimClip clip) => clip.AddExtension(BallExtension, new AnimationExtensionTable(clip));
+
+    /// From 0 to 1. Most of it is the change of velocity, and speeding up counts twice as much as slowing down.
+    public static SFix ComputeClipDifficulty(AnimClip clip)
+    {
+        SFix start = clip.GetStartSpeed(), end = clip.GetEndSpeed(), top = GameDefines.kSprintVelocity;
+        SFix turn = Part(clip.GetStartFacingVector().AngleTo(clip.GetEndFacingOffsetVector()) / SFix.kPi);
+        SFix direction = Part(FixVector3.NegUnitY.AngleTo(clip.GetEndMoveDirectionVector()) / SFix.kPi);
+        SFix speed = Part((start - end) / top) / 2 + SFix.Clamp((end - start) / top, 0, 1) / 2;
+        SFix pace = SFix.Clamp((start + end) / (top * 2), 0, 1);
+        SFix change = SFix.FromInt((clip.GetStartVelocity() - clip.GetEndVelocity()).Magnitude()) / 80000;
+        change = SFix.Clamp(change, 0, 1) * pace * pace;
+        return SFix.Clamp((turn * SFix.kHalf + direction + speed + change * 4) / new SFix(13, 2), 0, 1);
+
+        static SFix Part(SFix value) => SFix.Clamp(SFix.Abs(value), 0, 1);
+    }
 
     /// Finds the frame that first touches the ball, -1 without one, and the bone that does it. Before a save the ball is
     /// taken to come along with the hands.

@@ -18,6 +18,8 @@ public sealed partial class AnimationLibrary
         : speed < GameDefines.kWalkSprintSwitchL ? Gait.Walk
         : Gait.Sprint;
 
+    public static long ClampSpeed(long speed) => SFixMath.ClampLong(speed, 0, GameDefines.kSprintVelocityL);
+
     public static SFix ClampSpeedFix(SFix speed) => SFix.Clamp(speed, default, GameDefines.kSprintVelocity);
 
     public static SFix QuantizeToGaitVelocity(SFix speed) => GetGaitVelocityKey(GetSpeedClassA(speed));

@@ -17,6 +17,7 @@ public sealed class FixBounds
     public FixVector3 Min => min;
     public FixVector3 Max => max;
 
+    public void CopyFrom(FixBounds other) => Set(other.min, other.max);
     public void SetMin(FixVector3 value) => Set(value, max);
     public void SetMax(FixVector3 value) => Set(min, value);
 

@@ -30,6 +30,12 @@ public readonly struct FixQuaternion : IEquatable<FixQuaternion>
         this.w = w;
     }
 
+    public static FixQuaternion FromArray(int[] values) => new(values[0], values[1], values[2], values[3]);
+
+    /// From the scene, which has y up and turns the other way.
+    public static FixQuaternion FromFloatQuaternion(FloatQuaternion q) =>
+        new((int)(q.X * 10000f), (int)(q.Z * 10000f), (int)(q.Y * 10000f), (int)(q.W * -10000f));
+
     /// For the scene.
     public FloatQuaternion ToFloatQuaternion() => new(-x / 10000f, -z / 10000f, -y / 10000f, w / 10000f);
 

@@ -41,6 +41,7 @@ public static class SFixMath
 
     public static int ClampInt(int value, int min, int max) => value < min ? min : value > max ? max : value;
     public static long ClampLong(long value, long min, long max) => value < min ? min : value > max ? max : value;
+    public static ulong ClampULong(ulong value, ulong min, ulong max) => value < min ? min : value > max ? max : value;
     public static bool InRange(long value, long min, long max) => value >= min && value <= max;
     public static bool IsOdd(int value) => (value & 1) != 0;
 

@@ -8,6 +8,8 @@ public readonly struct SFixMatrix : IEquatable<SFixMatrix>
     public readonly SFix m20, m21, m22, m23;
     public readonly SFix m30, m31, m32, m33;
 
+    public static SFixMatrix zero => default;
+
     public SFixMatrix(
         SFix m00, SFix m01, SFix m02, SFix m03,
         SFix m10, SFix m11, SFix m12, SFix m13,

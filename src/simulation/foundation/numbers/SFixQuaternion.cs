@@ -7,6 +7,8 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
 {
     /// 1/10000: lengths below it count as none.
     static SFix Tiny => SFix.FromRaw(6);
+    /// 0.4999: nearly straight up or down.
+    static SFix Pole => SFix.FromRaw(32761);
 
     public readonly SFix x;
     public readonly SFix y;
@@ -34,6 +36,18 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return new(sin * axis.x, sin * axis.y, sin * axis.z, SFix.Cos(half));
     }
 
+    public static SFixQuaternion FromEulerAngles(SFix first, SFix second, SFix third)
+    {
+        SFix c1 = SFix.Cos(first / 2), s1 = SFix.Sin(first / 2);
+        SFix c2 = SFix.Cos(second / 2), s2 = SFix.Sin(second / 2);
+        SFix c3 = SFix.Cos(third / 2), s3 = SFix.Sin(third / 2);
+        return new(
+            c2 * c3 * s1 + s2 * s3 * c1,
+            s2 * c3 * c1 + c2 * s3 * s1,
+            c2 * s3 * c1 - s2 * c3 * s1,
+            c2 * c3 * c1 - s2 * s3 * s1);
+    }
+
     /// First b, then a.
     public static SFixQuaternion operator *(SFixQuaternion a, SFixQuaternion b) => new(
         a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y,
@@ -41,7 +55,18 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         a.w * b.z + a.z * b.w + a.x * b.y - a.y * b.x,
         a.w * b.w - a.x * b.x - a.y * b.y - a.z * b.z);
 
+    /// The vector turned by the rotation.
+    public static SVector3 operator *(SFixQuaternion q, SVector3 v)
+    {
+        var axis = new SVector3(q.x, q.y, q.z);
+        SVector3 across = axis.Cross(v);
+        SVector3 inward = axis.Cross(across);
+        return v + across * (q.w * 2) + inward * SFix.kTwo;
+    }
+
     public static SFixQuaternion operator *(SFixQuaternion q, SFix s) => new(q.x * s, q.y * s, q.z * s, q.w * s);
+
+    public static SFixQuaternion operator -(SFixQuaternion q) => new(-q.x, -q.y, -q.z, -q.w);
 
     SFix SquaredLength() => x * x + y * y + z * z + w * w;
 
@@ -69,6 +94,24 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
         return this * (SFix.kOne / SFix.Sqrt(square));
     }
 
+    public void ToAngleAxis(out SFix angle, out SVector3 axis)
+    {
+        angle = SFix.Acos(w) * 2;
+        SFix sin = SFix.Sqrt(SFix.kOne - w * w);
+        axis = new(x, y, z);
+        if (sin >= Tiny)
+            axis /= sin;
+    }
+
+    /// The same turn carried out to the part t.
+    public SFixQuaternion ScaleAngle(SFix t)
+    {
+        ToAngleAxis(out SFix angle, out SVector3 axis);
+        if (angle > SFix.kPi)
+            angle -= SFix.kPiTimes2;
+        return AngleAxis(angle * t % SFix.kPiTimes2, axis).Normalized();
+    }
+
     public SFixMatrix3 ToRotationMatrix()
     {
         SFix xx = x * x, xy = x * y, xz = x * z, xw = x * w;
@@ -77,6 +120,40 @@ public readonly struct SFixQuaternion : IEquatable<SFixQuaternion>
             SFix.kOne - (yy + zz) * 2, (xy - zw) * 2, (xz + yw) * 2,
             (xy + zw) * 2, SFix.kOne - (xx + zz) * 2, (yz - xw) * 2,
             (xz - yw) * 2, (yz + xw) * 2, SFix.kOne - (xx + yy) * 2);
+    }
+
+    /// In radians, for the screen only: these are the machine's own arc functions.
+    public void ToEulerAngles(out float first, out float second, out float third)
+    {
+        SFix pitch = x * z + y * w;
+        if ((float)pitch is > 0.49999f or < -0.49999f)
+        {
+            int side = pitch.rawValue > 0 ? 1 : -1;
+            first = 0;
+            second = side * (MathF.PI / 2);
+            third = side * 2 * MathF.Atan2((float)x, (float)y);
+            return;
+        }
+        first = MathF.Atan2((float)(x * 2 * w - z * 2 * y), (float)(SFix.kOne - x * x * 2 - y * y * 2));
+        second = MathF.Asin((float)(x * 2 * z + y * 2 * w));
+        third = MathF.Atan2((float)(z * 2 * w - x * 2 * y), (float)(SFix.kOne - z * z * 2 - y * y * 2));
+    }
+
+    /// In radians, the same on every machine.
+    public void ToEulerAnglesFix(out SFix first, out SFix second, out SFix third)
+    {
+        SFix pitch = x * z + y * w;
+        if (pitch > Pole || pitch < -Pole)
+        {
+            int side = pitch.rawValue > 0 ? 1 : -1;
+            first = default;
+            second = SFix.kPiOver2 * side;
+            third = SFix.Atan2(x, y) * (2 * side);
+            return;
+        }
+        first = SFix.Atan2(x * 2 * w - z * 2 * y, SFix.kOne - x * x * 2 - y * y * 2);
+        second = SFix.Asin(x * 2 * z + y * 2 * w);
+        third = SFix.Atan2(z * 2 * w - x * 2 * y, SFix.kOne - z * z * 2 - y * y * 2);
     }
 
     public static bool operator ==(SFixQuaternion a, SFixQuaternion b) => a.x == b.x && a.y == b.y && a.z == b.z && a.w == b.w;

@@ -57,13 +57,14 @@ public sealed partial class Ball
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();
+        if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
             && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;
 
         if (TouchLevel >= 1)
         {
-            short level = player.Touch.Resist(TouchLevel, SetTouchLevelPlayer);
+            short level = player.Touch.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
             if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
@@ -108,7 +109,7 @@ public sealed partial class Ball
         if (weakened)
         {
             SetSpecialTouchLevel(source, 500);
-            if (ModelEffectType == 2) source.Touch.PassFreely(500);
+            if (ModelEffectType == 2) source.Touch.SetPierceGuard(500);
         }
         ResetModelPower();
         return !weakened;

@@ -28,7 +28,7 @@ sealed class BallDeflections
         public bool sliding;
     }
 
-    public void Resolve()
+    public void ResolveAccidentalBallContact()
     {
         ulong now = match.GetMatchTimeMs();
         if (lastTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
@@ -36,7 +36,7 @@ sealed class BallDeflections
         var hits = new BodyHits();
         foreach (var player in players)
             if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
-        if (hits.strength > SFix.kZero) DeflectBall(hits);
+        if (hits.strength > SFix.kZero) ApplyBallDeflection(hits);
     }
 
     bool MayDeflect(MatchPlayer player)
@@ -46,7 +46,7 @@ sealed class BallDeflections
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper()
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
-        if (player.Reach.IsAlone) return false;
+        if (player.Reach.IsFirstToBall) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
@@ -58,7 +58,7 @@ sealed class BallDeflections
     /// He went where the ball is not going to be.
     bool IsAimOff(MatchPlayer player)
     {
-        var seen = match.Memory.At((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
+        var seen = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 
@@ -120,7 +120,7 @@ sealed class BallDeflections
         hits.strength += (SFix.kOne - SFix.Clamp(depth, default, SFix.kOne)) * SFix.kDotNine + SFix.kDotOne;
     }
 
-    void DeflectBall(in BodyHits hits)
+    void ApplyBallDeflection(in BodyHits hits)
     {
         var direction = hits.direction / hits.count;
         direction = direction.WithZ((long)(SFix.FromInt(direction.z) * new SFix(6, 10))).NormalizedOr(default);

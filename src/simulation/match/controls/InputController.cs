@@ -97,7 +97,7 @@ public class InputController : Undoable
             if (buttons[i]) record.buttons |= 1 << i;
         var direction = joystick;
         if (quantize && match?.IsPlayStopped() != true)
-            direction = GameplayTuning.QuantizeDirection(direction, GameDefines.kDefaultQuantizedDirectionBias);
+            direction = GameplayTuning.QuantizeDirection(direction, GameplayTuning.GetQuantizedDirectionBias());
         record.joystickX = (int)direction.x;
         record.joystickY = (int)direction.y;
         record.swipe = swipeDirection;

@@ -21,6 +21,7 @@ public sealed class TeamControlSlot : Undoable
     public int GetPlayerIndex() => player?.GetPlayerIndex() ?? -1;
     public InputController GetInputController() => inputController;
     public HumanPlayerController GetHumanController() => humanController;
+    public SlotColour GetColour() => colour;
 
     /// -1: nobody.
     public void Bind(int index)

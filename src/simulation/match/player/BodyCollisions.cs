@@ -25,7 +25,7 @@ sealed class BodyCollisions
             factors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
     }
 
-    public void Resolve()
+    public void ResolveBodyCollisions()
     {
         match.CollectPlayers(players);
         foreach (var list in contactLists) list.Clear();
@@ -78,13 +78,13 @@ sealed class BodyCollisions
         }
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        if (other.Touch.Resist(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
+        if (other.Touch.ResolveTouchLevel(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
-        SFix s = a.Reach.IsBeforeOpponents ? SFix.kOne
-            : b.Reach.IsBeforeOpponents ? default
+        SFix s = a.Reach.ReachesBeforeOpponents ? SFix.kOne
+            : b.Reach.ReachesBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
         bool overlap = distance < 2 * kInnerRadius;
@@ -107,8 +107,8 @@ sealed class BodyCollisions
         SFix faster = (a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10;
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
             - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
-        if ((a.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
-        if ((b.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
+        if ((a.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
+        if ((b.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
         if (!headerA && !headerB) return balance;
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
@@ -161,32 +161,37 @@ sealed class BodyCollisions
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }
 
-    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other)
+    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other) =>
+        player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio()
+            ? GetAttackStrength(player)
+            : GetDefenceStrength(player, other);
+
+    // A header is won with the body, anything else with the feet.
+
+    SFix GetAttackStrength(MatchPlayer player)
     {
         var data = player.GetPlayerData();
-        var f = factors;
-        bool attacks = player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio();
-        // A header is won with the body, anything else with the feet.
-        SFix strength;
-        PlayerProperty skill;
-        if (attacks)
-        {
-            strength = player.IsPlayingHeaderClip()
-                ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
-                : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
-            skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
-        }
-        else
-        {
-            strength = other.IsPlayingHeaderClip()
-                ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
-                : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
-            skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
-        }
-        SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2]
-            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
-        return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
+        SFix strength = player.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
+        var skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * factors[0], skill);
     }
+
+    SFix GetDefenceStrength(MatchPlayer player, MatchPlayer other)
+    {
+        var data = player.GetPlayerData();
+        SFix strength = other.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
+        var skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * factors[1], skill);
+    }
+
+    SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
+        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * factors[2]
+            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * factors[3])
+        + factors[4] * player.GetTeamData().TeamPower / 100000;
 
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
         player.GetStat(stat, default, true) - factors[6] / 100;
@@ -195,7 +200,7 @@ sealed class BodyCollisions
 
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
     {
-        if (a.Reach.IsBallHigh() || b.Reach.IsBallHigh()) return;
+        if (a.Reach.IsBallHighAtReach() || b.Reach.IsBallHighAtReach()) return;
         SFix ground = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
@@ -238,7 +243,7 @@ sealed class BodyCollisions
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
         bool charges = action == PlayerActionType.Sliding
-            || (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+            || (player.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
         return charges ? SFix.kDotThree : default;
     }
 
@@ -246,7 +251,7 @@ sealed class BodyCollisions
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
     {
-        if (level == 1 && player.Reach.IsBeforeOpponents) level = 2;
+        if (level == 1 && player.Reach.ReachesBeforeOpponents) level = 2;
         player.OnBodyCollision(direction, level, other);
         match.GetReferee().JudgeContactFoul(player, other, level);
     }

@@ -6,6 +6,12 @@ public sealed class LastContactTag
     public ulong time;
     public MatchPlayer? player;
 
+    public void CopyFrom(LastContactTag source)
+    {
+        time = source.time;
+        player = source.player;
+    }
+
     public void Clear()
     {
         time = 0;

@@ -42,4 +42,10 @@ public sealed partial class MatchPlayer
         return Math.Abs(position.y) < match.Defines.boxHalfHL
             && position.x * team.GetAttackDirection() < match.Defines.boxWidthL - match.Defines.pitchHalfWL;
     }
+
+    /// The view marks whom a person steers, and the controlled player of a side that the computer plays.
+    public bool GetFrameHighlighted() => team.HasHumanControl && team.GetControlSlotCount() > 0
+        ? team.IsPlayerControlled(playerIndex) : team.GetControlledPlayer() == this;
+
+    public SlotColour GetSlotColour() => team.GetSlotColour(playerIndex);
 }

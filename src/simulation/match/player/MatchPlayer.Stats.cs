@@ -84,6 +84,7 @@ public sealed partial class MatchPlayer
     }
 
     /// 1 to 6: angle and height of shots, power of touches, curve, cost of stamina, height of passes.
+    public SFix GetSpecialStat(int index) => specialStats[index];
     public void SetSpecialStat(int index, SFix value) => specialStats[index] = value;
 
     void CacheSpecialStats()

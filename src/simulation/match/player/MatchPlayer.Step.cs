@@ -6,7 +6,8 @@ public sealed partial class MatchPlayer
     public override void Step(int phase, int index)
     {
         if (!active) return;
-        Stamina.AddBooked();
+        DebugText = "";
+        Stamina.ApplyFatigueReport();
 
         Reach.StepHoldOff();
         sightErrorMsLeft -= GameDefines.kLogicFrameTime;
@@ -73,7 +74,7 @@ public sealed partial class MatchPlayer
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
-        var evaluator = match.Memory.At(10);
+        var evaluator = match.Memory.GetEvaluatorAtTime(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
         moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),

@@ -39,7 +39,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     /// The area of the pitch that he stands in.
     public int PitchAreaId { get; private set; }
 
-    /// His controllers remember here that he is to play long.
+    /// For his controllers to remember something in; they clear it before they decide.
     public bool BrainMark { get; set; }
 
     /// The ball is at his body, wherever he meant to play it.
@@ -78,11 +78,11 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
 
-    /// Puts him on the pitch, also again after he left it.
-    public void Activate(AnimationLibrary library)
+    /// Puts him on the pitch, also again after he left it. True when his body is a new one.
+    public bool Activate(AnimationLibrary library)
     {
         active = true;
-        body ??= new MatchHumanoid(this, library, team.GetIndex(), 0);
+        bool created = CreateBody(library);
 
         var controller = new AiPlayerController(match);
         defaultController = controller;
@@ -108,12 +108,24 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills.SetUp();
         CacheSpecialStats();
         playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
+        return created;
+    }
+
+    bool CreateBody(AnimationLibrary library)
+    {
+        if (body != null) return body.RefreshModelForRole();
+        body = new MatchHumanoid(this, library, team.GetIndex(), 0);
+        return true;
     }
 
     public void SetAssignedFormationEntry(FormationEntry entry) => assignedFormationEntry.Clone(entry);
 
     /// He fills another place of the formation from now on.
-    public void TakeOverRole() => SetAssignedFormationEntry(GetFormationEntry());
+    public void TakeOverRole()
+    {
+        SetAssignedFormationEntry(GetFormationEntry());
+        body.RefreshModelForRole();
+    }
 
     /// A feint sends him the wrong way for a moment.
     public void ApplySightError(FixVector3 offset)
@@ -142,17 +154,13 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
-        if (active)
-        {
-            SetAssignedFormationEntry(GetFormationEntry());
-            GetMatchHumanoid().ResetLookAt();
-        }
+        if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;
         PitchAreaId = 0;
         Skills.ResetSituation();
-        Stamina.ForgetBooked();
+        Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
         auxState = false;
     }
@@ -167,6 +175,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         {
             playerData.ActiveAddFormationValue(GetFormationEntry());
             playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
+            body.RefreshModelForRole();
             Skills.ResetState();
         }
         else

@@ -41,6 +41,9 @@ public abstract class MatchPlayerBase : Undoable
     /// Until then a fresh change of control settles: long passes wait.
     public ulong ControlSwitchUntil { get; protected set; }
 
+    /// What the reports for the server say about this step beside all else; empty at its start.
+    [Scratch] public string DebugText { get; set; } = "";
+
     /// A person's controller is bound to him.
     public bool HeldBySlot { get; set; }
 
@@ -66,6 +69,7 @@ public abstract class MatchPlayerBase : Undoable
     public SVector3 GetLookDirectionSVector() => GetLookDirection().ToSVector3();
     public ClipPlayback GetPlayback() => body.GetPlayback();
     public PlayerActionType GetPlaybackActionKind() => body.GetPlaybackActionKind();
+    public PlayerActionType GetRequestedActionKind() => body.GetPreviousActionType();
     public int GetClipFrameCount() => body.GetCurrentFrameCount();
     public int GetPlaybackFrame() => body.GetCurrentFrame();
     public SFix GetMotionAngle() => body.GetSnappedLocalFacingAngle();
@@ -121,6 +125,7 @@ public abstract class MatchPlayerBase : Undoable
     // Stats
 
     public virtual SFix GetStat(PlayerProperty stat, SFix fatigueOffset = default, bool raw = false) => playerData.GetStat(stat);
+    public SFix GetStatOrig(PlayerProperty stat) => playerData.GetStat(stat, true);
 
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
     /// 10000 = 1 m/s

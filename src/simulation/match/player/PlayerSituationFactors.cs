@@ -14,4 +14,12 @@ public sealed class PlayerSituationFactors
     public SFix goalCloseness;
 
     public void Reset() => pressureAhead = spareFactor = pressureNext = goalCloseness = SFix.kZero;
+
+    public void CopyFrom(PlayerSituationFactors source)
+    {
+        pressureAhead = source.pressureAhead;
+        spareFactor = source.spareFactor;
+        pressureNext = source.pressureNext;
+        goalCloseness = source.goalCloseness;
+    }
 }

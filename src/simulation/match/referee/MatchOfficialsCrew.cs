@@ -55,6 +55,8 @@ public sealed class MatchOfficialsCrew : Undoable
         foreach (var official in officials) official.Step(0, 0);
     }
 
+    public void AppendOfficials(List<MatchPlayerBase> figures) => figures.AddRange(officials);
+
     // What is shown
 
     /// Which of them a view shows.

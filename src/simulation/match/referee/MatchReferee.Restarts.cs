@@ -62,13 +62,10 @@ public sealed partial class MatchReferee
 
     long NearTouchLine() => lastBallPosition.y < 1 ? -defines.pitchHalfHL : defines.pitchHalfHL;
 
-    /// Hard shots are regretted twice.
+    /// By the people of the side that shot.
     void SighForMissedShot(MatchTeam team)
     {
-        Ball ball = match.GetBall();
-        if (ball.GetBallTouchType() != PlayerActionType.Shot) return;
-        match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team == match.GetLocalTeam() ? 0 : 1));
-        if (ball.GetMovement().GetLength() >= SFix.FromInt(12))
+        if (match.GetBall().GetBallTouchType() == PlayerActionType.Shot)
             match.View.Show(new MatchSignal(MatchSignalKind.AttackFailedSound, team.GetIndex()));
     }
 

@@ -59,6 +59,7 @@ public sealed partial class MatchReferee
         ShowPendingCards();
         if (restart.pauseCheckTime != 0 && now == restart.pauseCheckTime) RunPauseWindow(true, true, false, false);
         if (now == restart.startTime && !StartRestart()) return false;
+        if (now == restart.startTime + 50) Notify("PreShowStrategyEvent");
         if (now >= restart.startTime + 2300 && !crowdAudioStarted)
         {
             crowdAudioStarted = true;
@@ -138,7 +139,7 @@ public sealed partial class MatchReferee
         if (restart.afterGoal)
         {
             restart.afterGoal = false;
-            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.TireKeeperAfterGoal();
+            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
             match.Events.Raise(MatchEventKind.CenterKickOff);
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }

@@ -33,11 +33,34 @@ public sealed partial class MatchTeam
     public void RequestReselect() => reselectPending = true;
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player;
 
+    /// A person of this side swings at the ball or has just hit it: whoever goes for it now comes too late.
+    public bool GuardsKick()
+    {
+        if (!HasHumanControl) return false;
+        ulong now = match.GetMatchTimeMs();
+        foreach (var slot in controlSlots)
+        {
+            if (slot.GetPlayer() is { } player && player.GetCurrentActionType().IsKick() && player.IsPlannedTouchAhead()
+                && player.GetPlayback().clockMark <= now + GameDefines.kKickGuardBefore
+                && FixVector3.Distance(player.GetPosition(), match.GetBall().CurrentPos()) < GameDefines.kKickGuardReachL)
+                return true;
+        }
+        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick()
+            && now <= GetBallHolderTime() + GameDefines.kKickGuardAfter;
+    }
+
     public bool IsPlayerControlled(int index)
     {
         foreach (var slot in controlSlots)
             if (slot.GetPlayerIndex() == index) return true;
         return false;
+    }
+
+    public SlotColour GetSlotColour(int index)
+    {
+        foreach (var slot in controlSlots)
+            if (slot.GetPlayerIndex() == index) return slot.GetColour();
+        return SlotColour.Default;
     }
 
     /// A slot without a player keeps its own controller and colour and serves again.
@@ -159,7 +182,7 @@ public sealed partial class MatchTeam
         }
 
         bool free = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
-        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsAlone) return;
+        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsFirstToBall) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
         if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());
@@ -220,4 +243,6 @@ public sealed partial class MatchTeam
         }
         return best;
     }
+
+    public int GetFirstToBallIndex() => GetFirstToBall()?.GetPlayerIndex() ?? -1;
 }

@@ -19,8 +19,8 @@ public sealed partial class MatchTeam
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
         {
-            KeeperPressure.OnDeliberateTouch();
-            GetOpponent().KeeperPressure.OnDeliberateTouch();
+            KeeperPressure.ExpireStaminaDrain();
+            GetOpponent().KeeperPressure.ExpireStaminaDrain();
         }
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
@@ -59,7 +59,7 @@ public sealed partial class MatchTeam
     // Stamina
 
     /// A goal against him costs the keeper, or drives him.
-    public void TireKeeperAfterGoal()
+    public void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
         SFix score = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperScoreFactor"), 10000);
@@ -68,12 +68,12 @@ public sealed partial class MatchTeam
             if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
             var data = player.GetPlayerData();
             SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
-            player.Stamina.Book(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
+            player.Stamina.AddFatigueReport(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
         }
     }
 
     /// The break gives back a share of what each player has lost.
-    public void RecoverInBreak(SFix share)
+    public void ApplyFatigueRelief(SFix share)
     {
         foreach (var player in players)
         {

@@ -19,6 +19,10 @@ public sealed partial class MatchTeam
     public FormationEntry GetLineUpEntry(MatchPlayer player) =>
         teamData.GetFormationEntry(player == keeperStandIn ? keeperSlot : GetSlot(player.GetPlayerIndex()));
 
+    /// None for an index that no player of this side has.
+    public FormationEntry? GetFormationEntryFor(int index) =>
+        GetPlayerByIndex(index) is { } player ? GetFormationEntryFor(player) : null;
+
     /// His place as the pitch and his skills have it. Read it at once: the next call may use the same object.
     public FormationEntry GetFormationEntryFor(MatchPlayer player)
     {

@@ -10,6 +10,7 @@ public sealed partial class MatchTeam
     public List<MatchPlayer> GetPlayers() => players;
     /// By place in the line-up.
     public MatchPlayer GetPlayerAt(int place) => players[place];
+    public int GetPlayersPerSide() => GameDefines.kPlayerNum;
     public MatchTeam GetOpponent() => match.GetTeam(1 - teamIndex)!;
 
     /// Written when a cross is looked for: 0 none, 1 and 2 the two wings.
@@ -71,6 +72,8 @@ public sealed partial class MatchTeam
         foreach (var player in players)
             if (player.IsOnPitch()) list.Add(player);
     }
+
+    public void AddAllPlayers(List<MatchPlayer> list) => list.AddRange(players);
 
     public void AddActivePlayersByRole(List<MatchPlayer> list, PlayerRole role)
     {

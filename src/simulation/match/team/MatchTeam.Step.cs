@@ -105,6 +105,9 @@ public sealed partial class MatchTeam
 
     public int GetAttackDirection() => -GetDefendedSide();
 
+    /// Mirrors places that are written down for the first half.
+    public int GetPeriodSign() => match.GetPeriod() == MatchPeriod.FirstHalf == (teamIndex == 0) ? 1 : -1;
+
     public FixVector3 GetOwnGoalDirection() => new(GetDefendedSide() * 10000, 0, 0);
 
     // The view takes the poses of a step between these two.
@@ -119,5 +122,11 @@ public sealed partial class MatchTeam
     {
         foreach (var player in players)
             if (player.IsOnPitch()) player.EndFrame(time);
+    }
+
+    public void ResetBodyIK()
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.GetMatchHumanoid().ResetLookAt();
     }
 }

@@ -107,13 +107,57 @@ public class HumanPlayerControllerTests
         Assert.Equal([PlayerActionType.ShortPass], Kicks());
     }
 
+    [Fact]
+    public void AStepOverComesBeforeAKickAndNotInItsPlace()
+    {
+        const int crossOver = 8;
+        PutAt(300000, 0);
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [crossOver] }, 5000);
+        Assert.Contains(PlayerActionType.FakeShot, Ask().Select(command => command.actionType));
+        Hold(e_ButtonFunction_Shot, 100);
+        Assert.Empty(Kicks());
+        Hold(null, 10);
+        Assert.Equal([PlayerActionType.Shot], Kicks());
+    }
+
+    /// No clip leads from a stand to a sprint, and none charges from everywhere.
+    [Theory]
+    [InlineData(powerDribble, false)]
+    [InlineData(powerDribble, true)]
+    [InlineData(charge, false)]
+    [InlineData(charge, true)]
+    public void ASpecialMoveKeepsNobodyFromRunning(int move, bool runs)
+    {
+        PutAt(-300000, 0);
+        if (runs) Run(150);
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 5000);
+        for (int i = 0; i < 8; i++)
+        {
+            Run(25);
+            if (runs || i > 3) Assert.InRange(player.GetVelocity().Magnitude(), 30000, 90000);
+        }
+
+        void Run(int steps)
+        {
+            FrameInput input = new() { joystickX = 10000 };
+            input.Press(e_ButtonFunction_Sprint);
+            if (move == charge && player.Skills.GetTimedMoveCommand() != 0) input.Press(e_ButtonFunction_Sliding);
+            match.GetInputController(0).SetInput(input);
+            // The ball stays ahead of him, or another one would be steered.
+            match.GetBall().ResetSituation((player.GetPosition() + new FixVector3(80000, 0, 0)).ToSVector3());
+            Step(steps);
+        }
+    }
+
+    const int charge = 3, powerDribble = 10;
+
     /// It would end by the clock of live play, which waits for his kick.
     [Fact]
     public void ASpecialMoveHoldsUpNoRestart()
     {
         const int shot = 11;
-        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [shot] }, 5000);
-        Assert.Equal(SpecialMoveCommand.Shot, player.Skills.GetGrantedMove());
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [shot] }, 5000);
+        Assert.Equal(SpecialMoveCommand.Shot, player.Skills.GetTimedMoveCommand());
         match.BeginSetPiece(SetPieceType.FreeKick);
         match.GetTeam(0)!.GetPositioning().SetSetPieceTakerById(player.GetPlayerData().DatabaseID);
         Hold(null, 400);

@@ -49,7 +49,9 @@ public class GameDefinesTests
     [Fact]
     public void UnknownNamesHaveTheirDefaults()
     {
-        Assert.Equal("CF", GameDefines.GetRoleNameFromRole(0));
+        Assert.Equal((PlayerRole.ST, PlayerRole.CM),
+            (GameDefines.GetRoleFromString("ST"), GameDefines.GetRoleFromString("Libero")));
+        Assert.Equal(("CF", "undefined"), (GameDefines.GetRoleNameFromRole(0), GameDefines.GetRoleName(0)));
         Assert.Equal((PlayerProperty.TechKick, PlayerProperty.MentalVision),
             (GameDefines.GetStatFromString("Technical_Freekick"), GameDefines.GetStatFromString(null)));
         Assert.Equal((PlayerGreenStat.AllMulti, PlayerGreenStat.Pass),

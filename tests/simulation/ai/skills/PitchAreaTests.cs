@@ -36,4 +36,13 @@ public class PitchAreaTests
         Assert.False(areas.IsAreaInGroup(areas.GetAreaIdAt(default), -1, (int)PitchAreaGroup.Forbidden));
         Assert.False(areas.IsAreaInGroup(1, -1, 77));
     }
+
+    [Fact]
+    public void NeighboursMergeToOneRectangle()
+    {
+        var areas = Areas();
+        var bounds = new long[4];
+        areas.GetMergedAreaBounds([4, 3, 2], bounds);
+        Assert.Equal([470000, -200000, 530000, 200000], bounds);
+    }
 }

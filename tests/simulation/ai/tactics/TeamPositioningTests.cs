@@ -126,6 +126,8 @@ public class TeamPositioningTests
             Assert.True(attack.TryGetCornerPlace(player, out FixVector3 his));
             Assert.Equal(there, his);
         }
+        // Somebody waits for a ball that is cleared.
+        Assert.Equal(2, match.GetTeam(0)!.GetPlayers().Count(player => player.GetPosition().x is > 0 and < 100000));
         defender.GetTeam().TakeBall(defender, null, BallTouchKind.IntentionalNonkicked);
         match.Step(1);
         taker.GetTeam().TakeBall(taker, null, BallTouchKind.IntentionalNonkicked);

@@ -148,6 +148,9 @@ public class AnimClipTests
         AnimClip clip = Sampled();
         Assert.Equal(x, Root(clip, frame).x);
 
+        clip.SampleTrackKeysView(clip.GetTracks()[0], frame, out _, out Vector3 seen, false, true);
+        Assert.Equal(x / 10000f, seen.X, 3);
+
         FixQuaternion rotation = default;
         FixVector3 timed = default;
         Assert.True(clip.SampleTrackAtTime("player", frame * 10, ref rotation, ref timed));
@@ -169,6 +172,10 @@ public class AnimClipTests
         Assert.Equal(0.5, (float)YawAt(5) * 11 / 10, 0.01);
         Assert.Equal(1.0, (float)YawAt(11), 0.01);
         Assert.Equal(2.0, (float)YawAt(22), 0.01);
+
+        clip.SampleTrackKeysView(body, 5, out Quaternion seen, out _, true, false);
+        clip.SampleTrackKeys(body, 5, out FixQuaternion exact, out _, true, false);
+        Assert.Equal(1, Math.Abs(Quaternion.Dot(seen, exact.ToFloatQuaternion())), 0.001);
 
         FixQuaternion untouched = new(1, 2, 3, 4);
         FixVector3 position = new(5, 6, 7);

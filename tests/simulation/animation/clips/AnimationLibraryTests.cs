@@ -37,7 +37,7 @@ public class AnimationLibraryTests
     {
         AnimationLibrary again = TestClips.Load([.. TestClips.Templates()]);
         static IEnumerable<object> State(AnimClip clip) =>
-            [clip.GetName(), clip.Info.contactFrame, clip.Info.endVelocityClass, .. clip.GetRootPoints(),
+            [clip.GetName(), clip.Info.difficulty, clip.Info.endVelocityClass, .. clip.GetRootPoints(),
             clip.GetTracks()[1].RotationAt(1)];
         Assert.Equal(withTemplates.Value.GetClips().SelectMany(State), again.GetClips().SelectMany(State));
     }
@@ -151,6 +151,19 @@ public class AnimationLibraryTests
         AnimVelocityClass found = library.GetVelocityClass(id);
         Assert.Equal(id, found.id);
         Assert.Equal(turn * Math.PI / 180, (float)found.angle, 0.01);
+    }
+
+    [Fact]
+    public void SpeedingUpAndTurningAreDifficult()
+    {
+        AnimationLibrary library = TestClips.Load(Clip("still"), Clip("stop", start: 7), Clip("go", end: 7),
+            Clip("turn", start: 5, end: 5, turn: 135), Clip("straight", start: 5, end: 5));
+        SFix[] difficulty =
+            [.. library.GetClips().Where(clip => !clip.GetName().EndsWith("mirror")).Select(clip => clip.Info.difficulty)];
+        Assert.Equal(default, difficulty[1]);
+        Assert.True(difficulty[5] < SFix.kDot01);
+        Assert.True(difficulty[2] < difficulty[3] && difficulty[3] < difficulty[4] && difficulty[4] < SFix.kOne,
+            string.Join(" ", difficulty));
     }
 
     static PlayerDecisionFlags Query(Action<PlayerDecisionFlags>? change = null, PlayerActionType action = PlayerActionType.Trap)

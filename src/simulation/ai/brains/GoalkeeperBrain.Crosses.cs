@@ -1,0 +1,34 @@
+namespace Simulation;
+
+// High balls that come down in front of his goal: those near him are his.
+public sealed partial class GoalkeeperBrain
+{
+    /// From the middle of his goal. Further out he leaves them to the heads of others.
+    const long kClaimRange = 65000;
+    /// Between his chest and his hands over his head.
+    const long kLowestClaim = 12000;
+    const long kHighestClaim = 23000;
+
+    /// The first point on the ball's way where he can be before it.
+    public bool ComesForBall(MatchThreadedEvaluator evaluator, out FixVector3 point)
+    {
+        const uint farthest = 1800, step = 60;
+        const int spare = 100;
+        point = default;
+        if (evaluator.GetPredictedPosition(0, player).z < kLowestClaim) return false;
+        FixVector3 goal = new(match.Defines.pitchHalfWL * team.GetDefendedSide(), 0, 0);
+        MatchPlayer keeper = GetMatchPlayer()!;
+        var runner = new Runner(keeper.GetPosition(), keeper.GetVelocity(), keeper.GetTopSpeedL());
+        for (uint ms = step; ms <= farthest; ms += step)
+        {
+            FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
+            if (ball.z is < kLowestClaim or > kHighestClaim) continue;
+            point = ball.FlattenZ();
+            if (FixVector3.Distance(point, goal) <= kClaimRange
+                && DribbleEvaluator.EstimateInterceptTime(runner, point, true, (int)ms).contact + spare <= ms)
+                return true;
+        }
+        point = default;
+        return false;
+    }
+}
