@@ -61,7 +61,7 @@ public partial class HumanoidBase
     {
         if (list.Count < 2) return;
         RankClips(list, criterion);
-        SortRanked(list, list.Count);
+        if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
     /// The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.
@@ -100,6 +100,14 @@ public partial class HumanoidBase
         keys.Sort();
         list.Clear();
         foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
+    }
+
+    /// As they are most of the time: most sorts only settle ties of the next.
+    bool IsRankedInOrder(int count)
+    {
+        for (int i = 1; i < count; i++)
+            if (sortKeys[i] < sortKeys[i - 1]) return false;
+        return true;
     }
 
     void RankClips(List<int> list, ClipRankCriterion criterion)
