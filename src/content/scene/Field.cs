@@ -472,11 +472,11 @@ static class Field
             bool behind = i is 1 or 2, sits = i == 3;
             canvas.Save();
             canvas.Translate(i * 64, sits ? 44 : 0);
-            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
-            SKPaint Line(byte r, byte g, float width, byte b = 0) =>
+            SKPaint Fill(byte light, byte cloth, byte hair) => new() { Color = Part(light, cloth, hair), IsAntialias = true };
+            SKPaint Line(byte light, byte cloth, float width, byte hair = 0) =>
                 new()
                 {
-                    Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+                    Color = Part(light, cloth, hair), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
                     StrokeCap = SKStrokeCap.Round,
                 };
             using SKPaint cloth = Fill(225, 255, 0), skin = Fill(240, 0, 0), neck = Fill(185, 0, 0), hair = Fill(255, 0, 255),
@@ -536,7 +536,11 @@ static class Field
         }
     });
 
-    /// Sixteen people. Red: light, green: cloth, blue: hair; the rest is skin.
+    /// How much light comes from skin, from cloth and from hair: red, green and blue.
+    static SKColor Part(int light, int cloth, int hair) => new((byte)(light * (255 - cloth) * (255 - hair) / 65025),
+        (byte)(light * cloth * (255 - hair) / 65025), (byte)(light * hair / 255));
+
+    /// Sixteen people.
     static void People(string file) => Picture.Write(file, 512, 256, canvas =>
     {
         Random random = new(12);
@@ -546,7 +550,7 @@ static class Field
             canvas.Translate(i % 8 * 64, i / 8 * 128);
             canvas.ClipRect(new SKRect(1, 1, 63, 128));
             float head = 30 + random.Next(-3, 4), high = 19 + random.Next(0, 5);
-            SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
+            SKPaint Fill(byte light, byte cloth, byte hair) => new() { Color = Part(light, cloth, hair), IsAntialias = true };
             using SKPaint cloth = Fill(225, 255, 0), shade = Fill(165, 255, 0), legs = Fill(70, 255, 0), skin = Fill(240, 0, 0),
                 dark = Fill(185, 0, 0), hair = Fill(255, 0, 255);
             canvas.DrawRoundRect(15, 82, 33, 60, 8, 8, legs);
@@ -555,7 +559,7 @@ static class Field
             // Arms: at rest, clapping, or in the air.
             using SKPaint arm = new()
             {
-                Color = new(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9,
+                Color = Part(200, 255, 0), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 9,
                 StrokeCap = SKStrokeCap.Round,
             };
             int pose = i % 4;

@@ -1,7 +1,7 @@
 namespace Simulation;
 
-// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being, unless he is
-// an expert.
+// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being, unless he
+// is an expert.
 public sealed partial class AiPlayerController
 {
     /// The opponent who has the ball near him, and since when.

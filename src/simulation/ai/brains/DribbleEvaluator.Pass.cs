@@ -76,7 +76,9 @@ public static partial class DribbleEvaluator
                 + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
         // High balls carry a quarter further than they are meant to.
-        ComputeKick(action, command, isLob ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
+        bool carriesOn = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
+            && !match.IsTaking(SetPieceType.Corner);
+        ComputeKick(action, command, carriesOn ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
 
@@ -113,7 +115,7 @@ public static partial class DribbleEvaluator
         opponents.Clear();
         bool seesLanes = passer.HeldBySlot && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
-        if (seesLanes) passer.GetMatch().Memory.At(0).AddImages(1 - passer.GetTeamIndex(), opponents);
+        if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
         {
             if (player == passer) continue;

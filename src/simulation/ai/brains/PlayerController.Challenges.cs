@@ -38,10 +38,11 @@ public partial class PlayerController
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
 
         MatchPlayer me = Me;
-        FixVector3 ball = match.Memory.At(20).GetPredictedPosition(200, me);
+        FixVector3 ball = match.Memory.GetEvaluatorAtTime(20).GetPredictedPosition(200, me);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
+        if (!forced && !me.GetTeam().MaySlide()) return;
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Sliding;

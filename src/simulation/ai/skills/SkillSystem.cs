@@ -158,7 +158,7 @@ public abstract partial class SkillSystem : ISnapshots
         activeStart = now;
         activeEnd = now + (ulong)activeTimeMs;
         buttonEnabledUntil = 0;
-        Run(active, null, player, SpecialMoveCommand.None, default);
+        RunBehaviours(active, null, player, SpecialMoveCommand.None, default);
         SetActivePhase(true);
     }
 
@@ -193,7 +193,7 @@ public abstract partial class SkillSystem : ISnapshots
     /// Before a restart; the timers run on.
     public void ResetSituation()
     {
-        player?.Skills.GrantMove(null, 0);
+        player?.Skills.SetTimedSkillEffect(null, 0);
         SetActivePhase(false);
         // They end by the clock, which waits until the restart is taken: the taker could not play.
         Array.Clear(inputLocks);

@@ -34,6 +34,14 @@ public sealed partial class Ball
             match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
 
         SetMomentum(velocity);
+        ClearTeamTouchFocus();
+        ResetModelPower();
+        ClearAddSkill();
+    }
+
+    /// Whomever the ball was meant for: that is over.
+    void ClearTeamTouchFocus()
+    {
         for (int side = 0; side < 2; side++)
         {
             MatchTeam team = match.GetTeam(side)!;
@@ -41,8 +49,6 @@ public sealed partial class Ball
             team.GetFocusPlayer()?.SetAuxState(false);
             team.SetFocusPlayer(null);
         }
-        ResetModelPower();
-        ClearAddSkill();
     }
 
     /// A new velocity that nobody gave the ball: no touch is counted.
@@ -64,7 +70,7 @@ public sealed partial class Ball
 
         if (TouchLevel >= 1)
         {
-            short level = player.Touch.Resist(TouchLevel, SetTouchLevelPlayer);
+            short level = player.Touch.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
             if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
@@ -109,7 +115,7 @@ public sealed partial class Ball
         if (weakened)
         {
             SetSpecialTouchLevel(source, 500);
-            if (ModelEffectType == 2) source.Touch.PassFreely(500);
+            if (ModelEffectType == 2) source.Touch.SetPierceGuard(500);
         }
         ResetModelPower();
         return !weakened;

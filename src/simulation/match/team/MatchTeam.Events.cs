@@ -25,6 +25,11 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
+    /// After one of his side has slid, the others stay on their feet for a while.
+    public void NoteSlide() => nextSlide = match.GetMatchTimeMs() + kSlidePause;
+
+    public bool MaySlide() => match.GetMatchTimeMs() >= nextSlide;
+
     public void AddGoal() => goalCount++;
 
     public int GetGoalCount() => goalCount;
@@ -68,7 +73,7 @@ public sealed partial class MatchTeam
             if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
             var data = player.GetPlayerData();
             SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
-            player.Stamina.Book(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
+            player.Stamina.AddFatigueReport(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
         }
     }
 
