@@ -95,7 +95,9 @@ function Game.CheckClubTitleActive() return false end
 function Game.ChangeTeamData() end
 
 -- The eleven of any club by its row, for a side.
-function Game.CreateNPCTeamData(id, side) return LineUp.Other(id, side) end
+function Game.CreateNPCTeamData(id, side)
+    if Squads[id] then return ClubLineUp.Team(Matches.Shaped(LineUp.Other(id)), side) end
+end
 
 function Game.OpenPanel(name)
     if name == "Finish" then Matches.Ended() end

@@ -68,6 +68,23 @@ public sealed class ClubTests : IDisposable
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
     }
 
+    /// A lesson may ask for them: they play in the person's place.
+    [Fact]
+    public void Any_club_can_lend_its_men()
+    {
+        using ScriptEngine scripts = Rules();
+        scripts.CallFunction("Club.Found", new Dictionary<string, object>
+        {
+            ["slot"] = 9, ["name"] = "Testers", ["short"] = "TST", ["crest"] = 12, ["shirts"] = new[] { 6, 3, 1 },
+            ["captain"] = 9, ["seed"] = 1,
+        });
+        TeamData lent = Assert.IsType<TeamData>(scripts.CallFunction("Game.CreateNPCTeamData", 5, 1)![0]);
+        Assert.Equal(11, lent.playerData.Count);
+        Assert.All(lent.playerData, man => Assert.Equal(5, man.ClubID));
+        Assert.InRange(lent.playerData.Average(man => man.Power), 50, 90);
+        Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();

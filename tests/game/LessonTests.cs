@@ -21,7 +21,7 @@ public sealed class LessonTests
         public int Buttons { get; protected set; }
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
-        public int Choices, Finished, Missed;
+        public int Choices, Finished, Missed, Introductions, Introduced = -1;
         public bool Left;
 
         public int Ready => 1;
@@ -46,6 +46,8 @@ public sealed class LessonTests
         void ILessonPanel.HideTargetArrow() => Target = null;
         float ILessonPanel.ShowGuideDialog(int id, float interval) => interval;
         void ILessonPanel.HideGuideDialog() { }
+        void ILessonPanel.ShowPlayerInfo(int id) => Introduced = id;
+        void ILessonPanel.HidePlayerInfo() => Introductions++;
         void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex) { }
         void ILessonPanel.HideTips() { }
         void ILessonPanel.ShowGuideCD(int seconds, string text) { }
@@ -277,6 +279,20 @@ public sealed class LessonTests
         Stubborn pupil = new(2);
         Play("First", pupil, 8, name => name == "First" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name));
         Assert.Equal("shoot", pupil.Lesson.Scene);
+    }
+
+    /// He is shown once, while the match stands; then the scene asks.
+    [Fact]
+    public void A_man_is_introduced_before_the_scene_asks_for_him()
+    {
+        Idle pupil = new();
+        byte[] script = Script("<Event Name='ShowPlayerInfo' Player='9'/><Event Name='ClickButton' Button='Pass' Player='10'/>");
+        Play("First", pupil, 2, name => name == "First" ? script : Read(name));
+        Assert.Equal((8, 0, 0), (pupil.Introduced, pupil.Introductions, pupil.Lesson.ProcessNum));
+        ulong clock = pupil.Match.GetMatchTimeMs();
+        Play("First", pupil, 7, name => name == "First" ? script : Read(name));
+        Assert.Equal((9, 2, 3), (pupil.Introduced, pupil.Introductions, pupil.Lesson.ProcessNum));
+        Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
     [Fact]

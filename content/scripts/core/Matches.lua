@@ -137,6 +137,15 @@ function Matches.Define()
     return MatchModule.Kind == "cup" and cups[Club.now.cup.round] or defines[MatchModule.Kind] or 1
 end
 
+-- Lessons are written for one shape.
+function Matches.Shaped(side)
+    if MatchModule.Kind == "first" or MatchModule.Kind == "drill" then
+        local slots = Formations["4-4-2"]
+        side.men, side.slots = LineUp.Choose(side.men, slots), slots
+    end
+    return side
+end
+
 function Matches.Teams()
     local kind, other = MatchModule.Kind
     if kind == "friend" then
@@ -150,13 +159,8 @@ function Matches.Teams()
         local id = Club.now.season.order[kind == "first" and Season.Matches or 1]
         other = LineUp.Other(id, math.floor(LineUp.Strength()) - 4)
     end
-    Matches.sides = { LineUp.Own(kind == "league"), other }
-    -- Lessons are written for one shape.
-    if kind == "first" or kind == "drill" then
-        local slots = Formations["4-4-2"]
-        for _, side in ipairs(Matches.sides) do side.men, side.slots = LineUp.Choose(side.men, slots), slots end
-        if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10) end
-    end
+    Matches.sides = { Matches.Shaped(LineUp.Own(kind == "league")), Matches.Shaped(other) }
+    if kind == "drill" then Academy.Bring(Matches.sides[1].men, Matches.number == 13 and 8 or 10) end
     Matches.teams = { ClubLineUp.Team(Matches.sides[1], 0), ClubLineUp.Team(other, 1) }
     ClubLineUp.Meet(Matches.teams[1], Matches.teams[2], Matches.Define())
 end

@@ -26,6 +26,8 @@ static class LessonBuild
         using FileStream file = File.OpenRead(Path.Combine(build, "ConfigData.bin"));
         Config.Table tables = Config.Table.Read(file);
         FormationEntry[] shape = Formation.Parse(tables, File.ReadAllText(Shape(content)));
+        // Behind the name of a moment's script stands for whom it is.
+        string[] branches = ["", .. (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|')];
         string target = Path.Combine(build, Folder);
         if (Directory.Exists(target)) Directory.Delete(target, true);
         Directory.CreateDirectory(target);
@@ -35,7 +37,8 @@ static class LessonBuild
             try
             {
                 XElement lesson = XDocument.Load(path).Root!;
-                if (tables.MatchDefine.Find(row => row.RecorderProcess == name) is not { } match)
+                bool IsFor(string process) => process != "" && branches.Any(branch => process + branch == name);
+                if (tables.MatchDefine.Find(row => IsFor(row.RecorderProcess)) is not { } match)
                 {
                     faults.Add($"lessons/{name}.xml: no row of MatchDefine plays it.");
                     continue;

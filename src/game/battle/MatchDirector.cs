@@ -34,6 +34,7 @@ public sealed class MatchDirector : Component
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers;
+    MatchPlayer? introduced;
 
     /// What the chosen view had, while another picture is shown.
     (Vector3 At, Quaternion Turn, float Fov, float Near, float Far)? waiting;
@@ -125,6 +126,16 @@ public sealed class MatchDirector : Component
             if (shown != null) Film();
             return;
         }
+        if (introduced != null)
+        {
+            if (shown?.Figure != introduced) Show(introduced, float.MaxValue, portrait);
+            if (shown == null) return;
+            Film();
+            // Nobody takes somebody else for him.
+            foreach (MatchPlayerView other in scene.Players)
+                if (other != shown) other.Rig.Node.Active = false;
+            return;
+        }
         RestartState restart = match.GetReferee().GetRestartState();
         float now = scene.PresentTime;
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
@@ -193,6 +204,13 @@ public sealed class MatchDirector : Component
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
         (shown, panorama) = (body, false);
         (this.until, this.height, fresh, cheers) = (until, height, true, false);
+    }
+
+    /// A lesson shows whom it is about, until it is told null.
+    internal void Introduce(MatchPlayer? man)
+    {
+        if (introduced != null) Return();
+        introduced = man;
     }
 
     /// When a period is over: of the side that leads, if it may be.

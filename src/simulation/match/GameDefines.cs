@@ -80,6 +80,13 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
+    /// Nobody takes the ball off a person's foot from so long before it kicks until so long after it, in ms.
+    public const int kKickGuardBefore = 250, kKickGuardAfter = 120;
+    /// At most so far from his foot.
+    public const long kKickGuardReachL = 15000;
+    /// So many ms the weakest and the strongest opponents of a person need to see that he has the ball near them.
+    public const int kSlowestChallenge = 450, kQuickestChallenge = 100;
+    public const long kChallengeRangeL = 30000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
     // Lines of the pitch

@@ -40,10 +40,30 @@ public sealed class MatchDataManager : Manager
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
+        LendMen();
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
         MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
+    }
+
+    /// A lesson may need men whom the club does not have. It keeps its name, its shirt and its crest.
+    void LendMen()
+    {
+        GameSettings settings = GameSettings.Instance;
+        TeamData own = GetTeamData(mySideID);
+        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own.playerData);
+        if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return;
+        int club;
+        try { club = LessonScript.Parse(file).TeamID; }
+        // The match will say what is wrong with it, and be played without.
+        catch (System.Xml.XmlException) { return; }
+        if (club == 0) return;
+        ChangeTeamID(club, mySideID);
+        TeamData lent = GetTeamData(mySideID);
+        lent.SetTeamName(own.Name);
+        lent.SetTeamShirtData(own.ShirtID);
+        lent.Icon = own.Icon;
     }
 
     public void InitMatchData()
@@ -66,12 +86,13 @@ public sealed class MatchDataManager : Manager
     {
         if (tid != GetTeamData(side).DatabaseID)
         {
-            if (Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is not [ScriptTable table, ..])
+            object? made = Util.CallMethod("Game", "CreateNPCTeamData", tid, side) is [var first, ..] ? first : null;
+            if ((made as TeamData ?? (made is ScriptTable table ? LineUpScripts.ForTeamData.New(table) : null)) is not { } team)
             {
                 Log.Error($"The scripts have no side {tid}; {GetTeamData(side).Name} stays.");
                 return;
             }
-            Data.SetTeamData(side, LineUpScripts.ForTeamData.New(table));
+            Data.SetTeamData(side, team);
         }
         GetTeamData(side).IsDirty = true;
         if (side == 1) Settings.Set(AppConst.Holdbox_AITeamID, tid);

@@ -15,6 +15,9 @@ interface ILessonPanel
     void HideTargetArrow();
     float ShowGuideDialog(int id, float interval);
     void HideGuideDialog();
+    /// The picture goes to one man and says who he is.
+    void ShowPlayerInfo(int id);
+    void HidePlayerInfo();
     void ShowTips(string tip1, string tip2, string tip3, int buttonIndex);
     void HideTips();
     void ShowGuideCD(int seconds, string text);

@@ -28,14 +28,24 @@ sealed class LessonScript
     LessonScript(XmlElement root) => this.root = root;
 
     /// Throws an XmlException for what is none.
-    public static LessonScript Parse(string text)
+    public static LessonScript Parse(byte[] file)
     {
         XmlDocument document = new() { XmlResolver = null };
-        document.LoadXml(text);
+        document.LoadXml(System.Text.Encoding.UTF8.GetString(file).TrimStart('\uFEFF'));
         LessonScript script = new(document.DocumentElement!);
         return script.FirstScene != "" ? script : throw new XmlException("it has no scene");
     }
 
+    /// The file of a match. A moment may have several of a name: who plays in it decides.
+    public static string NameFor(string process, bool isMoment, Config.Table tables, IReadOnlyList<PlayerData> own)
+    {
+        if (process == "" || !isMoment) return process;
+        string[] groups = (tables.GetCByVariable("BranchPlayerID")?.Value ?? "").Split('|');
+        return process + (Array.Find(groups, group => own.Any(man => group == $"{man.PlayerGroup}")) ?? groups[0]);
+    }
+
+    /// A club of the tables whose men play it in place of the person's own; 0: his own.
+    public int TeamID => LessonEvent.Number(root, "TeamID", 0);
     /// The camera does not fly in first.
     public bool SkipKickOff => root.HasAttribute("SkipKickOff");
     public string FirstScene => Records.FirstOrDefault()?.GetAttribute("ID") ?? "";
@@ -61,6 +71,8 @@ sealed class LessonScene(XmlElement node)
     public string ID => node.GetAttribute("ID");
     public string NextID => node.GetAttribute("NextID");
     public bool HidesControls => node.GetAttribute("HideCtrl") == "1";
+    /// Nothing is said about the minute that it begins with.
+    public bool HidesTime => node.GetAttribute("HideTime") == "1";
     public bool NoPass => node.GetAttribute("NoPass") == "1";
     public bool ShotsGoIn => node.GetAttribute("ShotsGoIn") == "1";
     public bool NoPerk => node.GetAttribute("NoPerk") == "1";
@@ -93,6 +105,8 @@ sealed class LessonEvent(XmlElement node)
     public string Near => node.GetAttribute("Near");
     /// Quarters of a turn; below 0: any.
     public float Direction => Fraction("Dir", -1);
+    /// Slot of the man who is shown first, while the match stands; 0: nobody.
+    public int Player => Number(node, "Player", 0);
     /// Slot of the man who is meant; 0: nobody.
     public int Mate => Number(node, "Mate", 0);
     public int ID => Number(node, "ID", 0);

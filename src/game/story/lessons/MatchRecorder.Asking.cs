@@ -12,6 +12,8 @@ partial class MatchRecorder
     /// From here on it is time to shoot: 20 m from the goal.
     const long nearGoal = 200000;
     const float pagePatience = 1;
+    /// Seconds for which a man is shown; a key ends it sooner.
+    const float introduction = 2.5f;
 
     /// The sentence stands there; the match stands, too; the shot or pass has been played.
     bool asked, held, happened;
@@ -24,11 +26,14 @@ partial class MatchRecorder
     float heldFor;
     int dialogID;
     int heldBefore;
+    bool introducing, introduced;
 
     void ForgetSentence()
     {
         if (asked || saidNear) panel.SayNothing();
         if (held) queue(match => match.Pace.StopSlowMotion());
+        if (introducing) panel.HidePlayerInfo();
+        introducing = introduced = false;
         panel.HideTargetArrow();
         Zoom(0.8f, 0);
         (asked, held, saidNear, heldFor) = (false, false, false, 0);
@@ -75,6 +80,7 @@ partial class MatchRecorder
             return;
         }
         if (!asked && !isDue && !IsDone(wanted)) return;
+        if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
         switch (wanted.Type)
         {
             case GuideEventType.Joystick or GuideEventType.ClickButton or GuideEventType.SwipeUp or GuideEventType.SwipeDown
@@ -108,6 +114,34 @@ partial class MatchRecorder
                 break;
         }
     }
+
+    /// First everybody sees whom it is about. False when it is over.
+    bool Introduce(int player, float delta)
+    {
+        if (!introducing)
+        {
+            introducing = true;
+            SetState(RecorderState.Paused);
+            ProcessNum = 0;
+            heldFor = 0;
+            panel.ShowPlayerInfo(IdOf(player));
+        }
+        bool pressed = IsNewlyPressed();
+        if ((heldFor += delta) < introduction && !(pressed && heldFor > pagePatience)) return true;
+        panel.HidePlayerInfo();
+        (introducing, introduced, heldFor) = (false, true, 0);
+        PlayOn();
+        return false;
+    }
+
+    bool IsNewlyPressed()
+    {
+        bool pressed = hands.Buttons != 0 && heldBefore == 0;
+        heldBefore = hands.Buttons;
+        return pressed;
+    }
+
+    int IdOf(int slot) => slot - 1 + Side * GameDefines.kPlayerNum;
 
     void Ask(LessonEvent wanted, float delta)
     {
@@ -143,7 +177,7 @@ partial class MatchRecorder
 
     void PointAt(int mate)
     {
-        if (mate > 0 && match.FindPlayerById(mate - 1 + Side * GameDefines.kPlayerNum)?.GetPosition() is { } place)
+        if (mate > 0 && match.FindPlayerById(IdOf(mate))?.GetPosition() is { } place)
             panel.ShowTargetArrow(place.x / 10000f, 0, place.y / 10000f);
     }
 
@@ -276,8 +310,7 @@ partial class MatchRecorder
     /// A key brings the next line; after the last one the match goes on.
     void HearOut(float delta)
     {
-        bool pressed = hands.Buttons != 0 && heldBefore == 0;
-        heldBefore = hands.Buttons;
+        bool pressed = IsNewlyPressed();
         // A line that there is not takes no time.
         if (linePatience > 0 && ((heldFor += delta) < linePatience || !pressed)) return;
         if (match.Tables.GetFirstMatchGuideByID(dialogID) is { Continue: true })
@@ -291,9 +324,14 @@ partial class MatchRecorder
 
     void GoOn()
     {
+        PlayOn();
+        NextEvent();
+    }
+
+    void PlayOn()
+    {
         ProcessNum = 3;
         SetState(record is { Frames.Count: > 0 } ? RecorderState.Playing : RecorderState.None);
-        NextEvent();
     }
 
     float linePatience = pagePatience;

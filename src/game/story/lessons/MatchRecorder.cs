@@ -1,4 +1,5 @@
 using System.Xml;
+using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -44,8 +45,11 @@ sealed partial class MatchRecorder : IMatchInput
         Func<string, byte[]?>? files = null)
     {
         (this.source, this.hands, this.panel, this.queue) = (source, hands, panel, queue);
-        this.files = files ?? (name => Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null);
+        this.files = files ?? ReadFile;
     }
+
+    internal static byte[]? ReadFile(string name) =>
+        Assets.Has<byte[]>(Folder + name) ? Assets.Load<byte[]>(Folder + name) : null;
 
     /// The lesson runs.
     public bool Enable { get; private set; }
@@ -68,12 +72,11 @@ sealed partial class MatchRecorder : IMatchInput
     {
         this.match = match;
         defaultDifficulty = match.Difficulty.Level;
-        string name = match.Options.RecorderProcess;
+        string name = LessonScript.NameFor(match.Options.RecorderProcess, match.Options.IsQualify, match.Tables,
+            match.GetTeam(Side)!.GetTeamData().playerData);
         try
         {
-            script = LessonScript.Parse(
-                System.Text.Encoding.UTF8.GetString(files(name) ?? throw new InvalidDataException("it is missing"))
-                    .TrimStart('\uFEFF'));
+            script = LessonScript.Parse(files(name) ?? throw new InvalidDataException("it is missing"));
         }
         catch (Exception fault) when (fault is XmlException or InvalidDataException or IOException)
         {
@@ -130,10 +133,19 @@ sealed partial class MatchRecorder : IMatchInput
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
         SetState(record.Frames.Count > 0 ? RecorderState.Playing : RecorderState.None);
         ProcessNum = 3;
+        if (tried == 0 && record.Clock != 0 && !scene.HidesTime) TellMinute(record.Clock);
         uint luck = (uint)tried;
         LessonScene current = scene;
         InputRecord from = record;
         queue(match => PutUp(match, current, from, luck));
+    }
+
+    /// The clock has jumped.
+    void TellMinute(ulong clock)
+    {
+        string half = LTLocalization.GetText(clock < match.Defines.kFirstHalfTime ? "Game3" : "Game4");
+        string minute = string.Format(half, clock * (ulong)match.MatchTimeSpeed / 60000);
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_Event_Notify, new object[] { minute, 3, 0 });
     }
 
     void PutUp(MatchSimulation match, LessonScene current, InputRecord from, uint luck)

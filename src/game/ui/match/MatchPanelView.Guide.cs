@@ -52,7 +52,23 @@ public sealed partial class MatchPanelView
         guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
     public void HideGuideJoystick() => guideKey = null;
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
-    public void HidePlayerInfo() => guideKey = null;
+
+    /// A man from near, with who he is.
+    public void ShowPlayerInfo(int id)
+    {
+        if (match!.FindPlayerById(id) is not { } man) return;
+        Director?.Introduce(man);
+        Caption(CaptionRank.Lesson, float.MaxValue,
+            LTLocalization.GetText("Role" + GameDefines.GetRoleNameFromRole(man.GetFormationEntry().role)),
+            Util.RemoveNumber(man.GetLastName()), "", looks[man.GetTeamIndex()].Color);
+    }
+
+    public void HidePlayerInfo()
+    {
+        guideKey = null;
+        Director?.Introduce(null);
+        HideGuideDialog();
+    }
 
     /// The place of a button among the gestures.
     public static int GetGuideIndex(int buttonIndex) => buttonIndex switch { 0 => 3, 1 or 5 => 0, 3 or 4 => 1, _ => 2 };

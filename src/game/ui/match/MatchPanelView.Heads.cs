@@ -25,11 +25,13 @@ public sealed partial class MatchPanelView
         return null;
     }
 
+    static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
+
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.
     bool IsCloseUp =>
         CameraFollow.Instance is { } camera
             && (camera.GetStop() && activeLayers.HasFlag(TutorialLayers.Page) == false
-                || camera.Node.Find<MatchDirector>()?.IsAway == true
+                || Director?.IsAway == true
         || camera.CameraMoveType is ECameraMove.FreeKickview or ECameraMove.Cornerview or ECameraMove.Penaltyview);
 
     void PutHeadBars(bool live)

@@ -27,6 +27,7 @@ public sealed partial class AiPlayerController
     public override void ProcessInput()
     {
         base.ProcessInput();
+        WatchRival();
         if (InputController == null) return;
         if (userCommandMode == UserCommandMode.None && (!match.IsPlayStopped() || IsTaker)) ReadUserCommand(IsAttacking());
         if (userCommandMode == UserCommandMode.Ball) FollowCommandButton();

@@ -64,6 +64,7 @@ public sealed partial class AiPlayerController : PlayerController
         runPlace = default;
         restUntil = 0;
         ForgetLastAction();
+        rival = null;
         // Who stands in for a keeper may be an outfield player again.
         goalkeeperBrain?.ForgetShot();
         shortPassCommanded = longPassCommanded = shotCommanded = sprintHeld = false;
@@ -120,8 +121,9 @@ public sealed partial class AiPlayerController : PlayerController
         if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        if (Reacts() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
+        bool mayChallenge = MayChallenge();
+        if (Reacts() && mayChallenge && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        if (Reacts() && mayChallenge) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
         else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
     }
 

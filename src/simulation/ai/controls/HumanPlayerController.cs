@@ -202,11 +202,8 @@ public sealed partial class HumanPlayerController : PlayerController
             || IsNew(e_ButtonFunction_ChipPass) || IsNew(e_ButtonFunction_Shot);
         return pressed
             && !(Player.GetPlayback().startClock >= commandTime && Player.IsPlannedTouchAhead()
-                && IsKick(Player.GetCurrentActionType()));
+                && Player.GetCurrentActionType().IsKick());
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-        or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.ChipPass or PlayerActionType.Shot;
 
     void ChooseCommand()
     {

@@ -1,5 +1,13 @@
 namespace Simulation;
 
+/// Where a skill wants his shots to go.
+public enum ShotAimMode
+{
+    None,
+    GoalCenter,
+    BestShotAngle,
+}
+
 /// A footballer's own skills, and what skills let him do for a while. Times are of live play.
 public sealed class PlayerSkills : Undoable
 {
@@ -31,6 +39,9 @@ public sealed class PlayerSkills : Undoable
     public ulong LockedUntil { get; private set; }
     /// Charge in ms that a skill gives his kicks; 0: none.
     public int KickCharge { get; set; }
+    /// For as long as the move that a skill has granted him; nobody shoots by it yet.
+    public ShotAimMode ShotAim { get; private set; }
+    public int ShotAimParameter { get; private set; }
 
     protected override void AddParts(List<ISnapshots> parts)
     {
@@ -161,13 +172,15 @@ public sealed class PlayerSkills : Undoable
     /// A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.
     public void GrantMove(SkillEffectDefine? effect, ulong ms)
     {
-        KickCharge = 0;
+        KickCharge = ShotAimParameter = 0;
+        ShotAim = ShotAimMode.None;
         timedMove = SpecialMoveCommand.None;
         if (effect != null)
         {
             timedMove = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
                 if (values is [1, var charge, ..]) KickCharge = charge;
+                else if (values is [_, var aim, var parameter, ..]) (ShotAim, ShotAimParameter) = ((ShotAimMode)aim, parameter);
         }
         timedMoveEnd = match.GetMatchClock() + ms;
     }

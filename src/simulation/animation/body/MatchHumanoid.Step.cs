@@ -157,7 +157,7 @@ public partial class MatchHumanoid
         {
             if (command.isFree) continue;
             bool ballHigh = false;
-            if (IsKick(command.actionType))
+            if (command.actionType.IsKick())
             {
                 kickRequested = true;
                 ballHigh = footballer.Reach.IsBallHigh();
@@ -183,10 +183,6 @@ public partial class MatchHumanoid
         }
         return null;
     }
-
-    static bool IsKick(PlayerActionType action) => action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or
-        PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot or
-        PlayerActionType.ChipShot;
 
     protected override SFix GetBlendWeight()
     {

@@ -7,6 +7,13 @@ public enum PlayerActionType
     Deflect, Catch, Interfere, Trip, Sliding, Special, Dash, Charge, FakeShot, SkillActive,
 }
 
+public static class PlayerActionTypes
+{
+    public static bool IsKick(this PlayerActionType action) => action is PlayerActionType.ShortPass
+        or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
+        or PlayerActionType.Shot or PlayerActionType.ChipShot;
+}
+
 /// Special moves that ride on a request.
 [Flags]
 public enum SpecialMoveCommand

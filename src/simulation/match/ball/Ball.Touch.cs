@@ -57,6 +57,7 @@ public sealed partial class Ball
     public bool CanTouchBall(int teamIndex, MatchPlayer player, bool withSkills)
     {
         bool isKeeper = player.IsGoalkeeper();
+        if (!isKeeper && player.GetTeam().GetOpponent().GuardsKick()) return false;
         if (match.GetMatchTimeMs() < ThroughKeepTime && ThroughKeepPlayer != null && !isKeeper
             && player.GetTeamIndex() != ThroughKeepPlayer.GetTeamIndex())
             return false;

@@ -33,6 +33,22 @@ public sealed partial class MatchTeam
     public void RequestReselect() => reselectPending = true;
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player;
 
+    /// A person of this side swings at the ball or has just hit it: whoever goes for it now comes too late.
+    public bool GuardsKick()
+    {
+        if (!HasHumanControl) return false;
+        ulong now = match.GetMatchTimeMs();
+        foreach (var slot in controlSlots)
+        {
+            if (slot.GetPlayer() is { } player && player.GetCurrentActionType().IsKick() && player.IsPlannedTouchAhead()
+                && player.GetPlayback().clockMark <= now + GameDefines.kKickGuardBefore
+                && FixVector3.Distance(player.GetPosition(), match.GetBall().CurrentPos()) < GameDefines.kKickGuardReachL)
+                return true;
+        }
+        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick()
+            && now <= GetBallHolderTime() + GameDefines.kKickGuardAfter;
+    }
+
     public bool IsPlayerControlled(int index)
     {
         foreach (var slot in controlSlots)

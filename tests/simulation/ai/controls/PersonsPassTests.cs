@@ -1,0 +1,58 @@
+namespace Simulation.Tests;
+
+/// A person passes to a man ahead of him.
+public sealed class PersonsPassTests
+{
+    const long metre = 10000;
+
+    /// Taps the pass after so many ms; the stick always points towards +x.
+    sealed class Passer(MatchSimulation match, ulong time) : IMatchInput
+    {
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            side0.modeSwitch = 1;
+            side0.joystickX = 10000;
+            if (match.GetMatchTimeMs() >= time && match.GetMatchTimeMs() < time + 90)
+                side0.Press(ButtonFunction.e_ButtonFunction_ShortPass);
+        }
+    }
+
+    readonly MatchSimulation match = TestMatch.New(options => options with { UserSide = 0 });
+    readonly MatchPlayer passer, opponent;
+    readonly MatchRunner runner;
+
+    public PersonsPassTests()
+    {
+        MatchTeam own = match.GetTeam(0)!, others = match.GetTeam(1)!;
+        (passer, opponent) = (own.GetPlayerAt(6), others.GetPlayerAt(5));
+        var places = new FixVector3[22];
+        for (int i = 0; i < 22; i++) places[i] = new((i < 11 ? -40 : 40) * metre, (i % 11 * 5 - 25) * metre, 0);
+        places[6] = default;
+        places[7] = new(15 * metre, 0, 0);
+        match.SetBallInPlay();
+        match.GetReferee().ResumePlay();
+        match.EnableInput();
+        match.GetReferee().SetupRecordedSituation(new(6000, 0, 0), passer, 0, 0, 0, places);
+        runner = new(match, new Passer(match, match.GetMatchTimeMs() + 300));
+    }
+
+    void Step() => runner.RunUntil(match.GetMatchTimeMs() + 10);
+
+    [Fact]
+    public void NobodyTakesTheBallOffAFootThatKicks()
+    {
+        List<bool> rights = [];
+        for (int i = 0; i < 60; i++)
+        {
+            Step();
+            rights.Add(match.GetBall().CanTouchBall(1, opponent, false));
+            Assert.True(match.GetBall().CanTouchBall(1, match.GetTeam(1)!.FindGoalkeeper()!, false));
+        }
+        Assert.True(rights[0] && rights[^1]);
+        // A tick is 30 ms.
+        Assert.InRange(30 * rights.Count(may => !may), GameDefines.kKickGuardAfter + 60,
+            GameDefines.kKickGuardBefore + GameDefines.kKickGuardAfter + 30);
+    }
+}
