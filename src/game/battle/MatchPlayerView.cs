@@ -56,7 +56,12 @@ public sealed class MatchPlayerView : BodyView
         Rig.Node.Active = Player.IsOnPitch();
         if (!Player.IsOnPitch() || !Pose(now)) return;
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        ClipPlayback playback = Player.GetPlayback();
+        UpdatePoseIK(Player.GetPlayback());
+    }
+
+    /// Feet stand where they came down, and meet the ball.
+    void UpdatePoseIK(ClipPlayback playback)
+    {
         HoldFoot(playback);
         LeadFootToBall(playback);
     }

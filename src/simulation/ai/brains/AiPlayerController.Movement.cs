@@ -25,7 +25,8 @@ public sealed partial class AiPlayerController
                     .NormalizedOr(Me.GetRunDirection());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
-            else if (match.GetHolder() == null && IsNear(Opponents.GetControlledPlayer(), (long)(GetPressDistance() * 10000)))
+            else if (match.GetHolder() == null
+                && IsNearControlledOpponent(Opponents.GetControlledPlayer(), (long)(GetPressDistance() * 10000)))
             {
                 sprint = press = ShouldPressControlled();
                 CutTowardsGoal(Opponents.GetControlledPlayer());
@@ -66,7 +67,7 @@ public sealed partial class AiPlayerController
         return Team.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
     }
 
-    bool IsNear(MatchPlayer opponent, long distance)
+    bool IsNearControlledOpponent(MatchPlayer opponent, long distance)
     {
         if (ownSideInControl || Me.GetAssignedIndex() != -1) return false;
         var other = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;

@@ -188,7 +188,8 @@ public class PlayerControllerTests
         match.GetBall().ResetSituation(new FixVector3(depth - 530000, 20000, 70000).ToSVector3());
         match.GetBall().SetMomentum(default);
         match.Step(1);
-        Assert.Equal(comes, new GoalkeeperBrain(keeper.GetAiController()!).ComesForBall(match.Memory.At(0), out FixVector3 meeting));
+        var brain = new GoalkeeperBrain(keeper.GetAiController()!);
+        Assert.Equal(comes, brain.ComesForBall(match.Memory.At(0), out FixVector3 meeting));
         if (comes) Assert.InRange(FixVector3.Distance(meeting, new(depth - 530000, 20000, 0)), 0, 3000);
     }
 }
