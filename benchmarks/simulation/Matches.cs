@@ -91,7 +91,7 @@ static class Matches
                 long start = Stopwatch.GetTimestamp();
                 match.RestoreSnapshot(true);
                 match.ClearSnapshots();
-                match.Pace.Advance();
+                match.Pace.AdvanceTimeBudget();
                 match.TakeSnapshot();
                 match.Step();
                 Ahead(match, UndoneSteps - 1);
@@ -108,8 +108,8 @@ static class Matches
     {
         for (int i = 0; i < steps; i++)
         {
-            while (!match.Pace.Advance())
-                if (match.Pace.SlowMotionEnd != 0) return false;
+            while (!match.Pace.AdvanceTimeBudget())
+                if (match.Pace.SlowMotionEndTime != 0) return false;
             match.ApplyFrameInput();
             if (!match.IsPredictionAllowed || match.IsPlayback()) return false;
             match.TakeSnapshot();

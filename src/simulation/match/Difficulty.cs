@@ -29,7 +29,7 @@ public sealed class Difficulty
             for (int i = 0; i < easeFactors.Length; i++) easeFactors[i] = new SFix(GetConstant($"BecomeEasy{i + 1}"), 100);
             for (int i = 0; i < hardenFactors.Length; i++) hardenFactors[i] = new SFix(GetConstant($"BecomeHard{i + 1}"), 100);
         }
-        SetPercent(options.AILevel);
+        SetAIDifficulty(options.AILevel);
     }
 
     public SFix Level { get; private set; }
@@ -37,7 +37,7 @@ public sealed class Difficulty
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
     /// Up to 4 it is the level itself.
-    void SetPercent(int percent)
+    void SetAIDifficulty(int percent)
     {
         if (match.Options.IsPractice)
         {
@@ -45,11 +45,11 @@ public sealed class Difficulty
             return;
         }
         if (match.Options.IsChallenge && match.Options.MatchBG is { } story) percent = story.Difficult;
-        Set(SFix.FromInt(percent));
+        ApplyAiLevel(SFix.FromInt(percent));
     }
 
     /// From 5 on it is taken as percent.
-    public void Set(SFix level) => Level = baseLevel = FromPercent(level);
+    public void ApplyAiLevel(SFix level) => Level = baseLevel = FromPercent(level);
 
     static SFix FromPercent(SFix level) => level >= SFix.FromInt(5) ? new SFix((int)level, 100) : level;
 
@@ -64,7 +64,7 @@ public sealed class Difficulty
     }
 
     /// Easier for whoever trails, harder for whoever leads.
-    public void FollowScore()
+    public void UpdateDynamicDifficulty()
     {
         int user = match.GetUserSide();
         if (!easeEnabled && !hardenEnabled || user < 0) return;

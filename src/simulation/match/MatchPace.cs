@@ -6,65 +6,65 @@ public sealed class MatchPace : Undoable
     [Scratch] readonly MatchSimulation match;
 
     /// A step runs only while this is ahead of the match's time.
-    [ByHand] SFix budget;
-    ulong slowMotionEnd;
+    [ByHand] SFix timeBudget;
+    ulong slowMotionEndTime;
 
     public MatchPace(MatchSimulation match)
     {
         this.match = match;
-        Rate = NormalRate;
+        TimeRate = NormalRate;
     }
 
     /// Granted for each attempt, in steps.
-    public SFix Rate { get; private set; }
+    public SFix TimeRate { get; private set; }
 
     /// 0: the match runs as fast as ever.
-    public ulong SlowMotionEnd => slowMotionEnd;
+    public ulong SlowMotionEndTime => slowMotionEndTime;
     /// Otherwise the match stands still at the end until somebody stops it.
-    public bool EndsByItself { get; private set; }
+    public bool IsSlowMotionAutoEnd { get; private set; }
 
     /// What a picture shows: it lies between the last two steps.
-    public SFix PresentTime => budget;
-    public bool IsStepDue => budget > match.GetMatchTimeMs();
+    public SFix PresentTime => timeBudget;
+    public bool IsStepDue => timeBudget > match.GetMatchTimeMs();
 
     /// A second of match takes a second: of three attempts a tick at 60 ticks, five in nine bring a step. Over a network both
     /// machines keep to the 30 pieces of input a second that they exchange.
     SFix NormalRate => match.Options.IsOnline ? new(30, match.Options.TickRate) : new(100, 3 * match.Options.TickRate);
 
     /// Whether the next step is due in this attempt.
-    public bool Advance()
+    public bool AdvanceTimeBudget()
     {
         ulong now = match.GetMatchTimeMs();
         if (match.IsPlayback()) return true;
-        if (slowMotionEnd != 0 && slowMotionEnd < now) return false;
+        if (slowMotionEndTime != 0 && slowMotionEndTime < now) return false;
         if (IsStepDue) return true;
-        budget += Rate * GameDefines.kLogicFrameTime;
+        timeBudget += TimeRate * GameDefines.kLogicFrameTime;
         return IsStepDue;
     }
 
     /// Where nobody watches: the next step is due at once, and slow motions end by themselves.
     public void AdvanceUnwatched()
     {
-        while (!Advance())
-            if (slowMotionEnd != 0 && slowMotionEnd < match.GetMatchTimeMs()) StopSlowMotion();
+        while (!AdvanceTimeBudget())
+            if (slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs()) StopSlowMotion();
     }
 
     /// No step is due by itself: whoever goes on grants its time.
-    public void StartFrom(ulong time) => budget = time;
+    public void StartFrom(ulong time) => timeBudget = time;
 
-    public void StartSlowMotion(ulong end, SFix scale, bool endsByItself)
+    public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
     {
         ulong now = match.GetMatchTimeMs();
-        if (match.RecorderState == RecorderState.Recording || slowMotionEnd >= now && slowMotionEnd != 0) return;
-        slowMotionEnd = end;
-        budget = now;
-        Rate = NormalRate * scale;
-        EndsByItself = endsByItself;
+        if (match.RecorderState == RecorderState.Recording || slowMotionEndTime >= now && slowMotionEndTime != 0) return;
+        slowMotionEndTime = end;
+        timeBudget = now;
+        TimeRate = NormalRate * scale;
+        IsSlowMotionAutoEnd = autoEnd;
     }
 
     public void StopSlowMotion()
     {
-        slowMotionEnd = 0;
-        Rate = NormalRate;
+        slowMotionEndTime = 0;
+        TimeRate = NormalRate;
     }
 }

@@ -83,7 +83,7 @@ public sealed partial class MatchRunner
 
     FrameMode NextNetworkInput()
     {
-        SFix speed = Match.Pace.Rate * Match.Options.TickRate / 30;
+        SFix speed = Match.Pace.TimeRate * Match.Options.TickRate / 30;
         if (!KeepsPace) SetPace(speed);
         int pieces = Math.Max(1, (int)(SFix.kOne / speed));
         if (ready >= pieces)
@@ -96,7 +96,7 @@ public sealed partial class MatchRunner
             ready -= pieces;
             return FrameMode.Normal;
         }
-        if (Match.Pace.SlowMotionEnd != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed)
+        if (Match.Pace.SlowMotionEndTime != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed)
             return FrameMode.Limit;
 
         for (int side = 0; side < 2; side++)

@@ -143,8 +143,8 @@ public sealed partial class MatchRunner
 
     void EndSlowMotion()
     {
-        ulong end = Match.Pace.SlowMotionEnd;
-        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.EndsByItself || view == null)) Match.Pace.StopSlowMotion();
+        ulong end = Match.Pace.SlowMotionEndTime;
+        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.IsSlowMotionAutoEnd || view == null)) Match.Pace.StopSlowMotion();
     }
 
     void AnswerForPanels()
@@ -172,7 +172,7 @@ public sealed partial class MatchRunner
         // Each machine shows the end at its own pace; both must have played the same steps by then.
         if (IsOnline && Match.AnnouncedEnd != MatchEndType.None) return false;
         if (frameStep == 0 && mode != FrameMode.Miss && appointments.Count > 0 && !KeepAppointments()) return false;
-        if (!Match.Pace.Advance()) return true;
+        if (!Match.Pace.AdvanceTimeBudget()) return true;
         if (Match.IsPlayback())
         {
             Match.Step();

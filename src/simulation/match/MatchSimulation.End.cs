@@ -11,6 +11,7 @@ public sealed partial class MatchSimulation
         int granted = GetLocalTeam().GetTeamData().GetPauseApplyCount() + GetOpponentTeam().GetTeamData().GetPauseApplyCount();
         if (granted < 1) return false;
         isSetting = true;
+        ResetTeamsBodyIK();
         View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));
         NotifyMatchEvent(1, 0, 0, 1);
         return true;
@@ -45,6 +46,7 @@ public sealed partial class MatchSimulation
         statistics.GameOver(GetLocalTeam().GetIndex(), reason, matchClock);
         // Whoever keeps the line-ups finds fresh players in them.
         foreach (var team in teams) team.GetTeamData().Match = null;
+        ResetTeamsBodyIK();
     }
 
     /// Nothing uses the match any more: the line-ups let go of it.

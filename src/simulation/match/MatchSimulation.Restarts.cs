@@ -58,6 +58,13 @@ public sealed partial class MatchSimulation
         PendingShot.Clear();
         goalCelebrationTime = 0;
         Pace.StopSlowMotion();
+        ResetTeamsBodyIK();
+    }
+
+    /// What is seen breaks off here: heads find the ball anew when it goes on.
+    void ResetTeamsBodyIK()
+    {
+        foreach (var team in teams) team.ResetBodyIK();
     }
 
     /// Starts from a recorded situation. True when the taker plays in team 1.
@@ -120,8 +127,8 @@ public sealed partial class MatchSimulation
                 break;
             case MatchPeriod.SecondHalf:
                 matchClock = Defines.kFirstHalfTime;
-                teams[0].RecoverInBreak(GameDefines.FatigueHalfRelexP);
-                teams[1].RecoverInBreak(GameDefines.FatigueHalfRelexP);
+                teams[0].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
+                teams[1].ApplyFatigueRelief(GameDefines.FatigueHalfRelexP);
                 break;
             case MatchPeriod.FirstExtraTime:
                 matchClock = Defines.kSecondHalfTime;

@@ -55,7 +55,7 @@ public sealed partial class MatchSimulation
     public override void ClearSnapshots()
     {
         base.ClearSnapshots();
-        SyncReports.ForgetGuesses();
+        SyncReports.ClearVerificationData();
         Memory.ConfirmAll();
         snapshotClock = 0;
     }

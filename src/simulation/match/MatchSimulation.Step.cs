@@ -36,7 +36,7 @@ public sealed partial class MatchSimulation
         }
 
         stepBegan = true;
-        if (ballInPlay) deflections.Resolve();
+        if (ballInPlay) deflections.ResolveAccidentalBallContact();
         CheckGoal();
         PendingShot.Step();
         referee.Tick();
@@ -67,7 +67,7 @@ public sealed partial class MatchSimulation
             goalCelebrationTime = 0;
         }
         storyDirector?.Step();
-        Difficulty.FollowScore();
+        Difficulty.UpdateDynamicDifficulty();
         FrameClock += GameDefines.kLogicFrameTime;
     }
 
@@ -88,7 +88,7 @@ public sealed partial class MatchSimulation
         UpdateControlSide();
         previousOwnerId = ballOwner?.GetPlayerIndex() ?? -1;
         ChooseBallOwner();
-        collisions.Resolve();
+        collisions.ResolveBodyCollisions();
 
         if (IsClockRunning() && !ClockStands)
         {
@@ -201,6 +201,7 @@ public sealed partial class MatchSimulation
         isPlayback = true;
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
         View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
+        ResetTeamsBodyIK();
         NotifyMatchEvent(8, 0, 0, 1);
     }
 
@@ -208,7 +209,7 @@ public sealed partial class MatchSimulation
     {
         if (!isPlayback) return;
         isPlayback = false;
-        SyncReports.ForgetGuesses();
+        SyncReports.ClearVerificationData();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
         QueueLuaCall("Network", "MatchEventNotify", 9, 0, 0, (uint)stepClock, 1);

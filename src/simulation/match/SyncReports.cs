@@ -33,12 +33,14 @@ public sealed class SyncReports
     /// At the end of each step.
     public void RecordStep()
     {
-        if (match.GetMatchTimeMs() % 100 == 0)
-        {
-            var position = match.GetBall().PredictL(0);
-            (match.HoldsGuesses ? guessedBallTrack : BallTrack).Enqueue((int)(position.x + position.y));
-        }
-        if (match.GetStepCount() % kStepsPerReport == 0) Report();
+        if (match.GetMatchTimeMs() % 100 == 0) RecordBallTrack();
+        if (match.GetStepCount() % kStepsPerReport == 0) SendStateReport();
+    }
+
+    void RecordBallTrack()
+    {
+        var position = match.GetBall().PredictL(0);
+        (match.HoldsGuesses ? guessedBallTrack : BallTrack).Enqueue((int)(position.x + position.y));
     }
 
     /// The step that ended at `time` as number `step` can't be taken back any more.
@@ -48,7 +50,8 @@ public sealed class SyncReports
         if (time % 100 == 0 && guessedBallTrack.TryDequeue(out int value)) BallTrack.Enqueue(value);
     }
 
-    public void ForgetGuesses()
+    /// Nothing that was written down on guesses holds any more.
+    public void ClearVerificationData()
     {
         guessedReports.Clear();
         guessedBallTrack.Clear();
@@ -57,7 +60,7 @@ public sealed class SyncReports
 
     /// Writes down what everybody does in this step. A server that finds two machines apart knows the player from the sums,
     /// the lines that are kept here tell the rest.
-    void Report()
+    void SendStateReport()
     {
         var sums = new uint[lines.Length];
         var text = new StringBuilder();

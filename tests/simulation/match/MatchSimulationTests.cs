@@ -12,7 +12,7 @@ public class MatchSimulationTests
         var match = TestMatch.New(o => o with { TickRate = rate });
         for (int i = 0; i < 100; i++)
         {
-            if (!match.Pace.Advance()) continue;
+            if (!match.Pace.AdvanceTimeBudget()) continue;
             match.ApplyFrameInput();
             match.Step();
         }
@@ -26,18 +26,18 @@ public class MatchSimulationTests
         match.Step(10);
         match.Pace.StartSlowMotion(150, SFix.kHalf, false);
         match.Pace.StartSlowMotion(900, SFix.kOne, false);
-        Assert.Equal(150UL, match.Pace.SlowMotionEnd);
+        Assert.Equal(150UL, match.Pace.SlowMotionEndTime);
         int steps = 0;
         for (int i = 0; i < 100; i++)
         {
-            if (!match.Pace.Advance()) continue;
+            if (!match.Pace.AdvanceTimeBudget()) continue;
             match.ApplyFrameInput();
             match.Step();
             steps++;
         }
         Assert.Equal(6, steps);
         match.Pace.StopSlowMotion();
-        Assert.True(match.Pace.Advance());
+        Assert.True(match.Pace.AdvanceTimeBudget());
     }
 
     /// Tactic routines and hits by the ball begin one in the first half of a step. Otherwise the ball would fly on twice.
@@ -46,7 +46,7 @@ public class MatchSimulationTests
     {
         var match = TestMatch.New();
         match.Step(10);
-        Assert.True(match.Pace.Advance());
+        Assert.True(match.Pace.AdvanceTimeBudget());
         match.ApplyFrameInput();
         match.Pace.StartSlowMotion(900, SFix.kHalf, false);
         match.Step();

@@ -138,7 +138,7 @@ public class SidesTests
         team.RequestReselect();
         team.SetFocusPlayer(player);
         team.AddGoal();
-        team.KeeperPressure.Save(300);
+        team.KeeperPressure.AddStaminaDrain(300);
         team.TakeBall(player, null, BallTouchKind.Accidental);
         match.GetInputController(0).SetButton(e_ButtonFunction_Shot, true);
         match.Step(40);
@@ -165,9 +165,9 @@ public class SidesTests
         var story = new StoryMatchConfig { StartTakerPosition = 7 };
         var match = Match(change: options => options with { MatchPlayer1 = [1, 6, 9], MatchBG = story });
         var team = match.GetTeam(0)!;
-        Assert.Equal(0, SetPieceTakers.GetStoryTaker(team, 7));
-        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, SetPieceTakers.GetStoryTaker(team, 3));
-        Assert.Contains(SetPieceTakers.Choose(team, SetPieceType.KickOff), team.GetPlayers());
+        Assert.Equal(0, SetPieceTakers.GetStoryTakerDatabaseId(team, 7));
+        Assert.Equal(team.GetPlayerAt(2).GetPlayerData().DatabaseID, SetPieceTakers.GetStoryTakerDatabaseId(team, 3));
+        Assert.Contains(SetPieceTakers.ChooseSetPieceTaker(team, SetPieceType.KickOff), team.GetPlayers());
     }
 
     [Theory]

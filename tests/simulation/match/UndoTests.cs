@@ -37,7 +37,7 @@ public class UndoTests
         match.IsPredictionAllowed = true;
         player.GiveRedCard(match.GetMatchTimeMs());
         match.IsPredicting = true;
-        Assert.True(match.Pace.Advance());
+        Assert.True(match.Pace.AdvanceTimeBudget());
         match.ApplyFrameInput();
         Assert.False(match.IsPredictionAllowed);
         match.IsPredicting = false;

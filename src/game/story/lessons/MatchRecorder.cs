@@ -156,7 +156,7 @@ sealed partial class MatchRecorder : IMatchInput
         // As long as a lesson lasts no goal is shown again.
         match.RecorderState = RecorderState.Playing;
         match.Random.SetState(from.RandomState + luck);
-        match.Difficulty.Set(from.AiLevel);
+        match.Difficulty.ApplyAiLevel(from.AiLevel);
         int controller = from.Frames.Count > 0 ? 1 : 0;
         if (from.Clock != 0)
         {
@@ -254,7 +254,7 @@ sealed partial class MatchRecorder : IMatchInput
             match.Pace.StopSlowMotion();
             match.RecorderState = RecorderState.None;
             match.NoPass = match.NoPerk = match.ShotsGoIn = false;
-            match.Difficulty.Set(defaultDifficulty);
+            match.Difficulty.ApplyAiLevel(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
         });
     }

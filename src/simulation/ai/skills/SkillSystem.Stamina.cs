@@ -9,9 +9,9 @@ public abstract partial class SkillSystem
         if (kind == HeadBarTextType.Green && amount > default(SFix) && SkillUtil.IsExhausted(target)) return default;
         if (amount < default(SFix))
         {
-            amount -= team.KeeperPressure.MoveStrength;
+            amount -= team.KeeperPressure.CapacityEffectValue;
             if (IsShotFromFar(source, target)) amount = default;
-            team.KeeperPressure.ClearMove();
+            team.KeeperPressure.ClearCapacityEffect();
         }
         if (amount > default(SFix))
         {
@@ -93,7 +93,7 @@ public abstract partial class SkillSystem
         targetValues.Clear();
         SkillUtil.GetChangeFatigueInfo(skillId, owner, targets, action, targetValues);
         foreach (SFix amount in targetValues)
-            if (amount < default(SFix)) team.KeeperPressure.Save(amount);
+            if (amount < default(SFix)) team.KeeperPressure.AddStaminaDrain(amount);
         return targets.Count > 0;
     }
 }

@@ -27,7 +27,7 @@ public sealed partial class TeamPositioning
         if (kind == SetPieceType.FreeKick && !awarded) BuildWall(ball);
 
         if (!awarded) setPieceTaker = null;
-        else if (kind != SetPieceType.Recording) setPieceTaker = SetPieceTakers.Choose(team, kind);
+        else if (kind != SetPieceType.Recording) setPieceTaker = SetPieceTakers.ChooseSetPieceTaker(team, kind);
         if (kind == SetPieceType.Corner) ArrangeCorner(awarded, ball);
         if (setPieceTaker != null)
         {

@@ -73,7 +73,7 @@ public sealed partial class TeamTacticRoutineManager
         var finisher = AddParticipant(pendingStep!, SFix.kZero);
         match.View.Show(new MatchSignal(MatchSignalKind.RoutineActivated, team.GetIndex(), Record: info));
 
-        team.KeeperPressure.AddMove(info.power, finisher);
+        team.KeeperPressure.ApplyCapacityEffect(info.power, finisher);
         if (finisher != null)
             foreach (var (id, skill) in strategySkills)
                 if (id == routine.id) skill.Activate(finisher, info.power);

@@ -50,7 +50,7 @@ public sealed class UndoCheck
         foreach (var controller in controllers) controller.ClearSnapshots();
         match.IsPredicting = false;
         match.IsPredictionAllowed = true;
-        match.Pace.Advance();
+        match.Pace.AdvanceTimeBudget();
         return began;
     }
 
@@ -58,8 +58,8 @@ public sealed class UndoCheck
     {
         for (int i = 1; i < Depth && !match.IsPlayback(); i++)
         {
-            while (!match.Pace.Advance())
-                if (match.Pace.SlowMotionEnd != 0) return;
+            while (!match.Pace.AdvanceTimeBudget())
+                if (match.Pace.SlowMotionEndTime != 0) return;
             match.ApplyFrameInput();
             if (!match.IsPredictionAllowed) return;
             match.TakeSnapshot();

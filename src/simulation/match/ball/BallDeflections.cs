@@ -28,7 +28,7 @@ sealed class BallDeflections
         public bool sliding;
     }
 
-    public void Resolve()
+    public void ResolveAccidentalBallContact()
     {
         ulong now = match.GetMatchTimeMs();
         if (lastTime + kDeflectionPause >= now || ball.CollisionNeg >= now) return;
@@ -36,7 +36,7 @@ sealed class BallDeflections
         var hits = new BodyHits();
         foreach (var player in players)
             if (MayDeflect(player) && !FindBodyHits(player, ref hits)) break;
-        if (hits.strength > SFix.kZero) DeflectBall(hits);
+        if (hits.strength > SFix.kZero) ApplyBallDeflection(hits);
     }
 
     bool MayDeflect(MatchPlayer player)
@@ -120,7 +120,7 @@ sealed class BallDeflections
         hits.strength += (SFix.kOne - SFix.Clamp(depth, default, SFix.kOne)) * SFix.kDotNine + SFix.kDotOne;
     }
 
-    void DeflectBall(in BodyHits hits)
+    void ApplyBallDeflection(in BodyHits hits)
     {
         var direction = hits.direction / hits.count;
         direction = direction.WithZ((long)(SFix.FromInt(direction.z) * new SFix(6, 10))).NormalizedOr(default);

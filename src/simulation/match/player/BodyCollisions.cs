@@ -25,7 +25,7 @@ sealed class BodyCollisions
             factors[i] = SFix.Parse(match.Tables.GetCByVariable($"CollisionResultFactor{i + 1}")?.Value);
     }
 
-    public void Resolve()
+    public void ResolveBodyCollisions()
     {
         match.CollectPlayers(players);
         foreach (var list in contactLists) list.Clear();
@@ -161,32 +161,37 @@ sealed class BodyCollisions
         return SFix.Clamp(chanceA / (chanceA + chanceB), default, SFix.kOne);
     }
 
-    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other)
+    SFix GetCollisionStrength(MatchPlayer player, MatchPlayer other) =>
+        player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio()
+            ? GetAttackStrength(player)
+            : GetDefenceStrength(player, other);
+
+    // A header is won with the body, anything else with the feet.
+
+    SFix GetAttackStrength(MatchPlayer player)
     {
         var data = player.GetPlayerData();
-        var f = factors;
-        bool attacks = player.GetTeam().GetSmoothedControlRatio() >= player.GetTeam().GetOpponent().GetSmoothedControlRatio();
-        // A header is won with the body, anything else with the feet.
-        SFix strength;
-        PlayerProperty skill;
-        if (attacks)
-        {
-            strength = player.IsPlayingHeaderClip()
-                ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
-                : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
-            skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
-        }
-        else
-        {
-            strength = other.IsPlayingHeaderClip()
-                ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
-                : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
-            skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
-        }
-        SFix factor = SFix.kOne + GetCollisionAttribute(player, skill) * f[2]
-            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * f[3];
-        return strength * f[attacks ? 0 : 1] * factor + f[4] * player.GetTeamData().TeamPower / 100000;
+        SFix strength = player.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Shot) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Dribble) * 2;
+        var skill = player.Reach.CanPlayBall ? PlayerProperty.TechBallControl : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * factors[0], skill);
     }
+
+    SFix GetDefenceStrength(MatchPlayer player, MatchPlayer other)
+    {
+        var data = player.GetPlayerData();
+        SFix strength = other.IsPlayingHeaderClip()
+            ? data.GetGreenStat(PlayerGreenStat.Defence) + data.GetGreenStat(PlayerGreenStat.Body)
+            : data.GetGreenStat(PlayerGreenStat.Defence) * 2;
+        var skill = other.Reach.CanPlayBall ? PlayerProperty.TechStandingTackle : PlayerProperty.PhyBalance;
+        return AddAbilities(player, strength * factors[1], skill);
+    }
+
+    SFix AddAbilities(MatchPlayer player, SFix strength, PlayerProperty skill) =>
+        strength * (SFix.kOne + GetCollisionAttribute(player, skill) * factors[2]
+            + GetCollisionAttribute(player, PlayerProperty.Phystrength) * factors[3])
+        + factors[4] * player.GetTeamData().TeamPower / 100000;
 
     SFix GetCollisionAttribute(MatchPlayer player, PlayerProperty stat) =>
         player.GetStat(stat, default, true) - factors[6] / 100;

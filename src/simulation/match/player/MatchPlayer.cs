@@ -154,11 +154,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         assignedIndex = -1;
         moveLimits.Reset();
         lastCollision.Clear();
-        if (active)
-        {
-            SetAssignedFormationEntry(GetFormationEntry());
-            GetMatchHumanoid().ResetLookAt();
-        }
+        if (active) SetAssignedFormationEntry(GetFormationEntry());
         AerialDuel.Reset();
         sightError = default;
         sightErrorMsLeft = 0;

@@ -139,7 +139,7 @@ public sealed partial class MatchReferee
         if (restart.afterGoal)
         {
             restart.afterGoal = false;
-            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.TireKeeperAfterGoal();
+            match.GetTeam(Math.Abs(match.GetEventSide() - 1))?.AddGoalkeeperFatigueReport();
             match.Events.Raise(MatchEventKind.CenterKickOff);
             Show(MatchSignalKind.CrowdPhase, (long)AudioPhase.KickOff);
         }

@@ -1,72 +1,74 @@
 namespace Simulation;
 
 /// What the skills and moves of a side have saved up against the opposing keeper: at its next shot he counts as more tired.
+/// Capacity is another word for stamina.
 public sealed class KeeperPressure
 {
     /// In full staminas, below 0.
-    SFix saved;
-    bool savedExpires;
-    SFix moveAmount;
+    SFix staminaDrain;
+    bool staminaDrainExpiring;
+    /// In hundredths: what a move that the side has just played takes off him.
+    SFix capacityEffectAmount;
     /// Until the keeper touches the ball.
-    bool moveWaits;
+    bool capacityEffectArmed;
     MatchPlayer? keeper;
 
-    /// Strength of a move that the side has just played; 0: none.
-    public SFix MoveStrength { get; private set; }
+    /// Strength of that move; 0: none.
+    public SFix CapacityEffectValue { get; private set; }
 
-    public SFix Total => moveAmount > default(SFix) ? saved - moveAmount / 100 : saved;
+    public SFix StaminaChange => capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
     /// In hundredths of full stamina, below 0.
-    public void Save(SFix points) => saved += (SFix)(long)points / 100;
+    public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;
 
-    public void AddMove(SFix strength, MatchPlayer? finisher)
+    public void ApplyCapacityEffect(SFix strength, MatchPlayer? finisher)
     {
         if (strength <= default(SFix))
         {
-            ClearMove();
+            ClearCapacityEffect();
             return;
         }
         if (finisher == null) return;
         var opponents = finisher.GetTeam().GetOpponent();
         keeper = opponents.FindGoalkeeper() ?? opponents.GetPlayerAt(0);
-        MoveStrength = strength;
-        moveAmount = SkillUtil.ApplyGreenStats(strength, finisher, keeper);
-        moveWaits = true;
+        CapacityEffectValue = strength;
+        capacityEffectAmount = SkillUtil.ApplyGreenStats(strength, finisher, keeper);
+        capacityEffectArmed = true;
     }
 
-    /// What is saved outlives the first deliberate touch after it and ends with the second.
-    public void OnDeliberateTouch()
+    /// What is saved up outlives the first deliberate touch after it and ends with the second.
+    public void ExpireStaminaDrain()
     {
-        if (saved == default) return;
-        if (savedExpires) saved = default;
-        savedExpires = !savedExpires;
+        if (staminaDrain == default) return;
+        if (staminaDrainExpiring) staminaDrain = default;
+        staminaDrainExpiring = !staminaDrainExpiring;
     }
 
     /// The keeper's own touch uses the move up, anybody else's ends it, and so does a ball off somebody's body.
     public void OnBallTouched(MatchPlayer? player)
     {
-        if (moveWaits)
+        if (capacityEffectArmed)
         {
-            if (player == keeper) moveWaits = false;
-            else ClearMove();
+            if (player == keeper) capacityEffectArmed = false;
+            else ClearCapacityEffect();
         }
-        else if (MoveStrength > default(SFix) && player?.IsGoalkeeper() != true)
+        else if (CapacityEffectValue > default(SFix) && player?.IsGoalkeeper() != true)
         {
-            ClearMove();
+            ClearCapacityEffect();
         }
     }
 
-    public void ClearMove()
+    public void ClearCapacityEffect()
     {
-        MoveStrength = moveAmount = default;
-        moveWaits = false;
+        CapacityEffectValue = capacityEffectAmount = default;
+        capacityEffectArmed = false;
         keeper = null;
     }
 
     public void Clear()
     {
-        saved = default;
-        savedExpires = false;
-        ClearMove();
+        staminaDrain = default;
+        staminaDrainExpiring = false;
+        ClearCapacityEffect();
     }
 }

@@ -19,8 +19,8 @@ public sealed partial class MatchTeam
         match.Events.Raise(MatchEventKind.TouchBall, player, (int)SpecialMoveCommand.None);
         if (intent is BallTouchKind.IntentionalKicked or BallTouchKind.IntentionalNonkicked)
         {
-            KeeperPressure.OnDeliberateTouch();
-            GetOpponent().KeeperPressure.OnDeliberateTouch();
+            KeeperPressure.ExpireStaminaDrain();
+            GetOpponent().KeeperPressure.ExpireStaminaDrain();
         }
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
@@ -59,7 +59,7 @@ public sealed partial class MatchTeam
     // Stamina
 
     /// A goal against him costs the keeper, or drives him.
-    public void TireKeeperAfterGoal()
+    public void AddGoalkeeperFatigueReport()
     {
         SFix capacity = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperCapacityFactor"), 10000);
         SFix score = new SFix(GameDefines.GetConstant(match.Tables, "GoalKeeperScoreFactor"), 10000);
@@ -73,7 +73,7 @@ public sealed partial class MatchTeam
     }
 
     /// The break gives back a share of what each player has lost.
-    public void RecoverInBreak(SFix share)
+    public void ApplyFatigueRelief(SFix share)
     {
         foreach (var player in players)
         {

@@ -123,4 +123,10 @@ public sealed partial class MatchTeam
         foreach (var player in players)
             if (player.IsOnPitch()) player.EndFrame(time);
     }
+
+    public void ResetBodyIK()
+    {
+        foreach (var player in players)
+            if (player.IsOnPitch()) player.GetMatchHumanoid().ResetLookAt();
+    }
 }

@@ -3,7 +3,7 @@ namespace Simulation;
 /// Who takes a corner, a penalty, a free kick.
 public static class SetPieceTakers
 {
-    public static MatchPlayer Choose(MatchTeam team, SetPieceType kind)
+    public static MatchPlayer ChooseSetPieceTaker(MatchTeam team, SetPieceType kind)
     {
         int id = GetDatabaseId(team, kind);
         if (id != 0)
@@ -22,7 +22,7 @@ public static class SetPieceTakers
         var story = team.GetMatch().Options.MatchBG;
         if (story is { StartTakerPosition: > 0 } && story.StartRestartType == GetStoryCode(kind))
         {
-            int storyId = GetStoryTaker(team, story.StartTakerPosition);
+            int storyId = GetStoryTakerDatabaseId(team, story.StartTakerPosition);
             if (storyId != 0) return storyId;
         }
         var data = team.GetTeamData();
@@ -49,7 +49,7 @@ public static class SetPieceTakers
     };
 
     /// The database id behind a slot: they count from 1; 99 is a guest who plays under no slot.
-    public static int GetStoryTaker(MatchTeam team, int slot)
+    public static int GetStoryTakerDatabaseId(MatchTeam team, int slot)
     {
         const int guestSlot = 99, guestId = 1000;
         if (slot == guestSlot) return guestId;

@@ -247,12 +247,12 @@ public class SkillSystemTests
         var s = new SkillSituation(Event(GoalEvent, Tire));
         var opponents = s.Moment.Team(1).GetPlayers();
         SFix[] before = [.. opponents.Select(player => player.Stamina.Left)];
-        s.Owner.GetTeam().KeeperPressure.AddMove(5, s.Owner);
+        s.Owner.GetTeam().KeeperPressure.ApplyCapacityEffect(5, s.Owner);
         s.Match.Events.Raise(GoalEvent);
         int[] lost = [.. opponents.Select((player, i) => (int)((before[i] - player.Stamina.Left) * 1000 + 5) / 10)];
         Assert.Equal(lost[1] + 5, lost[0]);
         Assert.All(lost[1..], points => Assert.Equal(lost[1], points));
-        Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.MoveStrength);
+        Assert.Equal(default, s.Owner.GetTeam().KeeperPressure.CapacityEffectValue);
     }
 
     /// The kind of text decides: green ones help nobody who is exhausted.

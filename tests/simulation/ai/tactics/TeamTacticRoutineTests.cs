@@ -51,7 +51,7 @@ public class TeamTacticRoutineTests : IMatchView
         foreach (int place in new[] { 5, 6, 7, 8, 9, 10 })
             match.GetTeam(0)!.GetPlayerAt(place).SetBodyPosition(new(400000, (place - 7) * 40000, 0));
         match.GetBall().ResetSituation(new FixVector3(400000, 300000, 0).ToSVector3());
-        match.Pace.Advance();
+        match.Pace.AdvanceTimeBudget();
         match.Step();
         return match;
     }
