@@ -212,7 +212,7 @@ public class AnimationLibraryTests
     public void TheBallMayMissAClipsDirectionByItsTolerance(double tolerance, double degrees, bool fits)
     {
         string own = string.Create(System.Globalization.CultureInfo.InvariantCulture,
-            "<balldirection>0,-1,0</balldirection><incomingballdirection>0,-1,0</incomingballdirection>"
+            $"<balldirection>0,-1,0</balldirection><incomingballdirection>0,-1,0</incomingballdirection>"
             + $"<outgoingballdirection_maxdeviation>{tolerance}</outgoingballdirection_maxdeviation>"
             + $"<incomingballdirection_maxdeviation>{tolerance}</incomingballdirection_maxdeviation>");
         AnimationLibrary library = TestClips.Load(Clip("000_idlelevel1_a", own), Clip("000_idlelevel1_any"));
