@@ -1,7 +1,6 @@
 // Grass that a line runs through. Lines are worked out from distances, so they are sharp from near and from afar.
 uniform vec4 field = vec4(53, 33, 16, 20);
 uniform vec4 goal_area = vec4(5.5, 9.2, 11, 9.15);
-#fragment
 #use Grass
 // How much of a pixel a line covers whose middle is so far away.
 float Band(float from_line, float pixel)

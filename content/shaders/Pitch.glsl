@@ -1,3 +1,2 @@
-#fragment
 #use Grass
 vec4 Paint() { return Grass(tint.rgb, tint.a, 0.0); }

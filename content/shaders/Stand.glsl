@@ -1,11 +1,15 @@
-// Concrete, steel, glass and seats: the colour is in the mesh, an alpha below 1 glows.
-// In the evening the lamps look down at the pitch: the higher, the darker.
+// Concrete, steel, glass and seats: the colour is in the mesh, an alpha below 1 glows. Its pieces are flat, so all but the
+// evening is worked out at their corners.
 uniform float dusk = 0;
+#vertex
 #use Home
-#fragment
-vec4 Paint()
+void Place()
 {
-    vec3 n = normalize(normal), fill = mix(vec3(0.42, 0.44, 0.42) * color.rgb, sky_color, clamp(n.y * 0.5 + 0.5, 0.0, 1.0));
-    vec3 is = Home(tint.rgb), c = is * color.rgb * (fill + sun_color * max(dot(n, sun), 0.0)) * uv.y * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk);
-    return vec4(mix(is * 1.5 * color.rgb, c, tint.a), 1);
+    vec3 fill = mix(vec3(0.42, 0.44, 0.42) * color.rgb, sky_color, clamp(normal.y * 0.5 + 0.5, 0.0, 1.0)),
+        is = Home(tint.rgb) * color.rgb;
+    normal = is * (fill + sun_color * max(dot(normal, sun), 0.0)) * (uv.y * tint.a);
+    tint.rgb = is * (1.5 - 1.5 * tint.a);
 }
+#fragment
+// In the evening the lamps look down at the pitch: the higher, the darker.
+vec4 Paint() { return vec4(tint.rgb + normal * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk), 1); }

@@ -2,18 +2,21 @@ using SkiaSharp;
 
 namespace Content;
 
-/// People as flat pictures: the crowd, and those who work beside the pitch. Red: light, green: cloth, blue: hair; the rest
-/// is skin.
+/// People as flat pictures: the crowd, and those who work beside the pitch.
 static class FlatPeople
 {
     /// Each stands in a field of its own.
     const int wide = 64, high = 128;
 
-    static SKPaint Fill(byte r, byte g, byte b) => new() { Color = new(r, g, b), IsAntialias = true };
+    /// How much light comes from skin, from cloth and from hair: red, green and blue.
+    static SKColor Part(int light, int cloth, int hair) => new((byte)(light * (255 - cloth) * (255 - hair) / 65025),
+        (byte)(light * cloth * (255 - hair) / 65025), (byte)(light * hair / 255));
 
-    static SKPaint Line(byte r, byte g, byte b, float width) => new()
+    static SKPaint Fill(byte light, byte cloth, byte hair) => new() { Color = Part(light, cloth, hair), IsAntialias = true };
+
+    static SKPaint Line(byte light, byte cloth, byte hair, float width) => new()
     {
-        Color = new(r, g, b), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
+        Color = Part(light, cloth, hair), IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = width,
         StrokeCap = SKStrokeCap.Round,
     };
 

@@ -18,7 +18,8 @@ sealed class Stadium
     readonly Builder shell = new();
     readonly Builder cloths = new();
     readonly List<(string[] Line, float High)> banners = [];
-    readonly List<Builder> crowd = [];
+    /// Blocks of spectators, and the same from afar.
+    readonly List<(Builder Near, Builder Far)> crowd = [];
     const int Banners = 32;
     readonly Random random = new(1905);
     public int Spectators { get; private set; }
@@ -82,10 +83,14 @@ sealed class Stadium
             }
         });
         stadium.shell.Write(Path.Combine(folder, "stands"));
-        for (int i = 0; i < stadium.crowd.Count; i++) stadium.crowd[i].Write(Path.Combine(folder, $"crowd_{i + 1}"));
+        for (int i = 0; i < stadium.crowd.Count; i++)
+        {
+            stadium.crowd[i].Near.Write(Path.Combine(folder, $"crowd_{i + 1}"));
+            stadium.crowd[i].Far.Write(Path.Combine(folder, $"crowd_{i + 1}_far"));
+        }
         File.WriteAllLines(Path.Combine(folder, "crowd.txt"), ["crowd", .. Enumerable.Range(1, stadium.crowd.Count).Select(i =>
-            $"  crowd_{i}  Model mesh=Scene/crowd_{i} material=Crowd material.blend=cutout material.texture=Scene/crowd "
-            + "material.queue=4")]);
+            $"  crowd_{i}  Model mesh=Scene/crowd_{i} farbelow=450 material=Crowd material.blend=cutout "
+            + "material.texture=Scene/crowd material.queue=4")]);
         Console.WriteLine($"{stadium.Spectators} spectators in {stadium.crowd.Count} blocks");
     }
 
@@ -95,8 +100,8 @@ sealed class Stadium
         Vector2 along = Vector2.Normalize(Corner(edge + 1, 0) - Corner(edge, 0)), outside = new(-along.Y, along.X);
         float length = Vector2.Distance(Corner(edge, outward), Corner(edge + 1, outward));
         int blocks = Math.Max(1, (int)MathF.Round(length / 34));
-        Builder[] people = new Builder[blocks];
-        for (int i = 0; i < blocks; i++) crowd.Add(people[i] = new());
+        int firstBlock = crowd.Count;
+        for (int i = 0; i < blocks; i++) crowd.Add((new(), new()));
         // The front wall.
         shell.Colour = dark;
         shell.Open = 0.9f;
@@ -117,15 +122,22 @@ sealed class Stadium
             Vector2 left = Corner(edge, near + deep * 0.5f), right = Corner(edge + 1, near + deep * 0.5f);
             float full = Vector2.Distance(left, right);
             int seats = (int)(full / 0.56f);
+            Fan? neighbour = null;
             for (int i = 0; i < seats; i++)
             {
                 float at = (i + 0.5f) * 0.56f, middle = at - full / 2;
                 // Stairs every 18 metres.
-                if (MathF.Abs(middle - MathF.Round(middle / 18) * 18) < 0.75f) continue;
-                if (random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(row * 0.4f)) continue;
-                Person(people[Math.Clamp((int)(at / full * blocks), 0, blocks - 1)], left + along * at, y, outside, along, edge,
-                    middle, 1.02f - 0.4f * row / rows);
+                bool empty = MathF.Abs(middle - MathF.Round(middle / 18) * 18) < 0.75f
+                    || random.NextSingle() < 0.06f + 0.05f * MathF.Sin(middle * 0.31f + edge) * MathF.Sin(row * 0.4f);
+                var block = crowd[firstBlock + Math.Clamp((int)(at / full * blocks), 0, blocks - 1)];
+                Fan? fan = empty ? null : Person(block, left + along * at, y, outside, along, edge, middle,
+                    1.02f - 0.4f * row / rows, neighbour);
+                // From afar two who sit side by side are one picture, and come in the same shirt: mixed ones would look grey.
+                if (neighbour is { } one)
+                    Draw(block.Far, one, (fan ?? one) with { Side = one.Side, Tint = one.Tint }, y, outside, along);
+                neighbour = neighbour == null ? fan : null;
             }
+            if (neighbour is { } last) Draw(crowd[firstBlock + blocks - 1].Far, last, last, y, outside, along);
         }
     }
 
@@ -192,8 +204,11 @@ sealed class Stadium
         }
     }
 
-    /// Two triangles that look at the pitch.
-    void Person(Builder to, Vector2 at, float y, Vector2 outside, Vector2 along, int edge, float middle, float light)
+    /// Somebody on the stands. Who: a number from 0 to 1; side: whose colours he wears.
+    readonly record struct Fan(Vector2 At, float Who, float Side, Vector4 Tint, float Tall, int Picture);
+
+    Fan Person((Builder Near, Builder Far) to, Vector2 at, float y, Vector2 outside, Vector2 along, int edge, float middle,
+        float light, Fan? neighbour)
     {
         Spectators++;
         float who = random.NextSingle();
@@ -208,21 +223,28 @@ sealed class Stadium
         at += along * (random.NextSingle() - 0.5f) * 0.12f + outside * (random.NextSingle() - 0.5f) * 0.15f;
         // Nobody waves a flag under the large cloth.
         bool covered = edge == 0 && MathF.Abs(middle) < 17.5f && y < 9;
-        if (side > 0 && random.Next(110) == 0 && !covered) Flag(to, at - outside * 0.1f, y, along, who, side, light);
-        float tall = 1.26f + 0.16f * random.NextSingle(), half = 0.36f;
-        int cell = random.Next(16);
-        float u = cell % 8 / 8f, v = cell / 8 / 2f;
+        if (side > 0 && random.Next(110) == 0 && !covered)
+            foreach (Builder one in (Builder[])[to.Near, to.Far]) Flag(one, at - outside * 0.1f, y, along, who, side, light);
+        float tall = 1.26f + 0.16f * random.NextSingle();
+        // Neighbours have pictures that stand side by side.
+        int any = random.Next(16) & 14, picture = neighbour?.Picture + 1 ?? any;
+        Fan fan = new(at, who, side, new(colour, light * (0.9f + 0.2f * random.NextSingle())), tall, picture);
+        Draw(to.Near, fan, fan, y, outside, along);
+        return fan;
+    }
+
+    /// Two triangles that look at the pitch, with one spectator or with two neighbours. Left and right as seen from the pitch.
+    static void Draw(Builder to, in Fan right, in Fan left, float y, Vector2 outside, Vector2 along)
+    {
+        const float half = 0.36f;
+        float from = right.Picture % 8 / 8f, end = (left.Picture % 8 + 1) / 8f, v = right.Picture / 8 / 2f;
         // Smaller copies of the picture mix neighbours: no line of the row above may show over a head.
         const float air = 0.03f;
-        Vector2 lean = outside * 0.1f;
-        Vector4 tint = new(colour, light * (0.9f + 0.2f * random.NextSingle()));
-        Vector2 a = at - along * half, b = at + along * half;
-        Vector3 low = new(who, side, 0), high = new(who, side, 1);
-        // Left and right as seen from the pitch.
-        int first = to.Point(Up(b, y), low, new(u + 0.125f, v + 0.5f), tint);
-        to.Point(Up(b + lean, y + tall), high, new(u + 0.125f, v + air), tint);
-        to.Point(Up(a + lean, y + tall), high, new(u, v + air), tint);
-        to.Point(Up(a, y), low, new(u, v + 0.5f), tint);
+        Vector2 lean = outside * 0.1f, a = right.At - along * half, b = left.At + along * half;
+        int first = to.Point(Up(b, y), new(right.Who, left.Side, 0), new(end, v + 0.5f), left.Tint);
+        to.Point(Up(b + lean, y + left.Tall), new(right.Who, left.Side, 1), new(end, v + air), left.Tint);
+        to.Point(Up(a + lean, y + right.Tall), new(right.Who, right.Side, 1), new(from, v + air), right.Tint);
+        to.Point(Up(a, y), new(right.Who, right.Side, 0), new(from, v + 0.5f), right.Tint);
         to.Triangle(first, first + 2, first + 1);
         to.Triangle(first, first + 3, first + 2);
     }

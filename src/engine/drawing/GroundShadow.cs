@@ -102,7 +102,8 @@ static unsafe class GroundShadow
             from = Vector2.Clamp((seen - reach) / Side, default, to);
             to = Vector2.Clamp((seen + reach) / Side, default, to);
         }
-        else if (clip.W < -2 * radius / slant) return false;
+        // Beside the eye it would cover all squares.
+        else if (clip.W < -2 * radius / slant || !Renderer.Inside(sight, at with { Y = ground }, radius / slant)) return false;
         int left = (int)from.X, right = (int)MathF.Ceiling(to.X), bottom = (int)from.Y, top = (int)MathF.Ceiling(to.Y);
         if (right <= left || top <= bottom) return false;
         for (int row = bottom; row < top; row++) marked.AsSpan(row * across + left, right - left).Fill(true);

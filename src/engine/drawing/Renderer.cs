@@ -96,34 +96,10 @@ static unsafe class Renderer
         Vector2 pixels = camera.Pixels;
         int width = Math.Max(1, (int)pixels.X), height = Math.Max(1, (int)pixels.Y);
         Matrix4x4 sight = camera.Sight * camera.Projection;
-        GpuTexture? target = null;
-        float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
-        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
-        bool direct = camera.Target == null && scale == 1 && smoothing == 0;
-        if (camera.Target is { } texture)
-        {
-            target = texture.Canvas();
-            // Loaded pictures begin at the top, the card's own at the bottom.
-            sight *= Matrix4x4.CreateScale(1, -1, 1);
-        }
-        else if (!direct)
-        {
-            (width, height) = ((int)(width * scale), (int)(height * scale));
-            if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
-                scene = GpuTexture.Target(width, height, samples: smoothing);
-            target = scene;
-        }
-
-        // A man who is filmed by himself has his own light. It is none for the rest of the world.
-        Node stage = camera.Only ?? App.Scene;
-        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
-        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
-        // Any further light makes everything a little lighter.
-        further = default;
-        if (camera.Only == null)
-            foreach (Light one in Light.All)
-                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
-        toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
+        GpuTexture? target = Canvas(camera, ref width, ref height);
+        // Loaded pictures begin at the top, the card's own at the bottom.
+        if (camera.Target != null) sight *= Matrix4x4.CreateScale(1, -1, 1);
+        Illuminate(camera);
         Gather(camera, sight, width, height);
         batches.Clear();
         used = 0;
@@ -139,21 +115,7 @@ static unsafe class Renderer
         Gl.Disable(Gl.ScissorTest);
         Gl.FrontFace(camera.Target == null ? 0x0900 : 0x0901);
         if (shadows) Shade(sight, camera, width, height, shadowBatches);
-
-        Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
-        int left = direct ? (int)(camera.View.X * App.Width) : 0;
-        int bottom = direct ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
-        Gl.Viewport(left, bottom, width, height);
-        Gl.Enable(Gl.ScissorTest);
-        Gl.Scissor(left, bottom, width, height);
-        Gl.Enable(Gl.DepthTest);
-        Gl.DepthFunc(0x0203);
-        Gl.DepthMask(1);
-        Gl.Disable(Gl.Blend);
-        Color back = camera.Background;
-        Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
-        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
-
+        Open(camera, target, width, height);
         view++;
         View seen = new(sight, camera.Node.WorldPosition);
         for (int i = shadowBatches; i < solidBatches; i++)
@@ -163,21 +125,7 @@ static unsafe class Renderer
             GroundShadow.Darken(sight, sun!, toSun);
             current = null;
         }
-        if (camera.Sky is { } sky && SeesSky(camera))
-        {
-            // Behind everything, however near its box is.
-            Gl.DepthRange(1, 1);
-            Draw(new Batch
-            {
-                First = new()
-                {
-                    Mesh = skyBox, Material = sky, File = ShaderFile.Find(sky.Shader), MeshId = -1, Part = -1,
-                    Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
-                },
-                Count = 1, Row = -1,
-            }, seen);
-            Gl.DepthRange(0, 1);
-        }
+        if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
         Gl.Enable(Gl.Blend);
         Gl.BlendFunc(1, 0x0303);
         Gl.DepthMask(0);
@@ -197,6 +145,67 @@ static unsafe class Renderer
         Gl.Disable(Gl.DepthTest);
         Gl.Disable(Gl.CullFace);
         Painter.Show(target, camera.View);
+    }
+
+    /// What a camera draws into, and its size; null: the window itself.
+    static GpuTexture? Canvas(Camera camera, ref int width, ref int height)
+    {
+        if (camera.Target is { } texture) return texture.Canvas();
+        float scale = Math.Clamp(Quality.Scale, 0.5f, 2);
+        int smoothing = Math.Clamp(Quality.Smoothing, 0, Gl.MostSamples);
+        if (scale == 1 && smoothing == 0) return null;
+        (width, height) = ((int)(width * scale), (int)(height * scale));
+        if (scene == null || scene.Width != width || scene.Height != height || scene.Samples != smoothing)
+            scene = GpuTexture.Target(width, height, samples: smoothing);
+        return scene;
+    }
+
+    static void Illuminate(Camera camera)
+    {
+        // A man who is filmed by himself has his own light. It is none for the rest of the world.
+        Node stage = camera.Only ?? App.Scene;
+        sun = Light.All.Find(one => (one.Layers & camera.Layers) != 0 && Below(one.Node, stage));
+        sun ??= Light.All.Find(one => (one.Layers & camera.Layers) != 0);
+        // Any further light makes everything a little lighter.
+        further = default;
+        if (camera.Only == null)
+            foreach (Light one in Light.All)
+                if (one != sun && (one.Layers & camera.Layers) != 0 && Below(one.Node, stage)) further += Rgb(one.Color) * 0.4f;
+        toSun = sun == null ? Vector3.Normalize(new(0.3f, 0.8f, -0.4f)) : -sun.Node.Forward;
+    }
+
+    /// What is drawn next is the camera's picture, and empty.
+    static void Open(Camera camera, GpuTexture? target, int width, int height)
+    {
+        Gl.BindFramebuffer(Gl.Framebuffer, target?.Frame ?? 0);
+        int left = target == null ? (int)(camera.View.X * App.Width) : 0;
+        int bottom = target == null ? App.Height - (int)(camera.View.Y * App.Height) - height : 0;
+        Gl.Viewport(left, bottom, width, height);
+        Gl.Enable(Gl.ScissorTest);
+        Gl.Scissor(left, bottom, width, height);
+        Gl.Enable(Gl.DepthTest);
+        Gl.DepthFunc(0x0203);
+        Gl.DepthMask(1);
+        Gl.Disable(Gl.Blend);
+        Color back = camera.Background;
+        Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
+        Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+    }
+
+    /// Behind everything, however near its box is.
+    static void DrawSky(Material sky, Camera camera, in View seen)
+    {
+        Gl.DepthRange(1, 1);
+        Draw(new Batch
+        {
+            First = new()
+            {
+                Mesh = skyBox, Material = sky, File = ShaderFile.Find(sky.Shader), MeshId = -1, Part = -1,
+                Place = Matrix4x4.CreateScale(camera.Far * 0.5f) * Matrix4x4.CreateTranslation(camera.Node.WorldPosition),
+            },
+            Count = 1, Row = -1,
+        }, seen);
+        Gl.DepthRange(0, 1);
     }
 
     static void Change(Camera camera, GpuTexture picture)
@@ -244,26 +253,14 @@ static unsafe class Renderer
             bool skinned = model.Bones.Length > 0;
             Matrix4x4 place = skinned ? Matrix4x4.Identity : model.Place;
             var (min, max) = mesh.Bounds;
-            Vector3 middle = (min + max) / 2;
-            float radius = (max - min).Length() / 2;
-            if (skinned)
-            {
-                middle = default;
-                for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
-                middle /= model.Bones.Length;
-            }
-            else
-            {
-                middle = Vector3.Transform(middle, place);
-                radius *= MathF.Max(new Vector3(place.M11, place.M12, place.M13).Length(),
-                    MathF.Max(new Vector3(place.M21, place.M22, place.M23).Length(),
-                        new Vector3(place.M31, place.M32, place.M33).Length()));
-            }
+            var (middle, radius) = Ball(model, place, min, max);
             float distance = Vector3.Distance(middle, eye);
             // Long things, such as a block of spectators, are in their box, not in their ball; a shader may move them a little.
             bool seen = Inside(sight, middle, radius) && (skinned
                 || Inside(place * sight, (min + max) / 2, (max - min) / 2 + new Vector3(0.5f)));
-            bool small = camera.Height <= 0 && radius * 2 * focal / MathF.Max(distance, 0.01f) < smallest;
+            float pixels = camera.Height > 0 ? float.MaxValue : radius * 2 * focal / MathF.Max(distance, 0.01f);
+            bool small = pixels < (Quality.Level == 1 && model.FarBelow > 0 ? model.FarBelow : smallest);
+            if (pixels < model.Least) continue;
             if (model.Casts && distance < Quality.ShadowReach)
             {
                 float reach = radius + MathF.Max(0, middle.Y - (sun?.GroundHeight ?? 0)) / (GroundShadow.Lamps(sun) > 0
@@ -280,6 +277,18 @@ static unsafe class Renderer
         solid.Sort(BySort);
         casting.Sort(BySort);
         clear.Sort(FromBehind);
+    }
+
+    /// Around all of a model, wherever its bones are.
+    static (Vector3 Middle, float Radius) Ball(Model model, in Matrix4x4 place, Vector3 min, Vector3 max)
+    {
+        float radius = (max - min).Length() / 2;
+        Vector3 middle = default;
+        for (int i = 0; i < model.Bones.Length; i++) middle += model.Pose(i).Translation;
+        if (model.Bones.Length > 0) return (middle / model.Bones.Length, radius);
+        float scale = MathF.Max(new Vector3(place.M11, place.M12, place.M13).Length(), MathF.Max(
+            new Vector3(place.M21, place.M22, place.M23).Length(), new Vector3(place.M31, place.M32, place.M33).Length()));
+        return (Vector3.Transform((min + max) / 2, place), radius * scale);
     }
 
     static readonly Comparison<Item> BySort = static (a, b) =>
@@ -339,7 +348,7 @@ static unsafe class Renderer
     }
 
     /// Whether a ball, or a box of this half size, is in sight, from the six sides of the view.
-    static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
+    internal static bool Inside(in Matrix4x4 sight, Vector3 middle, float radius) => Inside(sight, middle, default, radius);
 
     static bool Inside(in Matrix4x4 m, Vector3 middle, Vector3 half, float radius = 0)
     {
