@@ -87,7 +87,7 @@ sealed class Footballer
         shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
         // The shirt hangs over the shorts, whatever they are.
         Solid skirt =
-            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.02f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
+            Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.023f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
         shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
             Both(cuff, 0.005f));
         everything =
@@ -353,6 +353,7 @@ sealed class Footballer
             all[joint] += share;
         }
 
+        const float waist = 1.06f;
         weights[Body] = 1;
         Blend(weights, Middle, Ramp(0.97f, 1.14f, own.Y));
         if (own.Y > 1.46f && own.X < 0.1f) Blend(weights, Neck, Ramp(1.49f, 1.575f, own.Y));
@@ -360,19 +361,20 @@ sealed class Footballer
             && (region is KitMap.Front or KitMap.Back || region == KitMap.Inside && own.Y > 0.82f && own.Y < 0.86f),
                 isArm = own.Y > 0.7f
                     && (region is KitMap.Sleeve or KitMap.Glove || !cloth || shirtTorso || region == KitMap.Inside);
-        if (isArm && own.X > 0.05f && own.Y > 0.95f || region == KitMap.Glove && cloth)
+        if (isArm && own.X > 0.05f && own.Y > (shirtTorso ? waist : 0.95f) || region == KitMap.Glove && cloth)
         {
             Blend(weights, Shoulder + side, Ramp(-0.035f, 0.045f, torso(own) - upperArm(own)));
             Vector elbow = rig.At(Elbow), bend = Vector.Normalize(rig.Way(Shoulder, 0, -1, 0) + rig.Way(Elbow, 0, -1, 0));
             if (own.X > 0.25f) Blend(weights, Elbow + side, Ramp(-0.045f, 0.045f, Vector.Dot(own - elbow, bend)));
         }
-        else if (own.Y < 1.1f)
+        else if (own.Y < waist)
         {
-            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own));
-            // The shirt's hem gives way to a lifted thigh, but only half.
-            if (shirtTorso) share = Ramp(1, 0.86f, own.Y) * 0.45f * Ramp(0, 0.08f, own.X);
-            else share *= Ramp(0, 0.05f, own.X) * 0.5f + 0.5f;
+            // The shirt's hem goes along with the shorts below it, or they would come through. In the middle both legs pull.
+            float share = Ramp(-0.05f, 0.05f, pelvis(own) - thigh(own)) * Ramp(waist, 0.93f, own.Y),
+                other = share * (0.5f - 0.5f * Ramp(0, 0.07f, own.X));
             Blend(weights, Thigh + side, share);
+            weights[Thigh + side] -= other;
+            weights[Thigh + Right - side] += other;
             Vector knee = rig.At(Knee), bend = Vector.Normalize(rig.Way(Thigh, 0, -1, 0) + rig.Way(Knee, 0, -1, 0));
             if (!shirtTorso) Blend(weights, Knee + side, Ramp(-0.05f, 0.05f, Vector.Dot(own - knee, bend)));
             if (own.Y < 0.35f)

@@ -51,7 +51,7 @@ public sealed partial class CameraFollow
     void HoldBall(MatchSimulation match, float delta)
     {
         // Beside it there must be room for who plays it.
-        const float high = 0.86f, wide = 0.74f;
+        const float high = 0.86f, low = 0.6f, wide = 0.74f;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
@@ -60,6 +60,9 @@ public sealed partial class CameraFollow
         bool follows = at.Z > 1 && !isOut
             && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
+        // However high it flies, the grass below it stays in the picture: the stand plays no football.
+        Vector3 below = Vector3.Transform(Flat(targetball.WorldPosition) - Node.Position, Quaternion.Conjugate(Node.Rotation));
+        beyond.Y = Math.Min(beyond.Y, Math.Max(0, Degrees(MathF.Atan(below.Y / below.Z) + MathF.Atan(half * low))));
         chase = Maths.Lerp(chase, beyond, 8 * delta);
         Vector3 angles = Maths.ToAngles(Node.Rotation);
         Node.Rotation = Euler(angles.X - chase.Y, angles.Y + chase.X);

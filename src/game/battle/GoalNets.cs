@@ -55,7 +55,7 @@ sealed class GoalNets
         Matrix4x4.Invert(world, out Matrix4x4 local);
 
         // So far the ball is beyond where the net hangs: there the net lies around it.
-        const float size = 0.15f, reach = 0.5f;
+        const float size = 0.24f, reach = 0.5f;
         Vector3 hanging = new(side * Math.Clamp(ball.X * side, line, line + (float)defines.goalDepth),
             Math.Clamp(ball.Y, 0, (float)defines.goalHeight), Math.Clamp(ball.Z, -half, half));
         Vector3 beyond = ball - hanging;

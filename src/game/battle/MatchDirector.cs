@@ -29,6 +29,8 @@ public sealed class MatchDirector : Component
     float GoalLine => (float)match.Defines.pitchHalfW;
 
     BodyView? shown;
+    /// He is shown a card: the picture looks over his shoulder.
+    BodyView? booked;
     float until, height, sunk, shotUntil;
     Vector3? spot;
     MatchPlayer? shooter;
@@ -173,8 +175,11 @@ public sealed class MatchDirector : Component
         {
             cardFor = restart.awardTime;
             // A card takes a second more.
-            if (match.GetReferee().GetFoulSeverity() > 1 && match.GetReferee().GetFoulOffender() is { } sinner)
+            if (match.GetReferee().Booked is { } sinner)
+            {
                 Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
+                booked = scene.Referee == null ? null : scene.Find(sinner);
+            }
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
             (shown, panorama) = (null, false);
@@ -202,7 +207,7 @@ public sealed class MatchDirector : Component
     void Show(BodyView? body, float until, float height)
     {
         if (CameraFollow.Instance is not { } view || !CameraFollow.IsForPlay(view.CameraMoveType)) return;
-        (shown, panorama) = (body, false);
+        (shown, panorama, booked) = (body, false, null);
         (this.until, this.height, fresh, cheers) = (until, height, true, false);
     }
 
@@ -319,9 +324,10 @@ public sealed class MatchDirector : Component
             aim = body;
             float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
             Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
-            FilmFrom(cameraZ);
+            if (booked != null) place = BehindShoulder(booked.Rig.Node.WorldPosition, body);
+            else FilmFrom(cameraZ);
             // Who takes a restart is always seen from where the match is seen.
-            if (!takes)
+            if (!takes && booked == null)
             {
                 FilmFrom(-cameraZ);
                 // Who cheers runs to the corner flag: somebody waits for him there.
@@ -355,10 +361,25 @@ public sealed class MatchDirector : Component
         Node.Rotation = Maths.Look(aim - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
-        (camera.Near, camera.Far) = (Math.Max(1, distance * nearest), 260);
+        float from = distance * nearest;
+        if (booked != null) from = Math.Min(from, Vector3.Distance(place, booked.Rig.Node.WorldPosition) - 1.5f);
+        (camera.Near, camera.Far) = (Math.Max(1, from), 260);
         Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
+    }
+
+    /// From behind a man towards another one, as far away as there is grass, and so much aside that both are seen.
+    static Vector3 BehindShoulder(Vector3 man, Vector3 other)
+    {
+        const float aside = 0.9f;
+        Vector3 between = Vector3.Normalize((man - other) with { Y = 0 });
+        Vector3 way = man + new Vector3(-between.Z, 0, between.X) * aside - other;
+        float far = Math.Min(Room(other.X, way.X, farthestX), Room(other.Z, way.Z, -cameraZ));
+        return (other + way * far) with { Y = lowest + 0.5f };
+
+        static float Room(float from, float way, float end) =>
+            Math.Abs(way) < 0.01f ? float.MaxValue : (end - from * Math.Sign(way)) / Math.Abs(way);
     }
 
     /// Whoever stands before something so far away is left out, and so is who would be cut in half. His own view brings him back.

@@ -53,8 +53,9 @@ public sealed class MatchPlayerView : BodyView
             Rig.Node.Destroy();
             Build(Match);
         }
-        Rig.Node.Active = Player.IsOnPitch();
-        if (!Player.IsOnPitch() || !Pose(now)) return;
+        // Who has been sent off stands before the referee until play goes on.
+        Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
+        if (!Rig.Node.Active || !Pose(now)) return;
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
         UpdatePoseIK(Player.GetPlayback());
     }

@@ -31,7 +31,7 @@ public sealed class MatchMemory
     }
 
     /// What they saw `msAgo` ms ago, but nothing from before the last restart.
-    public MatchThreadedEvaluator At(int msAgo)
+    public MatchThreadedEvaluator GetEvaluatorAtTime(int msAgo)
     {
         if (steps.Count == 0) Capture();
         ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();

@@ -17,9 +17,9 @@ public class BallTouchRightsTests
     public void ATouchLevelHasToBeReached()
     {
         Ball.SetBallTouchState(2, Source, 100000);
-        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.Touch.SetLevel(1, 100000);
+        foreach (MatchPlayer player in (MatchPlayer[])[Source, Mate, Opponent, Keeper]) player.Touch.SetTouchLevel(1, 100000);
         Assert.Equal([false, true, false, true], [MayTouch(Source), MayTouch(Mate), MayTouch(Opponent), MayTouch(Keeper)]);
-        Opponent.Touch.SetLevel(2, 100000);
+        Opponent.Touch.SetTouchLevel(2, 100000);
         Assert.True(MayTouch(Opponent));
     }
 

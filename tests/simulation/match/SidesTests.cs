@@ -132,8 +132,8 @@ public class SidesTests
         player.SetDribbling(true);
         player.CreditShot();
         player.AnimationStarted += _ => { };
-        player.Touch.SetLevel(3, 100);
-        player.Skills.GrantMove(null, 100);
+        player.Touch.SetTouchLevel(3, 100);
+        player.Skills.SetTimedSkillEffect(null, 100);
         player.SetAssignedPlayerId(12);
         team.RequestReselect();
         team.SetFocusPlayer(player);
@@ -145,6 +145,29 @@ public class SidesTests
 
         match.RestoreSnapshot(false);
         Assert.Equal("", string.Join("\n", before.DifferencesTo(StateImage.Of(team), "team")));
+    }
+
+    /// The smallest number goes first; what has ended, waits or stands at 100 does not count.
+    [Fact]
+    public void OfTheTechniquesInForceTheFirstCounts()
+    {
+        var skills = Match(userSide: 0).GetTeam(0)!.GetPlayerAt(7).Skills;
+        Add(TechniqueActionKind.Pass, 5);
+        Add(TechniqueActionKind.Pass, 3, marked: 1);
+        Add(TechniqueActionKind.Shot, 2);
+        Add(TechniqueActionKind.Pass, 1, available: 0);
+        Add(TechniqueActionKind.Pass, 0, from: 1000);
+        Add(TechniqueActionKind.Header, 100);
+        Assert.Equal(2, skills.FindActiveBuff()?.priority);
+        Assert.Equal(3, skills.FindActiveMarkedBuff()?.priority);
+        Assert.Equal(3, skills.FindActiveBuffForCommand(TechniqueActionKind.Pass)?.priority);
+        Assert.Null(skills.FindActiveBuffForCommand(TechniqueActionKind.Header));
+
+        void Add(TechniqueActionKind kind, int priority, int marked = 0, int available = 1, ulong from = 0) =>
+            skills.AddBuffState(new TechniqueActivationRecord
+            {
+                actionKind = kind, priority = priority, enabled = marked, available = available, startTime = from, endTime = 2000,
+            });
     }
 
     [Fact]

@@ -50,7 +50,7 @@ public sealed partial class AiPlayerController
         var position = Me.GetPosition();
         var goal = new FixVector3(Team.GetAttackDirection() * (match.Options.PitchWidth / 2), 0, 0);
         opponentImages.Clear();
-        evaluator.AddImages(Opponents.GetIndex(), opponentImages);
+        evaluator.FillPlayerImages(Opponents.GetIndex(), opponentImages);
 
         var outlook = JudgeSituation(headerChance);
         if (outlook.shotChance <= SFix.kDotOne) shotCommanded = false;
@@ -76,7 +76,7 @@ public sealed partial class AiPlayerController
 
         // Defenders lose patience sooner than forwards.
         long patience = (long)(3000 - 2000 * (SFix.kOne - attack));
-        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayMs, patience, patience + 3000);
+        SFix held = SFixMath.InverseLerpLong(Me.Reach.CanPlayHeldMs, patience, patience + 3000);
         outlook.urge = held * held;
         SFix fresh = (SFix.kOne - held) * (SFix.kOne - held), rest = SFix.kDotOne * (SFix.kOne - fresh);
         outlook.weights = new(SFix.kHalf * fresh + rest, SFix.kDotThree * fresh + rest,
@@ -138,7 +138,7 @@ public sealed partial class AiPlayerController
         if (position.x * Team.GetAttackDirection() > 0 && isInBox)
         {
             outlook.keepMargin -= SFix.kDotTwo;
-            if (Me.AerialDuel.GetRating(false) < SFix.kDotSix) outlook.keepMargin -= SFix.kDotTwo;
+            if (Me.AerialDuel.GetAerialRating(false) < SFix.kDotSix) outlook.keepMargin -= SFix.kDotTwo;
             else outlook.shotChance += SFix.kDotOne;
         }
         else if (FixVector3.Distance(evaluator.GetPredictedPosition(10, null), position) < near)
@@ -347,7 +347,7 @@ public sealed partial class AiPlayerController
     void SafeRelease(PlayerCommandList commands)
     {
         if (evaluator.GetPredictedPosition(Me.Reach.Time, null).z <= kHighBall) return;
-        if (Me.AerialDuel.GetRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
+        if (Me.AerialDuel.GetAerialRating(false) > SFix.kDotFour && FindNearestAhead() is { } receiver)
             IssuePass(commands, receiver, PlayerActionType.ShortPass);
         else
             BuildClearance(commands, SFix.kDotSeven);

@@ -7,7 +7,8 @@ public sealed partial class AiPlayerController
     bool Dispatch(PlayerCommandList commands, ref Decision decision)
     {
         bool live = match.IsBallInPlay();
-        if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
+        if (match.GetReferee().IsOver) MoveAfterEnd(commands);
+        else if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
         else if (IsRestartHolder) TakeSetPiece(commands);
@@ -27,7 +28,7 @@ public sealed partial class AiPlayerController
             if (running) StepGoalkeeper(commands, ref decision);
             return;
         }
-        bool headerChance = Me.Reach.IsBallHigh();
+        bool headerChance = Me.Reach.IsBallHighAtReach();
         if (IsPossessionPlayer || headerChance || IsNextToBall)
         {
             if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
@@ -69,7 +70,7 @@ public sealed partial class AiPlayerController
     void StepGoalkeeper(PlayerCommandList commands, ref Decision decision)
     {
         SFix farAhead = new(34, 10), ahead = new(13, 10);
-        goalkeeperBrain!.AssessShot(match.Memory.At(0));
+        goalkeeperBrain!.AssessShot(match.Memory.GetEvaluatorAtTime(0));
         SaveAlert = goalkeeperBrain.IsShotOnGoal();
         bool hasBall = match.GetPossessionPlayer() == owner;
         if ((SaveAlert || !hasBall) && !match.ShotsGoIn)
@@ -104,6 +105,13 @@ public sealed partial class AiPlayerController
     {
         var position = Me.GetPosition();
         var heading = Me.GetRunDirection();
+        if (match.GetReferee().Booked == owner)
+        {
+            // He can't believe it.
+            Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
+            AddMovement(commands, heading, GameDefines.kIdleVelocity, match.GetOfficialsCrew().Referee.GetPosition());
+            return;
+        }
         var toCentre = (-position).NormalizedOr(heading);
         var direction = match.GetHolder() == owner ? toCentre : heading;
         SFix speed = GameDefines.kIdleVelocity;

@@ -13,13 +13,34 @@ public sealed partial class AiPlayerController
         else AddMovement(commands, Me.GetRunDirection(), GameDefines.kIdleVelocity, BallOnGround);
     }
 
-    /// Most hold their heads; one in three turns his back on it all and walks to the middle.
+    /// Who has won runs to the man of the last goal, who has lost holds his head, and after a draw all go to shake hands.
+    void MoveAfterEnd(PlayerCommandList commands)
+    {
+        MatchStatistics score = match.GetStatistics();
+        int lead = score.GetGoalCount(Team.GetIndex()) - score.GetGoalCount(1 - Team.GetIndex());
+        MatchPlayer hero = match.Scorer is { } scorer && scorer.GetTeamIndex() == Team.GetIndex() ? scorer
+            : Team.GetBallHolder() ?? Me;
+        FixVector3 heading = Me.GetRunDirection();
+        if (lead < 0) Regret(commands);
+        else if (lead == 0)
+            AddMovement(commands, (-Me.GetPosition()).NormalizedOr(heading), GameDefines.kDribbleVelocity, FixVector3.Zero);
+        else if (hero == owner) Run(commands, heading, Joy.Fist, true);
+        else Join(commands, hero, Joy.Hug);
+    }
+
+    /// Most hold their heads; one in three turns his back on it all and walks to the middle. So does whoever stands where the
+    /// others rejoice; a keeper goes to get the ball out of his net.
     void Regret(PlayerCommandList commands)
     {
-        FixVector3 heading = Me.GetRunDirection(), middle = -Me.GetPosition();
-        bool leaves = Me.GetPlayerIndex() % 3 == 0 && !Me.IsGoalkeeper();
+        const long amongThem = 90000, atGoal = 40000;
+        FixVector3 heading = Me.GetRunDirection(), position = Me.GetPosition();
+        FixVector3 way = Me.IsGoalkeeper() ? new FixVector3(Team.GetDefendedSide() * match.Defines.pitchHalfWL, 0, 0) - position
+            : -position;
+        bool isAmongThem = match.Scorer is { } scorer && FixVector3.Distance(scorer.GetPosition(), position) < amongThem;
+        bool leaves = Me.IsGoalkeeper() ? isAmongThem && way.Magnitude() > atGoal
+            : isAmongThem || Me.GetPlayerIndex() % 3 == 0;
         if (!leaves) Show(commands, Joy.Sorrow, heading, GameDefines.kIdleVelocity);
-        AddMovement(commands, leaves ? middle.NormalizedOr(heading) : heading,
+        AddMovement(commands, leaves ? way.NormalizedOr(heading) : heading,
             leaves ? GameDefines.kDribbleVelocity : GameDefines.kIdleVelocity, leaves ? FixVector3.Zero : BallOnGround);
     }
 

@@ -127,7 +127,7 @@ public sealed partial class AiPlayerController
     /// In a tenth of a second, as he sees it.
     static FixVector3 GetPointOf(MatchThreadedEvaluator evaluator, MatchPlayer player)
     {
-        var image = evaluator.GetImage(player);
+        var image = evaluator.GetPlayerImage(player);
         return image.Position + image.Velocity / 10;
     }
 

@@ -160,9 +160,9 @@ public sealed partial class AiPlayerController
     {
         const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
-        int held = Me.Reach.CanPlayMs;
+        int held = Me.Reach.CanPlayHeldMs;
         opponentImages.Clear();
-        match.Memory.At(10).AddImages(Opponents.GetIndex(), opponentImages);
+        match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), opponentImages);
         var target = receiver.GetPosition();
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();

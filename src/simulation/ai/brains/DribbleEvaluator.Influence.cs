@@ -63,7 +63,7 @@ public static partial class DribbleEvaluator
         CollectNearestTeamPlayers(team.GetOpponent(), position, false, opponents, 5);
         foreach (var opponent in opponents)
         {
-            var image = evaluator.GetImage(opponent);
+            var image = evaluator.GetPlayerImage(opponent);
             sources.Add(InfluenceSource.FadingPush(image.Position + image.Velocity * SFix.kOneFourth, 2, 10, SFix.kOne));
         }
 

@@ -113,7 +113,7 @@ public static partial class DribbleEvaluator
         opponents.Clear();
         bool seesLanes = passer.HeldBySlot && !hasSpot
             && action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass;
-        if (seesLanes) passer.GetMatch().Memory.At(0).AddImages(1 - passer.GetTeamIndex(), opponents);
+        if (seesLanes) passer.GetMatch().Memory.GetEvaluatorAtTime(0).FillPlayerImages(1 - passer.GetTeamIndex(), opponents);
         foreach (var player in players)
         {
             if (player == passer) continue;

@@ -40,7 +40,7 @@ public sealed partial class GoalkeeperBrain
         MatchPlayer possessor = match.GetPossessionPlayer()!;
         // Somebody who has just left the pitch is no longer there to be faced.
         if (!possessor.IsOnPitch()) return ball;
-        return ball * 3 / 10 + evaluator.GetImage(possessor).Position * 7 / 10;
+        return ball * 3 / 10 + evaluator.GetPlayerImage(possessor).Position * 7 / 10;
     }
 
     /// The line from this point into the goal that halves the angle between the posts.

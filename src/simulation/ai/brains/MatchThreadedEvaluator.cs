@@ -49,7 +49,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     };
 
     /// Whoever was not on the pitch then is seen as he is.
-    public PlayerImage GetImage(MatchPlayer player)
+    public PlayerImage GetPlayerImage(MatchPlayer player)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
             if (image.Player == player) return Carry(image);
@@ -57,7 +57,7 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
     }
 
     /// Appends the players of a side who are still on the pitch.
-    public void AddImages(int side, List<PlayerImage> images)
+    public void FillPlayerImages(int side, List<PlayerImage> images)
     {
         foreach (ref readonly var image in CollectionsMarshal.AsSpan(playerImages))
             if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));

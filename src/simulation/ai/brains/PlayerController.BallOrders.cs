@@ -34,7 +34,7 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         if (IsBallOutOfReach() || match.GetHolder() != null) return;
-        if (!me.Reach.CanPlayBall && !me.Reach.IsTooSlow(true))
+        if (!me.Reach.CanPlayBall && !me.Reach.IsReachTooSlow(true))
         {
             FixVector3 ball = match.GetBall().GetMovementL();
             if (Math.Abs(ball.z) > kTameBall || (ball.FlattenZ() - me.GetVelocity()).Magnitude() > kTameBall) return;
@@ -49,7 +49,7 @@ public partial class PlayerController
         command.desiredDirection = moveDirection;
         command.desiredVelocity = moveSpeed;
         if (faceAttackWhenIdle && IsStanding(command)) command.desiredDirection = GetAttackVector();
-        SpecialMoveCommand moves = me.Skills.GetGrantedMove();
+        SpecialMoveCommand moves = me.Skills.GetTimedMoveCommand();
         command.specialMoves |= moves & SpecialMoveCommand.PowerDribble;
 
         if (winsBall && moveSpeed > GameDefines.kWalkSprintSwitch

@@ -38,7 +38,7 @@ public partial class PlayerController
         if (!forced && (GetChallengeFactor() < SFix.kDotSeven || !IsOpponentWinningBall())) return;
 
         MatchPlayer me = Me;
-        FixVector3 ball = match.Memory.At(20).GetPredictedPosition(200, me);
+        FixVector3 ball = match.Memory.GetEvaluatorAtTime(20).GetPredictedPosition(200, me);
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;

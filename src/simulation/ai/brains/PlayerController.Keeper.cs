@@ -14,7 +14,7 @@ public partial class PlayerController
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Deflect;
-        command.buffState = Me.Skills.FindInForce(TechniqueActionKind.Deflect);
+        command.buffState = Me.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect);
         command.hasDesiredDirection = false;
         command.hasDesiredLookAt = false;
         command.touchOutcome = match.ShotsGoIn ? BallTouchOutcome.Miss : hold ? BallTouchOutcome.HoldBall : RateDeflectTouch();

@@ -17,7 +17,7 @@ public partial class PlayerController
     {
         position = velocity = default;
         if (!player.IsOnPitch()) return false;
-        (_, _, _, position, velocity) = evaluator.GetImage(player);
+        (_, _, _, position, velocity) = evaluator.GetPlayerImage(player);
         return true;
     }
 
@@ -29,7 +29,8 @@ public partial class PlayerController
         if (!match.IsBallInPlay() || match.IsPlayStopped() || opponentIndex == -1 || me.IsGoalkeeper()) return;
         MatchTeam team = me.GetTeam();
         if (team.GetOpponent().GetPlayerByIndex(opponentIndex) is not { } opponent
-            || !TryGetImage(match.Memory.At(GetReactionDelay()), opponent, out FixVector3 position, out FixVector3 velocity))
+            || !TryGetImage(match.Memory.GetEvaluatorAtTime(GetReactionDelay()), opponent, out FixVector3 position,
+                out FixVector3 velocity))
             return;
 
         FixVector3 goal = GetOwnGoal();

@@ -44,7 +44,7 @@ public partial class PlayerController
         FixVector3 direction = moveDirection;
         SFix speed = moveSpeed;
         PlayerCommand command = commands.AcquireCommand();
-        command.specialMoves |= me.Skills.GetGrantedMove() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
+        command.specialMoves |= me.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Pressure | SpecialMoveCommand.PowerDribble);
         command.actionType = PlayerActionType.Movement;
         command.hasDesiredDirection = true;
         command.hasDesiredLookAt = true;
@@ -137,8 +137,8 @@ public partial class PlayerController
     {
         MatchPlayer me = Me;
         SFix urgency = autoChase || urgent || reachAdvantage < kReachAdvantageMargin ? SFix.kOne : SFix.kZero;
-        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.At(0) : evaluator, me, wanted, moveSpeed,
-            out assist.direction, out assist.speed, out FixVector3 target, urgency);
+        uint time = DribbleEvaluator.PlanBallInterception(match, sent ? match.Memory.GetEvaluatorAtTime(0) : evaluator, me,
+            wanted, moveSpeed, out assist.direction, out assist.speed, out FixVector3 target, urgency);
         FollowPlan(ref assist, time, target);
         if (evaluator.GetPredictedPosition(0, null).z > kAirborne || onBall || autoChase || sent) return;
 

@@ -20,7 +20,7 @@ public partial class PlayerController
         MatchTeam team = me.GetTeam();
         MatchTeam opponents = team.GetOpponent();
         canPlayBall = me.Reach.CanPlayBall;
-        canPlayBallUncontested = me.Reach.IsAlone;
+        canPlayBallUncontested = me.Reach.IsFirstToBall;
         ownSideInControl = match.GetControlSide() == team.GetIndex();
         opponentCanPlayBall = opponents.CanPlayBall();
         opponentMinReachTime = opponents.GetMinReachTime();
@@ -57,7 +57,7 @@ public partial class PlayerController
         if (match.IsPlayStopped()) return false;
         if (button is e_ButtonFunction_Shot or e_ButtonFunction_HighPass && input.GetButton(e_ButtonFunction_ShortPass))
             return true;
-        return me.Skills.GetGrantedMove() != SpecialMoveCommand.PowerShot
+        return me.Skills.GetTimedMoveCommand() != SpecialMoveCommand.PowerShot
             && (releasedMs > ballPatience || me.Reach.PreviousTime + outrun < me.Reach.Time
                 || isAnswer && action == PlayerActionType.Interfere || isLetGo);
     }

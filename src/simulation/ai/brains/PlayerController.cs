@@ -76,7 +76,7 @@ public partial class PlayerController : PlayerControllerBase
     {
         bool onBall = match.GetPossessionTeamLeadPlayer() == owner && owner!.GetTouchKind() != BallTouchKind.Accidental;
         bool sent = !onBall && GetOwnTeam().GetSameGroupPartner() == owner;
-        evaluator = match.Memory.At(onBall || sent ? 0 : GetReactionDelay());
+        evaluator = match.Memory.GetEvaluatorAtTime(onBall || sent ? 0 : GetReactionDelay());
     }
 
     public override void Release()

@@ -88,7 +88,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(GetCharge(charge), 70, SFix.kDot01, SFix.kOne), ShortPassHelp, true);
         ShowPassRoute(PlayerActionType.ShortPass, command.kickMotion.receiver);
         return command;
@@ -98,7 +98,7 @@ public sealed partial class HumanPlayerController
     {
         var command = commands.AcquireCommand();
         command.actionType = PlayerActionType.ShortPass;
-        command.buffState = Player.Skills.FindInForce(TechniqueActionKind.Pass);
+        command.buffState = Player.Skills.FindActiveBuffForCommand(TechniqueActionKind.Pass);
         AimPass(command, KickAim, GetPower(charge, 70, SFix.kDot01, SFix.kHalf), ShortPassHelp, false);
         return command;
     }

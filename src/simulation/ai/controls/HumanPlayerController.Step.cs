@@ -44,7 +44,7 @@ public sealed partial class HumanPlayerController
 
     void IssueDefence(PlayerCommandList commands)
     {
-        var special = Player.Skills.GetGrantedMove();
+        var special = Player.Skills.GetTimedMoveCommand();
         if (!IsDown(userCommandButton) && special == SpecialMoveCommand.None)
             userCommandMode = UserCommandMode.None;
         else if (special is SpecialMoveCommand.Charge or SpecialMoveCommand.PowerSliding)
@@ -83,7 +83,8 @@ public sealed partial class HumanPlayerController
     void IssueBallCarrying(PlayerCommandList commands)
     {
         bool slow = IsDown(e_ButtonFunction_Dribble);
-        bool knockOn = slow && IsDown(e_ButtonFunction_Sprint) || Player.Skills.GetGrantedMove() == SpecialMoveCommand.KnockOn;
+        bool knockOn = slow && IsDown(e_ButtonFunction_Sprint)
+            || Player.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
         PlayBallControl(commands, slow, true);
@@ -111,7 +112,7 @@ public sealed partial class HumanPlayerController
         bool press = IsDown(e_ButtonFunction_Pressure);
         bool heldByHands = match.GetHolder() != null;
         bool kicks = userCommandMode == UserCommandMode.Ball;
-        bool leftToHim = heldByHands || !kicks && (Player.Skills.GetGrantedMove() & SpecialMoveCommand.Pressure) == 0
+        bool leftToHim = heldByHands || !kicks && (Player.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Pressure) == 0
             && !IsInCloseDuel() && !IsPlayedTo() && (!Player.HeldBySlot || toBall.Magnitude() >= closeToBall);
         bool presses = leftToHim && press && !kicks && !heldByHands;
 

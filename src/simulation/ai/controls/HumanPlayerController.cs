@@ -58,7 +58,7 @@ public sealed partial class HumanPlayerController : PlayerController
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
     bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
     /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
-    SpecialMoveCommand TimedMove => Player.Skills.GetGrantedMove() & ~SpecialMoveCommand.CrossOver;
+    SpecialMoveCommand TimedMove => Player.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
     bool IsStoppedFor(SetPieceType kind) => match.IsPlayStopped() && match.GetSetPieceType() == kind;
 
@@ -216,7 +216,8 @@ public sealed partial class HumanPlayerController : PlayerController
     SFix GetStance()
     {
         const long high = 15000;
-        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne || Player.Reach.IsBallHigh())
+        if (match.GetPossessionPlayer() == owner && Team.GetSmoothedControlRatio() > SFix.kOne
+            || Player.Reach.IsBallHighAtReach())
             return SFix.kOne;
         SFix stance = reachAdvantage - SFix.kOne;
         if (IsDown(e_ButtonFunction_Pressure) || IsDown(e_ButtonFunction_Sliding) || IsDown(e_ButtonFunction_TeamPressure))

@@ -18,11 +18,11 @@ public sealed class PlayerSkills : Undoable
 
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    readonly RecordList<TechniqueActivationRecord> inForce = new(static (to, from) => to.CopyFrom(from));
+    readonly RecordList<TechniqueActivationRecord> buffStates = new(static (to, from) => to.CopyFrom(from));
     readonly List<SkillKeyTrigger> techniques = new();
     int hubCountdown = kHubSteps;
-    SpecialMoveCommand timedMove;
-    ulong timedMoveEnd;
+    SpecialMoveCommand timedMoveCommand;
+    ulong timedEffectEnd;
 
     public PlayerSkills(MatchPlayer player)
     {
@@ -36,7 +36,7 @@ public sealed class PlayerSkills : Undoable
     /// What skills have put on him.
     public PlayerSkillHub? Hub { get; private set; }
     /// Until then none of his skills can be fired.
-    public ulong LockedUntil { get; private set; }
+    public ulong SkillCooldownEnd { get; private set; }
     /// Charge in ms that a skill gives his kicks; 0: none.
     public int KickCharge { get; set; }
     /// For as long as the move that a skill has granted him; nobody shoots by it yet.
@@ -53,7 +53,7 @@ public sealed class PlayerSkills : Undoable
     public void SetUp()
     {
         Release();
-        LockedUntil = 0;
+        SkillCooldownEnd = 0;
         var data = player.GetPlayerData();
         Personal = new SkillComboTrigger(data.SkillID, player);
         Hub = new PlayerSkillHub(player, match);
@@ -75,7 +75,7 @@ public sealed class PlayerSkills : Undoable
         techniques.Clear();
         Hub?.Release();
         Hub = null;
-        inForce.Clear();
+        ClearBuffStates();
     }
 
     public void Step()
@@ -90,7 +90,7 @@ public sealed class PlayerSkills : Undoable
     /// Before a match that begins anew.
     public void ResetState()
     {
-        LockedUntil = 0;
+        SkillCooldownEnd = 0;
         Personal?.ResetState();
         Hub?.Reset();
         foreach (var technique in techniques) technique.ResetState();
@@ -100,7 +100,7 @@ public sealed class PlayerSkills : Undoable
     public void ResetSituation()
     {
         hubCountdown = kHubSteps;
-        inForce.Clear();
+        ClearBuffStates();
         Personal?.ResetSituation();
         foreach (var technique in techniques) technique.ResetSituation();
     }
@@ -129,24 +129,29 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// A running lock is not made longer.
-    public void Lock(ulong ms)
+    public void StartSkillCooldown(ulong ms)
     {
         ulong now = match.GetMatchClock();
-        if (now >= LockedUntil) LockedUntil = now + ms;
+        if (now >= SkillCooldownEnd) SkillCooldownEnd = now + ms;
     }
 
-    /// The technique in force for such an action that goes first: the smallest priority number below 100.
-    public TechniqueActivationRecord? FindInForce(TechniqueActionKind kind)
+    // Techniques in force
+
+    public TechniqueActivationRecord? FindActiveBuff() => FindBuff(false, null);
+    public TechniqueActivationRecord? FindActiveMarkedBuff() => FindBuff(true, null);
+    public TechniqueActivationRecord? FindActiveBuffForCommand(TechniqueActionKind kind) => FindBuff(false, kind);
+
+    /// The one that goes first: the smallest priority number below 100.
+    TechniqueActivationRecord? FindBuff(bool markedOnly, TechniqueActionKind? kind)
     {
         ulong now = match.GetMatchClock();
         TechniqueActivationRecord? best = null;
         int priority = 100;
-        for (int i = 0; i < inForce.Count; i++)
+        for (int i = 0; i < buffStates.Count; i++)
         {
-            var record = inForce[i];
-            if (record.startTime > now || now > record.endTime || record.available == 0 || record.priority >= priority
-                || record.actionKind != kind)
-                continue;
+            var record = buffStates[i];
+            if (record.startTime > now || now > record.endTime || record.available == 0 || record.priority >= priority) continue;
+            if (markedOnly && record.enabled == 0 || kind != null && record.actionKind != kind) continue;
             best = record;
             priority = record.priority;
         }
@@ -154,38 +159,39 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// For whatever puts a technique in force. No skill does so far.
-    public void PutInForce(TechniqueActivationRecord record) => inForce.Add().CopyFrom(record);
+    public void AddBuffState(TechniqueActivationRecord record) => buffStates.Add().CopyFrom(record);
+    public void ClearBuffStates() => buffStates.Clear();
 
     /// Each technique that hurts makes one injury likelier.
-    public SFix UseUpHurts()
+    public SFix ConsumeHurtBuffs()
     {
         SFix sum = default;
-        for (int i = inForce.Count - 1; i >= 0; i--)
+        for (int i = buffStates.Count - 1; i >= 0; i--)
         {
-            if (inForce[i].technique != TechniqueKind.hurt) continue;
+            if (buffStates[i].technique != TechniqueKind.hurt) continue;
             sum += SFix.kDotThree;
-            inForce.RemoveAt(i);
+            buffStates.RemoveAt(i);
         }
         return sum;
     }
 
     /// A special move that a skill grants for a while, and how hard it makes his kicks. Null: none any more.
-    public void GrantMove(SkillEffectDefine? effect, ulong ms)
+    public void SetTimedSkillEffect(SkillEffectDefine? effect, ulong ms)
     {
         KickCharge = ShotAimParameter = 0;
         ShotAim = ShotAimMode.None;
-        timedMove = SpecialMoveCommand.None;
+        timedMoveCommand = SpecialMoveCommand.None;
         if (effect != null)
         {
-            timedMove = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
+            timedMoveCommand = (SpecialMoveCommand)SkillUtil.GetAnimModifyFlag(effect.ActionValues![0]);
             foreach (var values in effect.Values)
                 if (values is [1, var charge, ..]) KickCharge = charge;
                 else if (values is [_, var aim, var parameter, ..]) (ShotAim, ShotAimParameter) = ((ShotAimMode)aim, parameter);
         }
-        timedMoveEnd = match.GetMatchClock() + ms;
+        timedEffectEnd = match.GetMatchClock() + ms;
     }
 
     /// While play stands no move ends, so none counts: it would keep the taker from his kick.
-    public SpecialMoveCommand GetGrantedMove() =>
-        match.GetMatchClock() < timedMoveEnd && !match.IsPlayStopped() ? timedMove : SpecialMoveCommand.None;
+    public SpecialMoveCommand GetTimedMoveCommand() =>
+        match.GetMatchClock() < timedEffectEnd && !match.IsPlayStopped() ? timedMoveCommand : SpecialMoveCommand.None;
 }

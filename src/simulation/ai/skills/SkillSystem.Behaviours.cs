@@ -150,10 +150,10 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.ChoosedAnimation:
                 if (action.OnEventDoCount != 0 && action.OnEventDoCount != e.DoCount) return true;
                 if (!IsTimedEffect(action)) return false;
-                owner.Skills.GrantMove(action, (ulong)activeTimeMs);
+                owner.Skills.SetTimedSkillEffect(action, (ulong)activeTimeMs);
                 return true;
             case SkillBehaviourKind.CancelChoosedAnimation:
-                owner.Skills.GrantMove(null, 0);
+                owner.Skills.SetTimedSkillEffect(null, 0);
                 return true;
             case SkillBehaviourKind.PressureTime:
                 if (values.Length != 1) return false;
@@ -183,7 +183,7 @@ public abstract partial class SkillSystem
         {
             case SkillBehaviourKind.ChangeBodyCollider:
                 if (values.Length < 2) return false;
-                owner.Touch.SetLevel(values[0], values[1]);
+                owner.Touch.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.PlayerChangeBodyCollider:
                 if (values.Length < 2) return false;
@@ -191,7 +191,7 @@ public abstract partial class SkillSystem
                 if (target != null) targets.Add(target);
                 if (action.Values[1] is [var side, var kind, ..] chosen)
                     SkillUtil.SelectTargets(owner, targets, side, kind, chosen.AsSpan(2));
-                foreach (var other in targets) other.Touch.SetLevel(values[0], values[1]);
+                foreach (var other in targets) other.Touch.SetTouchLevel(values[0], values[1]);
                 return true;
             case SkillBehaviourKind.ChangeBallCollider:
                 if (values.Length < 2) return false;
@@ -225,7 +225,7 @@ public abstract partial class SkillSystem
             case SkillBehaviourKind.LockSkill:
                 if (values.Length < 2 || action.Values[0] is not [var lockMs]) return false;
                 Select(owner, values, 0);
-                foreach (var other in targets) other.Skills.Lock((ulong)lockMs);
+                foreach (var other in targets) other.Skills.StartSkillCooldown((ulong)lockMs);
                 return true;
 
             case SkillBehaviourKind.ImmuneDebuff:

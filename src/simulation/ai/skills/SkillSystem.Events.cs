@@ -151,7 +151,7 @@ public abstract partial class SkillSystem
     /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
     void CheckButtonActive()
     {
-        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.LockedUntil) return;
+        if (released || player is not { HeldBySlot: true } || match.GetMatchClock() < player.Skills.SkillCooldownEnd) return;
         if (IsButtonTriggered() && player.Stamina.Points > player.Stamina.QuarterPoints)
             DoEvent(MatchEventKind.ClickButton, player);
     }

@@ -21,7 +21,7 @@ public abstract partial class SkillSystem
         }
         if (amount == default) return default;
 
-        if (kind == HeadBarTextType.Special) target.Stamina.Book(amount);
+        if (kind == HeadBarTextType.Special) target.Stamina.AddFatigueReport(amount);
         else ApplyStamina(target, amount, kind, kind > HeadBarTextType.Self);
         return amount;
     }

@@ -198,7 +198,7 @@ public abstract partial class SkillSystem : ISnapshots
     /// Before a restart; the timers run on.
     public void ResetSituation()
     {
-        player?.Skills.GrantMove(null, 0);
+        player?.Skills.SetTimedSkillEffect(null, 0);
         SetActivePhase(false);
         // They end by the clock, which waits until the restart is taken: the taker could not play.
         Array.Clear(inputLocks);

@@ -111,6 +111,19 @@ public sealed partial class TeamPositioning
         }
     }
 
+    /// He stands there, and the kick has not been taken.
+    public bool IsInWall(MatchPlayer player)
+    {
+        const long beside = 3000;
+        SFix aside = new(35, 100);
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (restart is not { active: true, kind: SetPieceType.FreeKick } || restart.takerSide == team.GetIndex()) return false;
+        FixVector3 toGoal = new FixVector3(DefendedSide * HalfLength, 0, 0) - restart.position,
+            way = player.GetPosition() - restart.position;
+        return toGoal.Magnitude() < wallReach && Math.Abs(way.Magnitude() - (long)(wallDistance * 10000)) < beside
+            && SFix.Abs(way.AngleTo(toGoal)) < aside;
+    }
+
     RestartBand GetCornerBand(PlayerRole role, bool awarded, FixVector3 ball)
     {
         long own = DefendedSide * HalfLength;

@@ -158,6 +158,9 @@ public partial class HumanoidBase
         return SFix.Clamp(turn, -limit, limit);
     }
 
+    /// How he stands where he has been put.
+    protected virtual int PlacedIdleLevel => 1;
+
     /// The standing clip that suits the body best.
     public int FindIdleClip()
     {
@@ -178,7 +181,7 @@ public partial class HumanoidBase
         SetFacingVector(motion.position + (FixVector3.NegUnitY * 10).RotateXY(motion.heading));
         QuickSortClips(idleClips, idleFacingCriterion);
         QuickSortClips(idleClips, endOffsetCriterion);
-        SetTagAndValue("idlelevel", SFix.kOne);
+        SetTagAndValue("idlelevel", PlacedIdleLevel);
         QuickSortClips(idleClips, clipVariableCriterion);
         return idleClips[0];
     }

@@ -133,14 +133,14 @@ public partial class MatchHumanoid
                 break;
             case PlayerActionType.BallControl or PlayerActionType.FakeShot:
                 {
-                    bool exact = !owner.Reach.IsTooSlow(true);
+                    bool exact = !owner.Reach.IsReachTooSlow(true);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, SFix.kZero, exact);
                     KeepBestDirectionAnimsEx(candidateClips, command, SFix.kZero, exact, 0);
                     break;
                 }
             case PlayerActionType.Trap:
                 {
-                    bool exact = !(owner.Reach.IsTooSlow(false) || IsBallHighOrRising());
+                    bool exact = !(owner.Reach.IsReachTooSlow(false) || IsBallHighOrRising());
                     KeepBestDirectionAnimsEx(candidateClips, command, directionTolerance, exact, -1);
                     if (command.hasDesiredLookAt) KeepBestDirectionAnims(candidateClips, command, directionTolerance, exact);
                     break;
@@ -209,20 +209,22 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         int level = match.IsBallInPlay() || match.IsPlayStopped() ? 0 : 2;
-        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetGrantedMove() & 0x10) == 0) level = 1;
+        if (action == PlayerActionType.Sliding && ((int)owner.Skills.GetTimedMoveCommand() & 0x10) == 0) level = 1;
         if (match.GetRunningClock() == 0 && match.GetPossessionPlayer() != owner) return 2;
         bool keeperWatchesBall = IsKeeperWithoutControl()
             && FixVector3.Distance(match.GetBall().PredictL(200), motion.position) <= 200000;
-        const int lowWithArmsOut = 6;
         if (keeperWatchesBall && match.GetReferee().GetRestartState().active) return lowWithArmsOut;
+        if (IsInWall) return inWall;
         return keeperWatchesBall ? level : GetWaitingLevel();
     }
+
+    // What `idlelevel` says of a clip.
+    const int relaxed = 1, ready = 3, resting = 4, looking = 5, lowWithArmsOut = 6, inWall = 7;
 
     /// Nobody stands at attention: near the ball he is ready for it, further away some rest their hands on their thighs for a
     /// while, others look round.
     int GetWaitingLevel()
     {
-        const int relaxed = 1, ready = 3, resting = 4, looking = 5;
         const long near = 300000;
         const ulong spell = 5000;
         if (FixVector3.Distance(PredictBallOnGround(0), motion.position) < near) return ready;
@@ -233,6 +235,19 @@ public partial class MatchHumanoid
             _ => relaxed,
         };
     }
+
+    /// For a restart.
+    protected override int PlacedIdleLevel
+    {
+        get
+        {
+            if (match.GetReferee()?.GetRestartState() is not { active: true } restart) return relaxed;
+            if (GetPlayer().IsGoalkeeper()) return restart.kind == SetPieceType.Penalty ? lowWithArmsOut : relaxed;
+            return IsInWall ? inWall : relaxed;
+        }
+    }
+
+    bool IsInWall => GetPlayer().GetTeam().GetPositioning().IsInWall(GetPlayer());
 
     FixVector3 PredictBall(uint ms) => evaluator!.GetPredictedPosition(ms, player);
     FixVector3 PredictBallOnGround(uint ms) => PredictBall(ms).FlattenZ();
@@ -363,7 +378,7 @@ public partial class MatchHumanoid
             query.useIncomingBallDirection = true;
             query.incomingBallDirection = ToBodyFrame(PredictBall(180) - PredictBall(120)).NormalizedOr(FixVector3.Zero);
         }
-        query.allowLastDitch = owner.Reach.IsTooSlow(true);
+        query.allowLastDitch = owner.Reach.IsReachTooSlow(true);
         query.useTripType = action == PlayerActionType.Trip;
         query.tripType = command.tripType;
         query.incomingSpecialState = running.Info.outgoingSpecialState;

@@ -7,7 +7,7 @@ public partial class MatchHumanoid
     {
         FadeImpulse(48);
         FadeExertion();
-        evaluator = match.Memory.At(GetPerceptionDelay());
+        evaluator = match.Memory.GetEvaluatorAtTime(GetPerceptionDelay());
         hasPerception = true;
         UpdateMotionFromClip(true);
         ProcessClip();
@@ -84,7 +84,7 @@ public partial class MatchHumanoid
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => footballer.Reach.CanPlayBall || IsStandingMovementClip() || IsBallNearSoon()
-                || footballer.Reach.IsBallHigh(),
+                || footballer.Reach.IsBallHighAtReach(),
             PlayerActionType.Trap => true,
             // A kick need not wait until the steps after a touch are done.
             PlayerActionType.BallControl => IsContactPending() || player.GetActiveController().IsKickDue,
@@ -160,7 +160,7 @@ public partial class MatchHumanoid
             if (command.actionType.IsKick())
             {
                 kickRequested = true;
-                ballHigh = footballer.Reach.IsBallHigh();
+                ballHigh = footballer.Reach.IsBallHighAtReach();
             }
             selectionHeading = command.actionType == PlayerActionType.Deflect && motion.gait == Gait.Dribble
                 ? motion.FacingAngle

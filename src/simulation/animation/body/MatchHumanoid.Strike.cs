@@ -116,7 +116,7 @@ public partial class MatchHumanoid
         velocity = AddTouchPower(Blend(velocity, match.GetBall().GetMovementL(), miss));
         if (!MayTouch()) return;
 
-        if (owner.Reach.CanPlayMs > 300 && IsSharpChange())
+        if (owner.Reach.CanPlayHeldMs > 300 && IsSharpChange())
         {
             MatchPlayer? fooled = DribbleEvaluator.FindNearestTeamPlayer(team.GetOpponent(), motion.position, false, null);
             if (fooled != null && FixVector3.Distance(fooled.GetPosition(), motion.position) <= 99999)
@@ -267,7 +267,7 @@ public partial class MatchHumanoid
         Ball ball = match.GetBall();
         AnimClip clip = currentAnim.anim;
         BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (owner.Skills.FindInForce(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
+        if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
             outcome = outcome switch
             {
                 BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
@@ -351,7 +351,7 @@ public partial class MatchHumanoid
 
     void NotifyTimedMove()
     {
-        SpecialMoveCommand timed = GetPlayer().Skills.GetGrantedMove();
+        SpecialMoveCommand timed = GetPlayer().Skills.GetTimedMoveCommand();
         if (((int)timed & 3) != 0) GetPlayer().OnAnimationTouch(timed);
     }
 

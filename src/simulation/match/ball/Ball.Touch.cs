@@ -64,7 +64,7 @@ public sealed partial class Ball
 
         if (TouchLevel >= 1)
         {
-            short level = player.Touch.Resist(TouchLevel, SetTouchLevelPlayer);
+            short level = player.Touch.ResolveTouchLevel(TouchLevel, SetTouchLevelPlayer);
             if (player != SetTouchLevelPlayer && (teamIndex == SetTouchLevelTeamId || isKeeper)) level++;
             if (level < TouchLevel) return false;
         }
@@ -109,7 +109,7 @@ public sealed partial class Ball
         if (weakened)
         {
             SetSpecialTouchLevel(source, 500);
-            if (ModelEffectType == 2) source.Touch.PassFreely(500);
+            if (ModelEffectType == 2) source.Touch.SetPierceGuard(500);
         }
         ResetModelPower();
         return !weakened;

@@ -187,7 +187,7 @@ public static partial class BallBodyContact
     public static void ApplyHeaderScatter(ref FixVector3 velocity, MatchPlayer player)
     {
         if (!player.IsPlayingHeaderClip()) return;
-        SFix duel = player.AerialDuel.Decide();
+        SFix duel = player.AerialDuel.DecideAerialDuel();
         SimRandom random = player.GetMatch().Random;
         FixVector3 direction = velocity.Normalized();
         long speed = velocity.Magnitude();

@@ -46,7 +46,7 @@ sealed class BallDeflections
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper()
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
-        if (player.Reach.IsAlone) return false;
+        if (player.Reach.IsFirstToBall) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,
@@ -58,7 +58,7 @@ sealed class BallDeflections
     /// He went where the ball is not going to be.
     bool IsAimOff(MatchPlayer player)
     {
-        var seen = match.Memory.At((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
+        var seen = match.Memory.GetEvaluatorAtTime((int)(match.GetMatchTimeMs() - player.GetPlayback().startClock));
         return FixVector3.Distance(seen.GetPredictedPosition(1000, player), ball.PredictL(1000)) > 5000;
     }
 

@@ -21,7 +21,7 @@ public sealed class AerialDuel
     public void Reset() => outcome = undecided;
 
     /// Above 0: he is the better one in the air.
-    public SFix GetRating(bool againstHeader)
+    public SFix GetAerialRating(bool againstHeader)
     {
         var other = player.FindNearestOpponent();
         if (other == null || !IsNear(other) || againstHeader && !other.IsPlayingHeaderClip()) return SFix.kOne;
@@ -63,14 +63,14 @@ public sealed class AerialDuel
     }
 
     /// One draw decides for both: the second of the two takes what the first left him. 0 to 1, lower is better for him.
-    public SFix Decide()
+    public SFix DecideAerialDuel()
     {
         const long clearlyHigher = 2000;
         var other = player.FindNearestOpponent();
         if (other == null || !IsNear(other) || !other.IsPlayingHeaderClip() || outcome > undecided) return outcome;
         if (other.AerialDuel.outcome > undecided) return outcome = SFix.kOne - other.AerialDuel.outcome;
 
-        SFix rating = GetRating(true);
+        SFix rating = GetAerialRating(true);
         SFix chance = match.Random.Random(default, SFix.kOne) + GetPenaltyAreaBias();
         SFix factor = SFix.Clamp(chance - SFix.Clamp(rating, -SFix.kDotThree, SFix.kDotThree) / 2, default, SFix.kOne);
 
@@ -86,7 +86,8 @@ public sealed class AerialDuel
     public bool LosesBall()
     {
         const ulong moment = 150;
-        if (Decide() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead()) return false;
+        if (DecideAerialDuel() <= SFix.kHalf || player.FindNearestOpponent() is not { } other || !other.IsPlannedTouchAhead())
+            return false;
         return other.GetPlayback().clockMark <= match.GetMatchTimeMs() + moment;
     }
 

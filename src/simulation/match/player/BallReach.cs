@@ -20,11 +20,11 @@ public sealed class BallReach
 
     public bool CanPlayBall { get; private set; }
     /// He can play the ball, and no opponent gets there before him.
-    public bool IsBeforeOpponents { get; private set; }
+    public bool ReachesBeforeOpponents { get; private set; }
     /// He can play the ball and no opponent can.
-    public bool IsAlone { get; private set; }
+    public bool IsFirstToBall { get; private set; }
     /// For so long he has been able to play the ball.
-    public int CanPlayMs { get; private set; }
+    public int CanPlayHeldMs { get; private set; }
 
     /// Until he meets the ball.
     public uint Time { get; private set; } = kFarAway;
@@ -39,14 +39,14 @@ public sealed class BallReach
     public int TimeAfterHoldOff => (int)SFixMath.ClampLong(HoldOffMs, Time, 1000000);
 
     /// Others get to the ball before him, or he would have to wait for it too long.
-    public bool IsTooSlow(bool checkTeam)
+    public bool IsReachTooSlow(bool checkTeam)
     {
         if (checkTeam && player.GetTeam().GetRawControlRatio() < SFix.kOne) return true;
         return (SFix)EarliestTime * new SFix(17, 10) + 800 < (SFix)Time;
     }
 
     /// The ball that he will meet needs his head.
-    public bool IsBallHigh()
+    public bool IsBallHighAtReach()
     {
         const int underTheCrown = 20;
         return match.GetBall().PredictL((int)Time).z > (long)((player.GetPlayerData().Height - underTheCrown) * 100)
@@ -55,8 +55,8 @@ public sealed class BallReach
 
     public void Reset()
     {
-        CanPlayBall = IsBeforeOpponents = IsAlone = false;
-        CanPlayMs = HoldOffMs = 0;
+        CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = false;
+        CanPlayHeldMs = HoldOffMs = 0;
         lastCanPlayTime = 0;
         Time = EarliestTime = PreviousTime = InterceptTime = kFarAway;
     }
@@ -69,12 +69,12 @@ public sealed class BallReach
         ulong now = match.GetMatchTimeMs();
         if (CanPlayBall)
         {
-            CanPlayMs += GameDefines.kLogicFrameTime;
+            CanPlayHeldMs += GameDefines.kLogicFrameTime;
             lastCanPlayTime = now;
         }
         else if (lastCanPlayTime + forgetAfter < now)
         {
-            CanPlayMs = 0;
+            CanPlayHeldMs = 0;
         }
     }
 
@@ -99,7 +99,7 @@ public sealed class BallReach
             distance = FixVector3.Distance(ball.PredictL(80).FlattenZ(), position + velocity * 80 / 1000);
             SetTimes((uint)(long)(SFixMath.InverseLerpLong(distance, 0, 6000) * 80));
         }
-        UpdateWhoPlaysBall();
+        UpdateBallReachFlags();
     }
 
     void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
@@ -132,7 +132,7 @@ public sealed class BallReach
                 {
                     Time = (uint)time;
                     InterceptTime = (uint)times.arrival;
-                    HangBackWithSlowTeam();
+                    ApplySlowTeamPenalty();
                     return;
                 }
                 else
@@ -161,26 +161,26 @@ public sealed class BallReach
     }
 
     /// Attackers of a side that is losing the fight for the ball come later.
-    void HangBackWithSlowTeam()
+    void ApplySlowTeamPenalty()
     {
         var team = player.GetTeam();
         if (team.CanPlayBall() || team.GetSmoothedControlRatio() >= SFix.kDotSix) return;
         if (player.GetFormationEntry().role is < PlayerRole.GK or > PlayerRole.DM) Time += 600;
     }
 
-    void UpdateWhoPlaysBall()
+    void UpdateBallReachFlags()
     {
         var opponents = player.GetTeam().GetOpponent();
         bool kickedOff = player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
             or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot
             or PlayerActionType.ChipShot && !player.IsPlannedTouchAhead();
         CanPlayBall = !kickedOff && DribbleEvaluator.IsBallWithinTouch(match.GetBall(), player);
-        IsBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)Time;
-        IsAlone = CanPlayBall && !opponents.CanPlayBall();
+        ReachesBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)Time;
+        IsFirstToBall = CanPlayBall && !opponents.CanPlayBall();
 
         var holder = match.GetHolder();
         if (holder == null) return;
-        CanPlayBall = IsBeforeOpponents = IsAlone = holder == player;
+        CanPlayBall = ReachesBeforeOpponents = IsFirstToBall = holder == player;
         if (holder != player) return;
         Time = EarliestTime = 1;
         HoldOffMs = 1;

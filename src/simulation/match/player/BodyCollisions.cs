@@ -78,13 +78,13 @@ sealed class BodyCollisions
         }
         var controlling = a.GetTeamIndex() == match.GetControlSide() ? a : b;
         var other = controlling == a ? b : a;
-        if (other.Touch.Resist(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
+        if (other.Touch.ResolveTouchLevel(controlling.Touch.Level, controlling) < controlling.Touch.Level) return false;
 
         // s: how far a stands his ground against b, from 0 to 1.
         var fromB = (a.GetPosition() - b.GetPosition()).NormalizedOr(FixVector3.NegUnitY);
         SFix balance = GetBalance(a, b, fromB);
-        SFix s = a.Reach.IsBeforeOpponents ? SFix.kOne
-            : b.Reach.IsBeforeOpponents ? default
+        SFix s = a.Reach.ReachesBeforeOpponents ? SFix.kOne
+            : b.Reach.ReachesBeforeOpponents ? default
             : balance / 2 + SFix.kHalf;
 
         bool overlap = distance < 2 * kInnerRadius;
@@ -107,8 +107,8 @@ sealed class BodyCollisions
         SFix faster = (a.GetMoveStateVelocity() - b.GetMoveStateVelocity()) / GameDefines.kSprintVelocity / 10;
         SFix balance = GetTurnedTowards(a, fromB) * 3 / 10 - GetTurnedTowards(b, -fromB) * 3 / 10
             - SFix.Clamp(faster, -SFix.kDotTwo, SFix.kDotTwo) + (GetCollisionWinChance(a, b) * 2 - SFix.kOne);
-        if ((a.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
-        if ((b.Skills.GetGrantedMove() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
+        if ((a.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance -= SFix.kDotTwo;
+        if ((b.Skills.GetTimedMoveCommand() & SpecialMoveCommand.Charge) != 0) balance += SFix.kDotTwo;
         balance = SFix.Clamp(balance, -SFix.kOne, SFix.kOne);
         if (!headerA && !headerB) return balance;
         return !headerA || headerB && balance < SFix.kZero ? -SFix.kOne : SFix.kOne;
@@ -200,7 +200,7 @@ sealed class BodyCollisions
 
     void Bump(MatchPlayer a, MatchPlayer b, FixVector3 fromB, SFix balance)
     {
-        if (a.Reach.IsBallHigh() || b.Reach.IsBallHigh()) return;
+        if (a.Reach.IsBallHighAtReach() || b.Reach.IsBallHighAtReach()) return;
         SFix ground = (balance + SFix.kOne) / 2;
         SFix motionA = GetMotion(a), motionB = GetMotion(b);
         var aheadA = a.GetPosition() + a.GetVelocity() * 3 / 100;
@@ -243,7 +243,7 @@ sealed class BodyCollisions
         var action = player.GetCurrentActionType();
         if (action == PlayerActionType.Interfere) return SFix.kDotOne;
         bool charges = action == PlayerActionType.Sliding
-            || (player.Skills.GetGrantedMove() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
+            || (player.Skills.GetTimedMoveCommand() & (SpecialMoveCommand.Charge | SpecialMoveCommand.Pressure)) != 0;
         return charges ? SFix.kDotThree : default;
     }
 
@@ -251,7 +251,7 @@ sealed class BodyCollisions
 
     void React(MatchPlayer player, MatchPlayer other, int level, FixVector3 direction)
     {
-        if (level == 1 && player.Reach.IsBeforeOpponents) level = 2;
+        if (level == 1 && player.Reach.ReachesBeforeOpponents) level = 2;
         player.OnBodyCollision(direction, level, other);
         match.GetReferee().JudgeContactFoul(player, other, level);
     }

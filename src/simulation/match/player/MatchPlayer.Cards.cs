@@ -75,7 +75,7 @@ public sealed partial class MatchPlayer
     {
         SFix chance = new SFix(4, 100);
         if (other.GetCurrentActionType() == PlayerActionType.Sliding) chance += new SFix(3, 100);
-        chance += other.Skills.UseUpHurts();
+        chance += other.Skills.ConsumeHurtBuffs();
         chance = SFix.Max(chance - GetStat(PlayerProperty.PhyInvaliding) / 10, default);
         if (match.Random.Random(default, SFix.kOne) > chance) return false;
         // Once decided how long he is out; it stays a part of the sequence of chances.

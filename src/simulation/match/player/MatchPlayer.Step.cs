@@ -7,7 +7,7 @@ public sealed partial class MatchPlayer
     {
         if (!active) return;
         DebugText = "";
-        Stamina.AddBooked();
+        Stamina.ApplyFatigueReport();
 
         Reach.StepHoldOff();
         sightErrorMsLeft -= GameDefines.kLogicFrameTime;
@@ -74,7 +74,7 @@ public sealed partial class MatchPlayer
     {
         const long ahead = 40000, nearGoal = 160000, farFromGoal = 320000, spotDepth = 60000;
         SFix radius = 5;
-        var evaluator = match.Memory.At(10);
+        var evaluator = match.Memory.GetEvaluatorAtTime(10);
         var position = FixVector3.FromSVector3(GetPositionSVector());
         long side = team.GetAttackDirection();
         moveLimits.pressureAhead = DribbleEvaluator.ComputeOpenness(evaluator, team.GetIndex(),

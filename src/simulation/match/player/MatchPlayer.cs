@@ -160,7 +160,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         sightErrorMsLeft = 0;
         PitchAreaId = 0;
         Skills.ResetSituation();
-        Stamina.ForgetBooked();
+        Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
         auxState = false;
     }

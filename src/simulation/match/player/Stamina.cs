@@ -48,7 +48,7 @@ public sealed class Stamina
     }
 
     /// Changes in hundredths that come within 30 ms are shown as one.
-    public void Book(SFix points)
+    public void AddFatigueReport(SFix points)
     {
         const uint window = 30;
         if (bookingEnd < match.GetMatchTimeMs())
@@ -59,7 +59,7 @@ public sealed class Stamina
         booked += points;
     }
 
-    public void AddBooked()
+    public void ApplyFatigueReport()
     {
         if (bookingEnd == 0 || bookingEnd != match.GetMatchTimeMs()) return;
         int before = BarLength();
@@ -78,7 +78,7 @@ public sealed class Stamina
         int BarLength() => (int)(Left * 100 / Max);
     }
 
-    public void ForgetBooked()
+    public void ClearFatigueReport()
     {
         bookingEnd = 0;
         booked = default;

@@ -5,10 +5,10 @@ public sealed class TouchStrength
 {
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
-    ulong levelEnd;
+    ulong touchLevelEnd;
     SFix piercePower;
     ulong piercePowerEnd;
-    ulong passEnd;
+    ulong pierceGuardEnd;
 
     public TouchStrength(MatchPlayer player)
     {
@@ -18,10 +18,10 @@ public sealed class TouchStrength
 
     public short Level { get; private set; }
 
-    public void SetLevel(int level, int ms)
+    public void SetTouchLevel(int level, int ms)
     {
         Level = (short)level;
-        levelEnd = match.GetMatchTimeMs() + (ulong)ms;
+        touchLevelEnd = match.GetMatchTimeMs() + (ulong)ms;
     }
 
     /// He goes through whom this leaves too weak to stand up to him.
@@ -38,10 +38,10 @@ public sealed class TouchStrength
     }
 
     /// For so long everybody lets him through.
-    public void PassFreely(int ms) => passEnd = match.GetMatchTimeMs() + (ulong)ms;
+    public void SetPierceGuard(int ms) => pierceGuardEnd = match.GetMatchTimeMs() + (ulong)ms;
 
     /// His touch against one of `level` by `other`: how strong it is; -1 when the other goes right through him.
-    public short Resist(int level, MatchPlayer? other)
+    public short ResolveTouchLevel(int level, MatchPlayer? other)
     {
         bool isOpponent = other == null || other.GetTeam() != player.GetTeam();
         if (other != null && isOpponent && !player.IsGoalkeeper() && other.Touch.GoesThrough(player)) return -1;
@@ -52,14 +52,14 @@ public sealed class TouchStrength
     bool GoesThrough(MatchPlayer opponent)
     {
         const int passMs = 500;
-        if (match.GetMatchTimeMs() < passEnd) return true;
+        if (match.GetMatchTimeMs() < pierceGuardEnd) return true;
         if (piercePower <= default(SFix)) return false;
         bool pierced = SkillUtil.ApplyFatigueHit(match, player, -SFix.Abs(piercePower), opponent);
         match.GetBall().TryResetModelPower(player);
         if (pierced)
         {
             match.GetBall().SetSpecialTouchLevel(player, passMs);
-            PassFreely(passMs);
+            SetPierceGuard(passMs);
         }
         ClearPiercePower();
         if (pierced) match.Events.Raise(MatchEventKind.PiercedEvent, opponent);
@@ -69,8 +69,8 @@ public sealed class TouchStrength
     public void Step()
     {
         ulong now = match.GetMatchTimeMs();
-        if (Level >= 1 && now > levelEnd) Level = 0;
-        if (now > passEnd) passEnd = 0;
+        if (Level >= 1 && now > touchLevelEnd) Level = 0;
+        if (now > pierceGuardEnd) pierceGuardEnd = 0;
         if (piercePower > default(SFix) && now > piercePowerEnd) ClearPiercePower();
     }
 
@@ -78,7 +78,7 @@ public sealed class TouchStrength
     public void Reset()
     {
         Level = 0;
-        levelEnd = passEnd = 0;
+        touchLevelEnd = pierceGuardEnd = 0;
         ClearPiercePower();
     }
 }

@@ -37,7 +37,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
         const int ahead = 500;
         MatchSimulation match = official.GetMatch();
         int side = official.GetPosition().y >= 0 ? 0 : 1;
-        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.At(0), side, ahead);
+        long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOutside;
         return new(x, side == 0 ? y : -y, 0);
     }
@@ -52,9 +52,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
 
     void StepReferee(MatchOfficial official, PlayerCommandList commands)
     {
-        MatchReferee referee = match.GetReferee();
-        if (referee.GetFoulSeverity() > 1 && referee.GetFoulOffender() is { } booked && !match.IsBallInPlay()
-            && match.GetMatchTimeMs() < referee.GetRestartState().startTime)
+        if (match.GetReferee().Booked is { } booked)
         {
             ShowCard(official, commands, booked);
             return;

@@ -21,6 +21,9 @@ public sealed partial class MatchReferee
     const ulong kHadBall = 1000;
 
     public MatchPlayer? GetFoulOffender() => foul.offender;
+    /// Who sees a card before play goes on.
+    public MatchPlayer? Booked =>
+        foul.severity > 1 && !match.IsBallInPlay() && match.GetMatchTimeMs() < restart.startTime ? foul.offender : null;
 
     /// 0: no foul, 1: foul, 2: yellow card, 3: red card.
     public int GetFoulSeverity() => foul.severity;

@@ -68,7 +68,7 @@ public sealed partial class MatchReferee
         if (!match.IsBallInPlay() || match.IsTaking(SetPieceType.ThrowIn) || match.IsTaking(SetPieceType.GoalKick)
             || match.IsTaking(SetPieceType.Corner)) return;
         MatchTeam team = match.GetTeam(attackingSide)!;
-        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.At(0), Other(attackingSide), 0);
+        long line = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), Other(attackingSide), 0);
         int own = team.GetDefendedSide();
         players.Clear();
         team.AddActivePlayers(players);

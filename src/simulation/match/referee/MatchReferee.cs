@@ -188,6 +188,14 @@ public sealed partial class MatchReferee : Undoable
         periodKickOffPending = true;
     }
 
+    /// The last whistle has gone: winners and losers show it until the result stands over them.
+    public bool IsOver => restart is { active: true, periodStart: true } && match.GetPeriod() switch
+    {
+        MatchPeriod.FirstExtraTime => !match.Options.HasRule(MatchRuleFlags.Overtime) || !IsScoreEven(),
+        MatchPeriod.Penalties => true,
+        _ => false,
+    };
+
     // Signals
 
     void Show(MatchSignalKind kind, long a = 0) => match.View.Show(new MatchSignal(kind, A: a));

@@ -182,7 +182,7 @@ public sealed partial class MatchTeam
         }
 
         bool free = held != GetFirstToBall() || held != controlledPlayer || rawControlRatio < SFix.kOne;
-        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsAlone) return;
+        if (!(pressureSwitchPending || pressed) || !free || held.Reach.IsFirstToBall) return;
         pressureSwitchPending = false;
         input.SetPreviousButton(ButtonFunction.e_ButtonFunction_Switch, true);
         if (switchCandidate != null) slot.Bind(switchCandidate.GetPlayerIndex());

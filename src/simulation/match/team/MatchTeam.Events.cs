@@ -68,7 +68,7 @@ public sealed partial class MatchTeam
             if (!player.IsOnPitch() || !player.IsGoalkeeper()) continue;
             var data = player.GetPlayerData();
             SFix value = player.Stamina.MaxPoints * capacity + score * (data.Power - 70);
-            player.Stamina.Book(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
+            player.Stamina.AddFatigueReport(value * (SFix.kOne + data.GetGreenStat(PlayerGreenStat.CapacityAtk)));
         }
     }
 

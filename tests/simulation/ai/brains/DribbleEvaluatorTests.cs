@@ -255,7 +255,7 @@ public class DribbleEvaluatorTests
         {
             situation.Place(1, 4, x, y);
             var opponents = new List<PlayerImage>();
-            situation.Look().AddImages(1, opponents);
+            situation.Look().FillPlayerImages(1, opponents);
             return DribbleEvaluator.EvaluatePassLane(passer, Point(20, 0), Point(20, 0), PlayerActionType.ShortPass,
                 opponents, -3);
         }

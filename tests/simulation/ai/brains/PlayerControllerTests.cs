@@ -10,7 +10,7 @@ public class PlayerControllerTests
         public Probe(MatchSimulation match, MatchPlayer player) : base(match) => SetOwner(player);
 
         public BallTouchOutcome Rate() => RateDeflectTouch();
-        public void See() => evaluator = match.Memory.At(0);
+        public void See() => evaluator = match.Memory.GetEvaluatorAtTime(0);
         public void TakeOver() => (takeOverTime, takeOverFadeMs) = (match.GetMatchTimeMs(), 300);
         public void Intend(FixVector3 direction, long speed) => SetMoveIntent(direction, speed);
     }
@@ -163,9 +163,9 @@ public class PlayerControllerTests
         {
             FixVector3 direction = default;
             long speed = 0;
-            brain.AssessShot(match.Memory.At(0));
+            brain.AssessShot(match.Memory.GetEvaluatorAtTime(0));
             Assert.False(brain.IsShotOnGoal());
-            brain.Decide(match.Memory.At(0), ref direction, ref speed);
+            brain.Decide(match.Memory.GetEvaluatorAtTime(0), ref direction, ref speed);
             keeper.SetBodyPosition(keeper.GetPosition().FlattenZ() + direction * speed / 100 / 10000);
         }
         FixVector3 way = keeper.GetPosition() - spot;
@@ -189,7 +189,7 @@ public class PlayerControllerTests
         match.GetBall().SetMomentum(default);
         match.Step(1);
         var brain = new GoalkeeperBrain(keeper.GetAiController()!);
-        Assert.Equal(comes, brain.ComesForBall(match.Memory.At(0), out FixVector3 meeting));
+        Assert.Equal(comes, brain.ComesForBall(match.Memory.GetEvaluatorAtTime(0), out FixVector3 meeting));
         if (comes) Assert.InRange(FixVector3.Distance(meeting, new(depth - 530000, 20000, 0)), 0, 3000);
     }
 }

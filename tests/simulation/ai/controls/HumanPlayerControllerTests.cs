@@ -112,7 +112,7 @@ public class HumanPlayerControllerTests
     {
         const int crossOver = 8;
         PutAt(300000, 0);
-        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [crossOver] }, 5000);
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [crossOver] }, 5000);
         Assert.Contains(PlayerActionType.FakeShot, Ask().Select(command => command.actionType));
         Hold(e_ButtonFunction_Shot, 100);
         Assert.Empty(Kicks());
@@ -130,7 +130,7 @@ public class HumanPlayerControllerTests
     {
         PutAt(-300000, 0);
         if (runs) Run(150);
-        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [move] }, 5000);
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 5000);
         for (int i = 0; i < 8; i++)
         {
             Run(25);
@@ -141,7 +141,7 @@ public class HumanPlayerControllerTests
         {
             FrameInput input = new() { joystickX = 10000 };
             input.Press(e_ButtonFunction_Sprint);
-            if (move == charge && player.Skills.GetGrantedMove() != 0) input.Press(e_ButtonFunction_Sliding);
+            if (move == charge && player.Skills.GetTimedMoveCommand() != 0) input.Press(e_ButtonFunction_Sliding);
             match.GetInputController(0).SetInput(input);
             // The ball stays ahead of him, or another one would be steered.
             match.GetBall().ResetSituation((player.GetPosition() + new FixVector3(80000, 0, 0)).ToSVector3());
@@ -156,8 +156,8 @@ public class HumanPlayerControllerTests
     public void ASpecialMoveHoldsUpNoRestart()
     {
         const int shot = 11;
-        player.Skills.GrantMove(new SkillEffectDefine { ActionValues = [shot] }, 5000);
-        Assert.Equal(SpecialMoveCommand.Shot, player.Skills.GetGrantedMove());
+        player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [shot] }, 5000);
+        Assert.Equal(SpecialMoveCommand.Shot, player.Skills.GetTimedMoveCommand());
         match.BeginSetPiece(SetPieceType.FreeKick);
         match.GetTeam(0)!.GetPositioning().SetSetPieceTakerById(player.GetPlayerData().DatabaseID);
         Hold(null, 400);

@@ -350,7 +350,7 @@ public class MatchRefereeTests
             game.match.EndSetPiece();
         }
         forward.SetBodyPosition(new FixVector3(510000, 0, 0));
-        game.match.Memory.At(0);
+        game.match.Memory.GetEvaluatorAtTime(0);
         team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
         team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
         for (int i = 0; i < 3; i++) game.Step();
