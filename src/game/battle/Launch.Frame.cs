@@ -88,20 +88,18 @@ public sealed partial class Launch
 
     const float patience = 10;
     float slowFor;
+    /// Once a match is enough.
+    bool simplified;
 
     void WatchFrameRate()
     {
         float pictures = App.PicturesPerSecond;
-        if (!WatchesFrameRate || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
+        if (!WatchesFrameRate || simplified || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;
-            if (App.Rate == 60) App.Rate = 30;
-            else if (Quality.Level > 0)
-            {
-                Quality.Level--;
-                Tell(NotiConst.Show_Setting_Tips);
-            }
+            simplified = GameSettings.Instance.AskForLess();
+            if (simplified) Tell(NotiConst.Show_Setting_Tips);
         }
     }
 }
