@@ -145,7 +145,7 @@ public abstract partial class SkillSystem
         if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique
             && (own.IsGoalkeeper() || other.IsGoalkeeper()))
             return;
-        Run(e, other, own, SpecialMoveCommand.None, default);
+        RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
     }
 
     /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
@@ -178,7 +178,8 @@ public abstract partial class SkillSystem
             e.DoCount++;
             Stamp(e);
             if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;
-            Run(e, kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null, other, move, arguments);
+            var target = kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null;
+            RunBehaviours(e, target, other, move, arguments);
         }
     }
 
@@ -197,12 +198,13 @@ public abstract partial class SkillSystem
             if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)
                 || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
             Stamp(e);
-            Run(e, null, player, SpecialMoveCommand.None, default);
+            RunBehaviours(e, null, player, SpecialMoveCommand.None, default);
         }
     }
 
     /// What the event does, then what it leads to.
-    void Run(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move, in TriggerArguments arguments)
+    void RunBehaviours(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move,
+        in TriggerArguments arguments)
     {
         var chain = match.Scratch.skillChain;
         if (!chain.Enter(this, e)) return;

@@ -158,7 +158,7 @@ public abstract partial class SkillSystem : ISnapshots
         activeStart = now;
         activeEnd = now + (ulong)activeTimeMs;
         buttonEnabledUntil = 0;
-        Run(active, null, player, SpecialMoveCommand.None, default);
+        RunBehaviours(active, null, player, SpecialMoveCommand.None, default);
         SetActivePhase(true);
     }
 
