@@ -84,9 +84,9 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
     /// His passes along the ground are so much harder than the computer's: others see them coming.
     public static readonly SFix kPersonsPassPower = new(112, 100);
-    /// Nobody takes the ball off a person's foot from so long before it kicks until so long after it, in ms.
-    public const int kKickGuardBefore = 250, kKickGuardAfter = 120;
-    /// At most so far from his foot.
+    /// Nobody takes the ball off a person's foot from the moment when he has let go of the key until so many ms after the kick.
+    public const int kKickGuard = 200;
+    /// At most so far from him.
     public const long kKickGuardReachL = 15000;
     /// His opponents see no sooner than he does: so many ms after it has happened.
     public const int kHumanReaction = 290;

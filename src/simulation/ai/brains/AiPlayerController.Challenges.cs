@@ -31,14 +31,18 @@ public sealed partial class AiPlayerController
     bool MayChallenge() =>
         !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + GameDefines.kHumanReaction;
 
-    /// A person's high pass comes down on the man it is for, who keeps others away with his body.
-    bool IsHeldOff()
+    /// Nor does he take a ball that lies at somebody's feet.
+    bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
+
+    bool IsHeldOff() => IsHeldOff((int)Me.Reach.Time);
+
+    /// A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from now.
+    public bool IsHeldOff(int time)
     {
         const long high = 10000;
         const int foreseen = 300;
         if (IsKeeper || !IsAgainstPerson || Opponents.GetSameGroupPartner() is not { } receiver) return false;
         var ball = match.GetBall();
-        int time = (int)Me.Reach.Time;
         var meeting = ball.PredictL(time);
         if (ball.CurrentPos().z < high && meeting.z < high) return false;
         var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, foreseen) / 1000;

@@ -119,7 +119,7 @@ public sealed partial class AiPlayerController : PlayerController
     void OfferBallActions(PlayerCommandList commands)
     {
         if (IsHeldOff()) return;
-        if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
+        if ((canPlayBall || Reacts()) && MayTakeBall()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
         bool mayChallenge = MayChallenge();
