@@ -118,6 +118,7 @@ public sealed partial class AiPlayerController : PlayerController
     /// Weak sides miss chances to act: each offer is a draw of its own.
     void OfferBallActions(PlayerCommandList commands)
     {
+        if (IsHeldOff()) return;
         if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
