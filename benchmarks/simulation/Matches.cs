@@ -5,9 +5,11 @@ using Simulation;
 namespace Benchmarks;
 
 /// What whole matches between two computer sides cost. Needs build/content. Shares the clock with whoever else uses the
-/// machine, so processor time is counted where it can be; all figures are medians.
+/// machine, so processor time is counted where it can be. Matches differ: how fast one is played is the mean of a series, all
+/// other figures are medians.
 static class Matches
 {
+    const int Series = 32;
     const int Runs = 3;
     const int Side = 8;
     const int UndoneSteps = 9;
@@ -19,20 +21,19 @@ static class Matches
         Play(content, 100);
         Play(content, 101);
 
-        var speeds = new double[Runs];
-        var bytes = new double[Runs];
-        var collections = new double[Runs];
-        for (int run = 0; run < Runs; run++)
+        double one = 0;
+        var bytes = new double[Series];
+        int collections = GC.CollectionCount(0);
+        for (int match = 0; match < Series; match++)
         {
-            int before = GC.CollectionCount(0);
             TimeSpan start = Environment.CpuUsage.TotalTime;
-            (double seconds, bytes[run]) = Play(content, (uint)run + 1);
-            speeds[run] = seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds;
-            collections[run] = GC.CollectionCount(0) - before;
+            (double seconds, bytes[match]) = Play(content, (uint)match + 1);
+            one += seconds / (Environment.CpuUsage.TotalTime - start).TotalSeconds / Series;
         }
-        double one = Median(speeds);
+        collections = GC.CollectionCount(0) - collections;
         Console.WriteLine($"one match              {one,7:f1} times real time on one core");
-        Console.WriteLine($"                       {Median(bytes),7:f0} bytes a step, {Median(collections):f0} collections");
+        Console.WriteLine(
+            $"                       {Median(bytes),7:f0} bytes a step, {collections} collections in {Series} matches");
 
         var rates = new double[Runs];
         for (int run = 0; run < Runs; run++)

@@ -177,6 +177,21 @@ public sealed partial class GameSettings
         App.Rate = rate;
     }
 
+    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and may
+    /// choose again. True when the picture looks simpler now.
+    internal bool AskForLess()
+    {
+        if (App.Rate == 60)
+        {
+            Set("FrameRate", App.Rate = 30);
+            return false;
+        }
+        if (QualitySettings > normalGraphics) return false;
+        SetShadowMode(Math.Min(ShadowMode, 1));
+        SetQualitySettings(QualitySettings + 1);
+        return true;
+    }
+
     public void SetAntiAliasing(int mode) => Quality.Smoothing = 2 * (mode switch
     {
         1 => QualitySettings <= 1 ? 1 : 0,

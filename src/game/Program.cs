@@ -20,7 +20,7 @@ static class Program
         ["evening", ..] => EveningCommand.Run(arguments[1..]),
         ["server"] => ServerCommand.Run(),
         ["online", ..] => OnlineCommand.Run(arguments[1..]),
-        ["clip", ..] => ClipViewer.Run(arguments[1..]),
+        ["clip", ..] => AnimationViewer.Run(arguments[1..]),
         ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
         [var word, ..] when !word.StartsWith('-') => HelpCommand.NotKnown(word),

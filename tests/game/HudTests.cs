@@ -83,6 +83,21 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
+    [Theory]
+    [InlineData(true, 1, 4, true)]
+    [InlineData(true, 2, 4, false)]
+    [InlineData(true, 4, 1, false)]
+    [InlineData(false, 0, 5, false)]
+    public void Only_who_is_three_behind_in_the_league_gives_up_at_the_score_as_it_is(bool league, int own, int other, bool may)
+    {
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(1) with { UserSide = 1, IsChampionShip = league }, content.LineUp("redmoor"),
+            content.LineUp("bluehaven"));
+        match.GetStatistics().SetGoalCount(1, own);
+        match.GetStatistics().SetGoalCount(0, other);
+        Assert.Equal(may, MatchPanelView.MayGiveUp(match));
+    }
+
     [Fact]
     public void One_caption_at_a_time_and_the_important_one_first()
     {

@@ -48,7 +48,8 @@ public sealed class KickTests : GameWithoutWindow
         // The match goes on as one.
         Assert.Equal(3, launch.ProcessNum);
         ulong time = launch.Match!.GetMatchTimeMs();
-        for (int i = 0; i < 60; i++) App.Tick();
+        // After a goal time runs slowly.
+        for (int i = 0; i < 180 && launch.Match.GetMatchTimeMs() <= time + 500; i++) App.Tick();
         Assert.True(launch.Match.GetMatchTimeMs() > time + 500);
         Assert.Empty(complaints);
     }

@@ -259,7 +259,7 @@ public sealed class LessonTests
         for (int i = 0; i < 600; i++) runner.Tick();
         Assert.True(match.GetMatchTimeMs() > before + 10000);
         Assert.True(match.GetMatchClock() > 2000);
-        Assert.Equal(RecorderState.None, match.RecorderState);
+        Assert.Equal(MatchRecorderState.None, match.RecorderState);
     }
 
     [Fact]
@@ -358,6 +358,39 @@ public sealed class LessonTests
         recorder.StopRecord(file);
         Assert.Equal(frames, InputRecord.Read(File.ReadAllBytes(file), 22).Frames.Count);
         File.Delete(file);
+    }
+
+    /// Holds sprint and taps the pass twice, a tenth of a second apart, once a second.
+    sealed class Tapper() : Pupil(1)
+    {
+        protected override void Act()
+        {
+            Stick = FixVector3.UnitX;
+            Buttons = 1 << (int)ButtonFunction.e_ButtonFunction_Sprint;
+            if ((int)(Since * 30) % 30 is 0 or 1 or 5 or 6) Buttons |= 1 << (int)ButtonFunction.e_ButtonFunction_ShortPass;
+        }
+    }
+
+    [Fact]
+    public void Two_taps_in_a_sprint_are_recorded_as_the_skill()
+    {
+        GameContent content = GameContent.Instance;
+        MatchSimulation match = new(content.Options(5) with { UserSide = 0 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        Tapper pupil = new();
+        MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
+        MatchRunner runner = new(match, recorder);
+        runner.RunUntil(9000);
+        Assert.True(recorder.StartRecord(match));
+        for (int i = 0; i < 90; i++)
+        {
+            pupil.Tick(1 / 30.0);
+            runner.Tick();
+        }
+        string file = Path.GetTempFileName();
+        recorder.StopRecord(file);
+        List<FrameInput> frames = InputRecord.Read(File.ReadAllBytes(file), 22).Frames;
+        File.Delete(file);
+        Assert.InRange(frames.Count(frame => frame.swipe == SwipeDirection.Up), 2, 9);
     }
 
     [Fact]

@@ -187,6 +187,19 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
+    public void LentMenPlayInTheShirtsOfTheirNewClub()
+    {
+        files["Game"] = "return { CreateNPCTeamData = function(id, side) return Sides.Team(id, side) end }";
+        engine.CallFunction("Sides.Begin");
+        data.GetMySideID(out int side);
+        data.GetTeamData(side).SetTeamShirtPool([6, 5, 4]);
+        data.LendMen(5);
+        data.EnterMatch(1);
+        TeamData own = MatchSetup.Next.Teams![side];
+        Assert.Equal(("Club 1", 6, 501), (own.Name, own.ShirtID, own.playerData[0].DatabaseID));
+    }
+
+    [Fact]
     public void AMatchAsksScriptsNothing()
     {
         files["MatchModule"] =

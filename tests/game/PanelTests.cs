@@ -125,6 +125,17 @@ public class SettingsTests
         Assert.Equal("", settings.GetLoginUID());
     });
 
+    /// And the next match begins with what it can do.
+    [Fact]
+    public void A_slow_machine_is_asked_for_less_step_by_step() => With([], settings =>
+    {
+        bool[] simpler = [settings.AskForLess(), settings.AskForLess(), settings.AskForLess()];
+        Assert.Equal([false, true, false], simpler);
+        GameSettings next = new();
+        next.Init();
+        Assert.Equal((30, 2, 0, 1), (App.Rate, next.QualitySettings, Quality.Level, next.ShadowMode));
+    });
+
     [Fact]
     public void The_day_of_another_month_is_another_day() => With([], settings =>
     {

@@ -53,8 +53,21 @@ public sealed partial class Launch
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
         runner.StepsPerTick = Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
+        if (IsDebugged)
+        {
+            PlaySteps();
+            return;
+        }
         workerDone.Reset();
         workerGo.Set();
+    }
+
+    static bool IsDebugged => MainManager.Instance.Alive() is { tutorialDebug: true };
+
+    void PlaySteps()
+    {
+        try { runner?.RunSteps(); }
+        catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
     }
 
     void WorkerLoop()
@@ -64,8 +77,7 @@ public sealed partial class Launch
             workerGo.Wait();
             workerGo.Reset();
             if (workerStops) return;
-            try { runner?.RunSteps(); }
-            catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
+            PlaySteps();
             workerDone.Set();
         }
     }
@@ -88,20 +100,18 @@ public sealed partial class Launch
 
     const float patience = 10;
     float slowFor;
+    /// Once a match is enough.
+    bool simplified;
 
     void WatchFrameRate()
     {
         float pictures = App.PicturesPerSecond;
-        if (!WatchesFrameRate || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
+        if (!WatchesFrameRate || simplified || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;
-            if (App.Rate == 60) App.Rate = 30;
-            else if (Quality.Level > 0)
-            {
-                Quality.Level--;
-                Tell(NotiConst.Show_Setting_Tips);
-            }
+            simplified = GameSettings.Instance.AskForLess();
+            if (simplified) Tell(NotiConst.Show_Setting_Tips);
         }
     }
 }

@@ -1,3 +1,4 @@
+using System.Globalization;
 using Simulation;
 
 namespace Game;
@@ -50,6 +51,7 @@ public sealed partial class MatchPanelView
         keyGuide.ShowAll(pausePanel.Need<Widget>("controls"));
         Offer(pausePanel, ("Continue", Continue), ("Settings", OpenSettings), ("Restart", Restart), ("Quit", Leave));
         Node list = pausePanel.Need<Node>("list");
+        if (MayGiveUp(match)) list.Need<Text>("Quit/title").Value = LTLocalization.GetText("GiveUpHere");
         // The scripts that show the settings are there behind the menus only, and only there a match counts.
         list.Need<Widget>("Settings").Visible = IsFromMenus;
         list.Need<Widget>("Restart").Visible = !IsFromMenus && !match.Options.IsOnline && !IsLesson;
@@ -147,6 +149,15 @@ public sealed partial class MatchPanelView
     /// The scripts have sent us here, and hear how it ended.
     static bool IsFromMenus => LevelManager.inst is { CurrentScene: >= EScene.SceneBattle_new };
 
+    /// So far behind in the league nobody has to play on: the result stays as it is.
+    internal static bool MayGiveUp(MatchSimulation match)
+    {
+        if (!match.Options.IsChampionShip || match.Tables.GetCByVariable("CommitFailureCondition") is not { } row) return false;
+        MatchStatistics score = match.GetStatistics();
+        int own = Math.Max(0, match.GetUserSide()), behind = score.GetGoalCount(1 - own) - score.GetGoalCount(own);
+        return behind >= int.Parse(row.Value, CultureInfo.InvariantCulture);
+    }
+
     /// Back to the menus it is a match given up.
     void Leave()
     {
@@ -158,7 +169,8 @@ public sealed partial class MatchPanelView
         // A match that counts is not lost by a wrong key.
         bool counts = !match!.Options.RecorderEnable && Util.CallMethod("MatchModule", "IsPractice") is not [true, ..];
         if (counts && CmWaitView.Instance.Alive() is { } asks)
-            asks.OpenWindow(LTLocalization.GetText("GiveUp"), LTLocalization.GetText("GiveUpSure"), GiveUp);
+            asks.OpenWindow(LTLocalization.GetText("GiveUp"),
+                LTLocalization.GetText(MayGiveUp(match) ? "GiveUpStands" : "GiveUpSure"), GiveUp);
         else GiveUp();
     }
 

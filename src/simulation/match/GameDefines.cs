@@ -20,6 +20,8 @@ public sealed partial class GameDefines
     public const int kTemporalSmootherHistoryMS = 0;
     public const int kTeamPossesionDuringMS = 8000;
     public const int kPlayerNum = 11;
+    /// So many steps players can look back.
+    public const int kAvailableImageNum = 30;
 
     // Running, in m/s
     public static readonly SFix kIdleVelocity = SFix.FromInt(0);

@@ -3,8 +3,6 @@ namespace Simulation;
 /// What players have seen in the last steps: nobody reacts to what is happening now.
 public sealed class MatchMemory
 {
-    const int kSteps = 30;
-
     [Scratch] readonly MatchSimulation match;
     /// Newest first.
     [ByHand] readonly List<MatchThreadedEvaluator> steps = new(64);
@@ -15,7 +13,7 @@ public sealed class MatchMemory
     /// While steps may be taken back, older ones are kept for the time after that.
     public void Capture()
     {
-        if (steps.Count >= kSteps && !match.IsPredicting) Spare(steps.Count - 1);
+        if (steps.Count >= GameDefines.kAvailableImageNum && !match.IsPredicting) Spare(steps.Count - 1);
         MatchThreadedEvaluator step;
         if (spares.Count > 0)
         {
@@ -37,7 +35,7 @@ public sealed class MatchMemory
         ulong now = match.GetMatchTimeMs(), restart = match.GetHistoryBaseTime();
         long ago = now - (ulong)msAgo < restart ? (long)(now - restart) : msAgo;
         int index = (int)SFixMath.DivRounded(ago, 10);
-        index = SFixMath.ClampInt(index, 0, Math.Min(steps.Count, kSteps) - 1);
+        index = SFixMath.ClampInt(index, 0, Math.Min(steps.Count, GameDefines.kAvailableImageNum) - 1);
         var step = steps[index];
         step.SetAge((uint)index * GameDefines.kLogicFrameTime);
         return step;
@@ -52,12 +50,12 @@ public sealed class MatchMemory
     /// One more step can't be taken back: what was kept for that goes.
     public void Confirm()
     {
-        if (steps.Count > kSteps) Spare(steps.Count - 1);
+        if (steps.Count > GameDefines.kAvailableImageNum) Spare(steps.Count - 1);
     }
 
     public void ConfirmAll()
     {
-        while (steps.Count > kSteps) Spare(steps.Count - 1);
+        while (steps.Count > GameDefines.kAvailableImageNum) Spare(steps.Count - 1);
     }
 
     public void Clear()

@@ -55,7 +55,7 @@ public sealed class MatchPace : Undoable
     public void StartSlowMotion(ulong end, SFix scale, bool autoEnd)
     {
         ulong now = match.GetMatchTimeMs();
-        if (match.RecorderState == RecorderState.Recording || slowMotionEndTime >= now && slowMotionEndTime != 0) return;
+        if (match.RecorderState == MatchRecorderState.Recording || slowMotionEndTime >= now && slowMotionEndTime != 0) return;
         slowMotionEndTime = end;
         timeBudget = now;
         TimeRate = NormalRate * scale;

@@ -73,7 +73,7 @@ public sealed partial class MatchSimulation
 
     // Lessons set these between steps.
 
-    [ByHand] public RecorderState RecorderState { get; set; }
+    [ByHand] public MatchRecorderState RecorderState { get; set; }
     /// The computer's players keep the ball for themselves, and no side starts a move that its coach taught it.
     [ByHand] public bool NoPass { get; set; }
     [ByHand] public bool NoPerk { get; set; }

@@ -61,7 +61,7 @@ public sealed partial class MatchSimulation
             stepBegan = false;
             Play();
         }
-        if (goalCelebrationTime == kCelebration && RecorderState != RecorderState.Playing && !Options.IsTraining)
+        if (goalCelebrationTime == kCelebration && RecorderState != MatchRecorderState.Playing && !Options.IsTraining)
         {
             EnterPlayback();
             goalCelebrationTime = 0;

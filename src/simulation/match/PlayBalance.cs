@@ -6,7 +6,7 @@ public sealed class PlayBalance
     readonly CircularBuffer<SFix> leans = new(600);
     SFix sum;
 
-    public SFix Average => leans.Count() == 0 ? default : sum / leans.Count();
+    public SFix GetAverageBalance() => leans.Count() == 0 ? default : sum / leans.Count();
 
     public void Add(SFix lean)
     {

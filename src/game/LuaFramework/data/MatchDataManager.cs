@@ -40,30 +40,35 @@ public sealed class MatchDataManager : Manager
     internal void EnterMatch(uint seed)
     {
         if (matchData == null) return;
-        LendMen();
+        if (ClubOfLesson() is not 0 and var club) LendMen(club);
         TeamData[] teams = [matchData.GetTeamData(0), matchData.GetTeamData(1)];
         for (int side = 0; side < 2; side++)
             if (GameSettings.Instance.GetTeamShirtID(side) is not 0 and var shirt) teams[side].SetTeamShirtData(shirt);
         MatchSetup.Next = new() { Teams = teams, Define = Math.Max(1, GameSettings.Instance.MatchDefineID), Seed = seed };
     }
 
-    /// A lesson may need men whom the club does not have. It keeps its name, its shirt and its crest.
-    void LendMen()
+    /// The club whose men the lesson of this match needs; 0: the own ones do.
+    int ClubOfLesson()
     {
         GameSettings settings = GameSettings.Instance;
-        TeamData own = GetTeamData(mySideID);
-        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own.playerData);
-        if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return;
-        int club;
-        try { club = LessonScript.Parse(file).TeamID; }
+        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, GetTeamData(mySideID).playerData);
+        if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return 0;
+        try { return LessonScript.Parse(file).TeamID; }
         // The match will say what is wrong with it, and be played without.
-        catch (System.Xml.XmlException) { return; }
-        if (club == 0) return;
+        catch (System.Xml.XmlException) { return 0; }
+    }
+
+    /// They play for the own side, which keeps its name, its crest and its shirts.
+    internal void LendMen(int club)
+    {
+        TeamData own = GetTeamData(mySideID);
         ChangeTeamID(club, mySideID);
         TeamData lent = GetTeamData(mySideID);
+        if (lent == own) return;
         lent.SetTeamName(own.Name);
-        lent.SetTeamShirtData(own.ShirtID);
         lent.Icon = own.Icon;
+        lent.SetTeamShirtPool(own.ShirtIDPool);
+        InitTeamColor();
     }
 
     public void InitMatchData()

@@ -73,7 +73,7 @@ partial class MatchRecorder
         if (Current is not { } wanted) return;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
-        if (RecorderState == RecorderState.Playing && frame >= record!.Frames.Count && !isDue)
+        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count && !isDue)
         {
             // Nothing more was recorded, and its moment will not come.
             NextEvent();
@@ -95,7 +95,7 @@ partial class MatchRecorder
                 else Ask(wanted, delta);
                 break;
             case GuideEventType.FreeControl:
-                if (RecorderState == RecorderState.Playing) GiveBack();
+                if (RecorderState == MatchRecorderState.Playing) GiveBack();
                 if (wanted.Left("TimeOut", match, eventStart, 0) == 0) NextEvent();
                 break;
             case GuideEventType.SlowMotion: SlowDown(wanted); break;
@@ -121,7 +121,7 @@ partial class MatchRecorder
         if (!introducing)
         {
             introducing = true;
-            SetState(RecorderState.Paused);
+            SetState(MatchRecorderState.Paused);
             ProcessNum = 0;
             heldFor = 0;
             panel.ShowPlayerInfo(IdOf(player));
@@ -331,7 +331,7 @@ partial class MatchRecorder
     void PlayOn()
     {
         ProcessNum = 3;
-        SetState(record is { Frames.Count: > 0 } ? RecorderState.Playing : RecorderState.None);
+        SetState(record is { Frames.Count: > 0 } ? MatchRecorderState.Playing : MatchRecorderState.None);
     }
 
     float linePatience = pagePatience;
@@ -339,7 +339,7 @@ partial class MatchRecorder
     void ShowLine(int line)
     {
         dialogID = line;
-        SetState(RecorderState.Guide);
+        SetState(MatchRecorderState.Guide);
         ProcessNum = 0;
         heldFor = 0;
         linePatience = panel.ShowGuideDialog(dialogID, pagePatience);
@@ -354,7 +354,7 @@ partial class MatchRecorder
             return;
         }
         (asked, dialogID) = (true, 0);
-        SetState(RecorderState.Guide);
+        SetState(MatchRecorderState.Guide);
         ProcessNum = 0;
         panel.ShowTeamChoice();
     }

@@ -21,23 +21,35 @@ partial class MatchRecorder
         if (waitsForRestart && match.IsPlayStopped()) BeginRecord();
         if (recording is { } into)
         {
+            // By now the controller has seen the last one: whoever taps twice in a sprint means the skill.
+            if (into.Count > 0 && into[^1].IsDown(ButtonFunction.e_ButtonFunction_Sprint) && IsDoubleTapped())
+                into[^1].swipe = SwipeDirection.Up;
             FrameInput given = Side == 1 ? side1 : side0;
             into.Add(new()
             {
                 buttons = given.buttons, joystickX = given.joystickX, joystickY = given.joystickY, swipe = given.swipe,
             });
         }
-        if (!Enable || RecorderState != RecorderState.Playing || record == null) return;
+        if (!Enable || RecorderState != MatchRecorderState.Playing || record == null) return;
         // At the end nobody presses anything; the scene goes on in the next tick.
         InputController controller = match.GetInputController(1);
         controller.SetInput(frame < record.Frames.Count ? record.Frames[frame++] : neutral);
         controller.Sample(default);
+        if (controller.GetDoubleTap(ButtonFunction.e_ButtonFunction_Shot)) controller.SetSwipeDirection(SwipeDirection.Up);
+    }
+
+    bool IsDoubleTapped()
+    {
+        InputController hands = match.GetLocalInputController();
+        for (int i = 0; i < InputController.kButtons; i++)
+            if (hands.GetDoubleTap((ButtonFunction)i)) return true;
+        return false;
     }
 
     /// The person plays on from here.
     void GiveBack()
     {
-        SetState(RecorderState.None);
+        SetState(MatchRecorderState.None);
         queue(match => TakeOver(match, Side, 0));
     }
 

@@ -46,7 +46,7 @@ partial class MatchRecorder
         isUp = false;
         ForgetSentence();
         ProcessNum = 0;
-        SetState(RecorderState.None);
+        SetState(MatchRecorderState.None);
         After(choiceComes, ShowChoice);
     }
 

@@ -56,7 +56,7 @@ sealed partial class MatchRecorder : IMatchInput
     public bool SkipKickOff => script.SkipKickOff;
     /// The match stands still until it is 3 again.
     public int ProcessNum { get; private set; } = 3;
-    public RecorderState RecorderState { get; private set; }
+    public MatchRecorderState RecorderState { get; private set; }
     /// The scene that is played, for whoever wants to tell where it went wrong.
     public string Scene => scene?.ID ?? "";
 
@@ -131,7 +131,7 @@ sealed partial class MatchRecorder : IMatchInput
         (isUp, eventIndex, frame, touched) = (false, -1, 0, false);
         ForgetSentence();
         panel.ShowCtrlBtn(scene.HidesControls ? 0 : -1);
-        SetState(record.Frames.Count > 0 ? RecorderState.Playing : RecorderState.None);
+        SetState(record.Frames.Count > 0 ? MatchRecorderState.Playing : MatchRecorderState.None);
         ProcessNum = 3;
         if (tried == 0 && record.Clock != 0 && !scene.HidesTime) TellMinute(record.Clock);
         uint luck = (uint)tried;
@@ -154,7 +154,7 @@ sealed partial class MatchRecorder : IMatchInput
         match.Pace.StopSlowMotion();
         (match.NoPass, match.NoPerk, match.ShotsGoIn) = (current.NoPass, current.NoPerk, current.ShotsGoIn);
         // As long as a lesson lasts no goal is shown again.
-        match.RecorderState = RecorderState.Playing;
+        match.RecorderState = MatchRecorderState.Playing;
         match.Random.SetState(from.RandomState + luck);
         match.Difficulty.ApplyAiLevel(from.AiLevel);
         int controller = from.Frames.Count > 0 ? 1 : 0;
@@ -189,7 +189,13 @@ sealed partial class MatchRecorder : IMatchInput
         match.BindInputController(side, controller);
     }
 
-    void SetState(RecorderState state) => RecorderState = state;
+    void SetState(MatchRecorderState state)
+    {
+        RecorderState = state;
+        // Ring and arrow show whose hands are at work.
+        PlayerHubMgr.Instance?.ChangeHID(
+            state == MatchRecorderState.Playing ? match.GetInputController(1) : match.GetLocalInputController());
+    }
 
     /// What was asked has happened.
     void NextEvent()
@@ -244,7 +250,7 @@ sealed partial class MatchRecorder : IMatchInput
         Enable = isUp = false;
         then = null;
         ProcessNum = 3;
-        SetState(RecorderState.None);
+        SetState(MatchRecorderState.None);
         panel.DeactiveGuideUI();
         queue(match =>
         {
@@ -252,7 +258,7 @@ sealed partial class MatchRecorder : IMatchInput
             referee.LessonArrangesRestart = null;
             referee.AllowChangeControl = true;
             match.Pace.StopSlowMotion();
-            match.RecorderState = RecorderState.None;
+            match.RecorderState = MatchRecorderState.None;
             match.NoPass = match.NoPerk = match.ShotsGoIn = false;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);

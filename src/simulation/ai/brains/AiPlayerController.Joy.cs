@@ -71,8 +71,8 @@ public sealed partial class AiPlayerController
         long distance = way.Magnitude();
         // To where he will be by then.
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
-        // Who is too far away for a hug throws up his fist where he is.
-        if (distance > far) Run(commands, way, Joy.Fist, true);
+        // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
+        if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
         else if (distance > near) Run(commands, ahead, Joy.Wings, false);
         else if (distance < reach && scorer.GetVelocity().Magnitude() < slow) Run(commands, way, embrace, true);
         else AddMovement(commands, ahead.NormalizedOr(Me.GetRunDirection()), GameDefines.kWalkVelocity, scorer.GetPosition());

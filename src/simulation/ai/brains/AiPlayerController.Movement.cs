@@ -25,7 +25,7 @@ public sealed partial class AiPlayerController
                     .NormalizedOr(Me.GetRunDirection());
                 moveSpeed = GameDefines.kIdleVelocity;
             }
-            else if (match.GetHolder() == null && IsNear(Opponents.GetControlledPlayer(), (long)(GetPressDistance() * 10000)))
+            else if (match.GetHolder() == null && IsNearControlledOpponent((long)(GetPressDistance() * 10000)))
             {
                 sprint = press = ShouldPressControlled();
                 CutTowardsGoal(Opponents.GetControlledPlayer());
@@ -66,9 +66,10 @@ public sealed partial class AiPlayerController
         return Team.IsUserTeam() ? distance : distance * (new SFix(1, 10) + Me.GetFatigueScaledAiLevel() * 9 / 10);
     }
 
-    bool IsNear(MatchPlayer opponent, long distance)
+    bool IsNearControlledOpponent(long distance)
     {
         if (ownSideInControl || Me.GetAssignedIndex() != -1) return false;
+        var opponent = Opponents.GetControlledPlayer();
         var other = opponent.GetPosition() + opponent.GetVelocity() * 12 / 100;
         return FixVector3.Distance(other, Me.GetPosition() + Me.GetVelocity() * 4 / 100) < distance;
     }

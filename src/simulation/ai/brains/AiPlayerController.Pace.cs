@@ -52,13 +52,17 @@ public sealed partial class AiPlayerController
         return way;
     }
 
-    /// Two whose places fall together do not run in each other's shadow.
+    /// Two whose places fall together do not run in each other's shadow, and a marker does not stick to his man.
     FixVector3 StepAside(FixVector3 position)
     {
-        const long room = 30000;
-        if (DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me) is not { } mate) return default;
-        var apart = position - mate.GetPosition();
-        return apart.SqrMagnitude() < room * room ? apart.NormalizedOr(default) * room / 10000 : default;
+        const long room = 30000, armsLength = 17000;
+        var mate = DribbleEvaluator.FindNearestTeamPlayer(Team, position, false, Me);
+        var aside = mate == null ? default : KeepAway(position - mate.GetPosition(), room);
+        var opponent = Me.FindNearestOpponent();
+        return opponent == null ? aside : aside + KeepAway(position - opponent.GetPosition(), armsLength);
+
+        static FixVector3 KeepAway(FixVector3 apart, long distance) =>
+            apart.SqrMagnitude() < distance * distance ? apart.NormalizedOr(default) * room / 10000 : default;
     }
 
     /// A little more or less of a hurry is no reason to change the gait.

@@ -76,7 +76,9 @@ public static partial class DribbleEvaluator
                 + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
         // High balls carry a quarter further than they are meant to.
-        ComputeKick(action, command, isLob ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
+        bool carriesOn = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
+            && !match.IsTaking(SetPieceType.Corner);
+        ComputeKick(action, command, carriesOn ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
 

@@ -100,7 +100,8 @@ public static partial class DribbleEvaluator
         long deepest = long.MinValue, line = 0;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (!evaluator.Sees(i, team, out PlayerImage image)) continue;
+            if (!evaluator.Sees(i, team)) continue;
+            var image = evaluator.GetImage(i);
             long depth = side * (image.Position.x + lookAheadMs * image.Velocity.x / 1000);
             if (depth > deepest)
             {
@@ -168,13 +169,14 @@ public static partial class DribbleEvaluator
         SFix sum = default;
         for (int i = 0; i < evaluator.PlayerCount; i++)
         {
-            if (!evaluator.Sees(i, 1 - team, out PlayerImage image) || image.Role == PlayerRole.GK && !includeKeeper) continue;
-            var way = point - (image.Position + image.Velocity * SFix.kDotTwo);
-            if (way.SqrMagnitude() > far * far)
+            if (!evaluator.Sees(i, 1 - team, includeKeeper)) continue;
+            if (evaluator.IsSurelyBeyond(i, point, far))
             {
                 sum += outside;
                 continue;
             }
+            var image = evaluator.GetImage(i);
+            var way = point - (image.Position + image.Velocity * SFix.kDotTwo);
             var run = way.NormalizedOr(default) * 8 * runTime;
             long left = run.SqrMagnitude() >= way.SqrMagnitude() ? 0 : (way - run).Magnitude();
             sum += SFix.kOne - SFix.FromInt(Math.Min(left, reach)) / 10000 / radius;

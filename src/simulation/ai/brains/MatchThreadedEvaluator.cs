@@ -63,16 +63,26 @@ public sealed class MatchThreadedEvaluator(MatchSimulation match)
             if (image.Side == side && image.Player.IsOnPitch()) images.Add(Carry(image));
     }
 
-    /// So many players were seen; `Sees` has them one by one.
+    /// So many players were seen; `Sees` and `GetImage` have them one by one.
     public int PlayerCount => playerImages.Count;
 
     /// False: he plays for the other side, or no longer.
-    public bool Sees(int index, int side, out PlayerImage seen)
+    public bool Sees(int index, int side, bool keeperToo = true)
     {
         ref readonly var image = ref CollectionsMarshal.AsSpan(playerImages)[index];
-        bool sees = image.Side == side && image.Player.IsOnPitch();
-        seen = sees ? Carry(image) : default;
-        return sees;
+        return image.Side == side && image.Player.IsOnPitch() && (keeperToo || image.Role != PlayerRole.GK);
+    }
+
+    public PlayerImage GetImage(int index) => Carry(CollectionsMarshal.AsSpan(playerImages)[index]);
+
+    /// Whether in a fifth of a second he is seen further than `distance` from a point. As nobody is seen far from
+    /// where he is, this is often clear without his image; where it is close, the answer is no.
+    public bool IsSurelyBeyond(int index, FixVector3 point, long distance)
+    {
+        const long rounding = 1000;
+        var player = playerImages[index].Player;
+        long least = distance + positionTolerance + velocityTolerance / 5 + rounding;
+        return (point - player.GetPosition() - player.GetVelocity() / 5).SqrMagnitude() > least * least;
     }
 
     /// Where the ball will be in `ms` ms, as this player sees it. A keeper trusts his eyes.

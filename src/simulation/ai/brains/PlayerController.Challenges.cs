@@ -42,6 +42,7 @@ public partial class PlayerController
         FixVector3 ahead = me.GetPosition() + me.GetVelocity() / 5;
         long distance = (ahead - ball).Magnitude();
         if (!RollSlideAttempt(distance) && (distance is < 6001 or > 17998 || !forced && !IsOpponentShooting())) return;
+        if (!forced && !me.GetTeam().MaySlide()) return;
 
         PlayerCommand command = commands.AcquireCommand();
         command.actionType = PlayerActionType.Sliding;

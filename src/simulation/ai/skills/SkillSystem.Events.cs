@@ -26,7 +26,7 @@ public abstract partial class SkillSystem
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
     /// One handler for each kind of match event, from the loading of the file until the skill is released.
-    void Listen(bool on)
+    void SubscribeEvents(bool on)
     {
         ulong known = 0;
         foreach (var e in events)
@@ -35,11 +35,11 @@ public abstract partial class SkillSystem
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
             if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
             known |= 1ul << e.ID;
-            Listen((MatchEventKind)e.ID, on);
+            SubscribeEvent((MatchEventKind)e.ID, on);
         }
     }
 
-    void Listen(MatchEventKind kind, bool on)
+    void SubscribeEvent(MatchEventKind kind, bool on)
     {
         var hub = match.Events;
         switch (kind)
@@ -145,7 +145,7 @@ public abstract partial class SkillSystem
         if (sourceKind == EventFileKind.Technich && skillId == everybodysTechnique
             && (own.IsGoalkeeper() || other.IsGoalkeeper()))
             return;
-        Run(e, other, own, SpecialMoveCommand.None, default);
+        RunBehaviours(e, other, own, SpecialMoveCommand.None, default);
     }
 
     /// The button of the skill counts only in the hands of a person, and not when the player is too tired.
@@ -178,7 +178,8 @@ public abstract partial class SkillSystem
             e.DoCount++;
             Stamp(e);
             if (BelongsToActivePhase(e) && (e.EventDoCount == 1 || e.EventDoCount == e.DoCount)) e.Enabled = false;
-            Run(e, kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null, other, move, arguments);
+            var target = kind is MatchEventKind.LineCollision or MatchEventKind.PiercedEvent ? other : null;
+            RunBehaviours(e, target, other, move, arguments);
         }
     }
 
@@ -189,7 +190,7 @@ public abstract partial class SkillSystem
     }
 
     /// Events that hold for as long as their conditions do; they are not counted.
-    void RunConstantEvents()
+    void OnConstantBuff()
     {
         if (!hasConstantEvents) return;
         foreach (var e in events)
@@ -197,12 +198,13 @@ public abstract partial class SkillSystem
             if (e.ID != (int)MatchEventKind.ConstantBuff || !e.Enabled || !Hears(e)
                 || !CheckConditions(e, player, SpecialMoveCommand.None, PlayerActionType.None, default)) continue;
             Stamp(e);
-            Run(e, null, player, SpecialMoveCommand.None, default);
+            RunBehaviours(e, null, player, SpecialMoveCommand.None, default);
         }
     }
 
     /// What the event does, then what it leads to.
-    void Run(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move, in TriggerArguments arguments)
+    void RunBehaviours(SkillDefine e, MatchPlayer? target, MatchPlayer? other, SpecialMoveCommand move,
+        in TriggerArguments arguments)
     {
         var chain = match.Scratch.skillChain;
         if (!chain.Enter(this, e)) return;

@@ -63,7 +63,7 @@ public sealed partial class TeamPositioning
         var statistics = match.GetStatistics();
         int side = team.GetIndex();
         int behind = statistics.GetGoalCount(1 - side) - statistics.GetGoalCount(side);
-        SFix score = match.RecorderState != RecorderState.None ? SFix.kHalf
+        SFix score = match.RecorderState != MatchRecorderState.None ? SFix.kHalf
             : SFix.Clamp(SFix.kHalf + behind / manyGoals, SFix.kZero, SFix.kOne);
         SFix late = SFix.Clamp(SFix.FromInt((long)match.GetRunningClock()) / SFix.FromInt((long)match.Defines.kSecondExtraTime),
             SFix.kZero, SFix.kOne);

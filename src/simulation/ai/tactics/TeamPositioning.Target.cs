@@ -25,7 +25,7 @@ public sealed partial class TeamPositioning
         // The middle of the block follows the ball, and a little the way the match has gone.
         SFix trendWeight = Blend(OffenseSideFocusStrength, DefenseSideFocusStrength);
         long trend = (long)(SFix.kDotTwo * (2 * attack - SFix.kOne) * ahead * halfLength
-            + (SFix.kOne - SFix.kDotTwo) * -match.Balance.Average * halfLength);
+            + (SFix.kOne - SFix.kDotTwo) * -match.Balance.GetAverageBalance() * halfLength);
         long ownHalfShift = (long)(SFix.FromInt(halfLength * side)
             * ((2 * GetTacticValue(role, OffenseOwnHalfFactor) - SFix.kOne) * attack
                 + (2 * GetTacticValue(role, DefenseOwnHalfFactor) - SFix.kOne) * defence));

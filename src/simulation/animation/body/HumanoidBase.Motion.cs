@@ -26,7 +26,7 @@ public partial class HumanoidBase
 
         var bodyFacing = FixVector3.NegUnitY.RotateXYRaw(
             ToRawAngle(GetClipYaw() + clipStartHeading + currentAnim.headingOffset));
-        if (clip.Info.outgoingSpecialState.Contains("lay_front", StringComparison.Ordinal))
+        if (clip.Info.EndsFaceDown)
             motion.direction = GetDirectionToNeck();
         else
             motion.direction = motion.gait != Gait.Idle ? motion.velocity.Normalized() : bodyFacing;

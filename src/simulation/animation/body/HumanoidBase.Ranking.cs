@@ -61,7 +61,7 @@ public partial class HumanoidBase
     {
         if (list.Count < 2) return;
         RankClips(list, criterion);
-        SortRanked(list, list.Count);
+        if (!IsRankedInOrder(list.Count)) SortRanked(list, list.Count);
     }
 
     /// The first of all; only what is kept has to be ranked and sorted. Basic clips may go before all others.
@@ -73,21 +73,21 @@ public partial class HumanoidBase
         {
             int clip = sortClips[i];
             long group = basicFirst ? GetGroupKey(clip) : 0;
-            bool isWorse = i > 0 && criterion.GetLeastKey(clip) + group >= sortKeys[best];
-            sortKeys[i] = isWorse ? notRanked : criterion.GetKey(clip) + group;
+            bool isWorse = i > 0 && criterion.ComputeLeastKey(clip) + group >= sortKeys[best];
+            sortKeys[i] = isWorse ? notRanked : criterion.ComputeKey(clip) + group;
             if (sortKeys[i] < sortKeys[best]) best = i;
         }
         return best;
     }
 
     /// Higher than any other key.
-    long GetGroupKey(int clipIndex) => baseAnimCriterion.GetKey(clipIndex) << 40;
+    long GetGroupKey(int clipIndex) => baseAnimCriterion.ComputeKey(clipIndex) << 40;
 
     void KeepRanked(int from, int to, ClipRankCriterion criterion, bool basicFirst)
     {
         int clip = sortClips[to] = sortClips[from];
         sortKeys[to] = sortKeys[from] != notRanked ? sortKeys[from]
-            : criterion.GetKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
+            : criterion.ComputeKey(clip) + (basicFirst ? GetGroupKey(clip) : 0);
     }
 
     /// The first `count` of those that were ranked.
@@ -102,10 +102,18 @@ public partial class HumanoidBase
         foreach (long key in keys) list.Add(sortClips[key & (1 << placeBits) - 1]);
     }
 
+    /// As they are most of the time: most sorts only settle ties of the next.
+    bool IsRankedInOrder(int count)
+    {
+        for (int i = 1; i < count; i++)
+            if (sortKeys[i] < sortKeys[i - 1]) return false;
+        return true;
+    }
+
     void RankClips(List<int> list, ClipRankCriterion criterion)
     {
         TakeClips(list);
-        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.GetKey(sortClips[i]);
+        for (int i = 0; i < list.Count; i++) sortKeys[i] = criterion.ComputeKey(sortClips[i]);
     }
 
     void TakeClips(List<int> list)

@@ -6,6 +6,7 @@ public partial class MatchHumanoid
     protected void StartClip(PlayerCommand command, int clipIndex, InterruptionReason reason, in ContactPlan plan)
     {
         BeginClip(command, clipIndex, reason);
+        if (command.actionType == PlayerActionType.Sliding) team.NoteSlide();
         var clip = currentAnim.anim;
         currentAnim.frame = currentAnim.startFrame = plan.entryFrame;
         currentAnim.time = plan.entryFrame * 10;

@@ -15,6 +15,8 @@ public sealed class AnimClipInfo
     /// The part of the body that holds the ball when the clip ends; empty when none does.
     public string outgoingRetainState = "";
     public string outgoingSpecialState = "";
+    public bool EndsFaceDown =>
+        outgoingSpecialState.Length > 0 && outgoingSpecialState.Contains("lay_front", StringComparison.Ordinal);
     public string incomingRetainState = "";
     public string incomingSpecialState = "";
     public int tripType = -1;

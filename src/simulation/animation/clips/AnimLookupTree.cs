@@ -179,14 +179,15 @@ sealed class FacingNode(long endSpeed, long startSpeed) : AnimLookupNode(endSpee
         foreach (AnimLookupNode child in children)
         {
             if (Math.Abs(child.key) > facingTolerance + wanted) continue;
-            FixVector3 facing = FixVector3.NegUnitY.RotateXYRaw(child.key);
-            if (Math.Abs(facing.AngleToRaw(query.direction)) <= limit) child.Query(results, query);
+            var leaf = (ClipLeafNode)child;
+            if (Math.Abs(leaf.facing.AngleToRaw(query.direction)) <= limit) leaf.Query(results, query);
         }
     }
 }
 
 sealed class ClipLeafNode(long facing) : AnimLookupNode(facing)
 {
+    public readonly FixVector3 facing = FixVector3.NegUnitY.RotateXYRaw(facing);
     readonly List<int> clipIndices = new();
 
     public override void Insert(int clipIndex, AnimClip clip) => clipIndices.Add(clipIndex);

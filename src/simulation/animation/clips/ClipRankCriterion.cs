@@ -6,10 +6,10 @@ public abstract class ClipRankCriterion(HumanoidBase owner)
 {
     protected readonly HumanoidBase owner = owner;
 
-    public abstract long GetKey(int clipIndex);
+    public abstract long ComputeKey(int clipIndex);
 
     /// The key is never below this, which is quickly known.
-    public virtual long GetLeastKey(int clipIndex) => long.MinValue;
+    public virtual long ComputeLeastKey(int clipIndex) => long.MinValue;
 
     protected AnimClip Clip(int clipIndex) => owner.GetClip(clipIndex);
 }
@@ -19,7 +19,7 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
 {
     const long endAngleTolerance = 3141;
 
-    public override long GetKey(int clipIndex)
+    public override long ComputeKey(int clipIndex)
     {
         ref readonly var end = ref owner.GetClipEnd(clipIndex);
         long headingError = GetHeadingError(end);
@@ -30,7 +30,7 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
         return Math.Abs(headingError) / 30 + Math.Abs(facingError) / 20;
     }
 
-    public override long GetLeastKey(int clipIndex) => Math.Abs(GetHeadingError(owner.GetClipEnd(clipIndex))) / 30;
+    public override long ComputeLeastKey(int clipIndex) => Math.Abs(GetHeadingError(owner.GetClipEnd(clipIndex))) / 30;
 
     long GetHeadingError(in AnimationLibrary.ClipEnd end) =>
         SFixMath.WrapLong(-SFixMath.RawPi, SFixMath.RawPi, owner.desiredMoveAngle - end.moveDirection);
@@ -39,13 +39,13 @@ public sealed class EndDirectionCriterion(HumanoidBase owner) : ClipRankCriterio
 /// How far the clip's last velocity is from the expected one.
 public sealed class EndOffsetCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) => owner.GetEndOffsetKey(clipIndex, owner.desiredMove);
+    public override long ComputeKey(int clipIndex) => owner.GetEndOffsetKey(clipIndex, owner.desiredMove);
 }
 
 /// Clips whose leading foot is the wrong one go last, unless they start standing.
 public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex)
+    public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
         return clip.Foot != owner.sortFootSide && AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()) != Gait.Idle ? 1 : 0;
@@ -55,14 +55,14 @@ public sealed class LeadFootCriterion(HumanoidBase owner) : ClipRankCriterion(ow
 /// Distance of "idlelevel" or "priority" from a wanted value.
 public sealed class ClipVariableCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) =>
+    public override long ComputeKey(int clipIndex) =>
         SFix.Abs(Clip(clipIndex).GetVariable(owner.sortVariableName) - owner.sortVariableTarget).rawValue;
 }
 
 /// Angle between the clip's first facing and the body's own.
 public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex)
+    public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
         if (AnimationLibrary.GetSpeedBand(clip.GetStartSpeedRaw()) == Gait.Idle) return 0;
@@ -75,7 +75,7 @@ public sealed class StartFacingCriterion(HumanoidBase owner) : ClipRankCriterion
 /// Gaits between the clip's start and the body; half a gait more where the clip does not run toward the body's gait.
 public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex)
+    public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
         int gait = GameplayTuning.GaitRank(owner.sortGait, false);
@@ -90,18 +90,19 @@ public sealed class SpeedBandCriterion(HumanoidBase owner) : ClipRankCriterion(o
 /// Falls and stumbles that go where the body was pushed.
 public sealed class BumpDirectionCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) => -FixVector3.Dot(Clip(clipIndex).Info.bumpDirection, owner.localBumpDirection);
+    public override long ComputeKey(int clipIndex) =>
+        -FixVector3.Dot(Clip(clipIndex).Info.bumpDirection, owner.localBumpDirection);
 }
 
 public sealed class BaseAnimCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
+    public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.baseAnim ? 0 : 1;
 }
 
 /// Clips that end with the ball in the hands go first.
 public sealed class RetainStateCriterion(HumanoidBase owner) : ClipRankCriterion(owner)
 {
-    public override long GetKey(int clipIndex) => Clip(clipIndex).Info.outgoingRetainState.Length > 0 ? 0 : 1;
+    public override long ComputeKey(int clipIndex) => Clip(clipIndex).Info.outgoingRetainState.Length > 0 ? 0 : 1;
 }
 
 /// For standing clips: whole radians by which the clip ends looking away from the point to look at.
@@ -110,7 +111,7 @@ public sealed class IdleFacingCriterion(HumanoidBase owner) : ClipRankCriterion(
     // A tenth of a half turn.
     static readonly SFix maxTurn = SFix.FromRaw(20586);
 
-    public override long GetKey(int clipIndex)
+    public override long ComputeKey(int clipIndex)
     {
         var clip = Clip(clipIndex);
         var toLookAt = owner.GetLookAtInFront() - clip.GetRootDisplacement();

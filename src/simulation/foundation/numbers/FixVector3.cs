@@ -54,17 +54,24 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 WithY(long value) => new(x, value, z);
     public FixVector3 WithZ(long value) => new(x, y, value);
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator +(FixVector3 a, FixVector3 b) => new(a.x + b.x, a.y + b.y, a.z + b.z);
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator -(FixVector3 a, FixVector3 b) => new(a.x - b.x, a.y - b.y, a.z - b.z);
     public static FixVector3 operator +(FixVector3 v, long n) => new(v.x + n, v.y + n, v.z + n);
     public static FixVector3 operator -(FixVector3 v, long n) => new(v.x - n, v.y - n, v.z - n);
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator -(FixVector3 v) => new(-v.x, -v.y, -v.z);
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, long n) => new(v.x * n, v.y * n, v.z * n);
 
     /// Rounds toward zero, where a product of two SFix rounds down.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator *(FixVector3 v, SFix s) =>
         new(v.x * s.rawValue / SFix.kOneRaw, v.y * s.rawValue / SFix.kOneRaw, v.z * s.rawValue / SFix.kOneRaw);
 
+    /// Mostly by numbers that the compiler knows: inlined, they take no division.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static FixVector3 operator /(FixVector3 v, long n) =>
         new(SFixMath.Div(v.x, n), SFixMath.Div(v.y, n), SFixMath.Div(v.z, n));
 
@@ -77,20 +84,25 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public static FixVector3 Scale(FixVector3 a, FixVector3 b) =>
         new(a.x * b.x / One10000, a.y * b.y / One10000, a.z * b.z / One10000);
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Dot(FixVector3 a, FixVector3 b) => (a.x * b.x + a.y * b.y + a.z * b.z) / One10000;
 
     public static FixVector3 Cross(FixVector3 a, FixVector3 b) =>
         new((a.y * b.z - a.z * b.y) / One10000, (a.z * b.x - a.x * b.z) / One10000, (a.x * b.y - a.y * b.x) / One10000);
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static long Distance(FixVector3 a, FixVector3 b) => (a - b).Magnitude();
 
     public FixVector3 Abs() => new(x < 0 ? -x : x, y < 0 ? -y : y, z < 0 ? -z : z);
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 FlattenZ() => new(x, y, 0);
 
     /// On the scale of 100,000,000.
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long SqrMagnitude() => x * x + y * y + z * z;
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public long Magnitude() => SFixMath.IntSqrt(SqrMagnitude());
 
     /// The same direction, one long; zero stays zero.
@@ -101,13 +113,14 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return NormalizedOr(default);
     }
 
-    public FixVector3 NormalizedOr(FixVector3 fallback)
+    public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : DividedBy(Magnitude());
+
+    /// Its own length makes it one long. The root of an overflown sum of squares is the only one that is 0.
+    FixVector3 DividedBy(long length)
     {
-        if (this == default)
-            return fallback;
-        long length = Magnitude();
-        // The root of an overflown sum of squares is the only one that is 0 here.
-        return length == 0 ? default : new(x * One10000 / length, y * One10000 / length, z * One10000 / length);
+        if (length == 0) return default;
+        // Most directions lie on the ground, and divisions are dear.
+        return new(x * One10000 / length, y * One10000 / length, z == 0 ? 0 : z * One10000 / length);
     }
 
     public FixVector3 NormalizedTo(long length)
@@ -123,7 +136,11 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     /// The same direction, longer by amount.
     public FixVector3 Extend(long amount) => NormalizedTo(amount + Magnitude());
 
-    public FixVector3 ClampedMagnitude(long max) => Magnitude() <= max ? this : NormalizedOr(default).Scaled(max);
+    public FixVector3 ClampedMagnitude(long max)
+    {
+        long length = Magnitude();
+        return length <= max ? this : DividedBy(length).Scaled(max);
+    }
 
     /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.
     public FixVector3 EnforceMaximumDeviation(FixVector3 deviant, long maxDeviation)
@@ -183,6 +200,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     public FixVector3 RotateXYRaw(long angle) => RotateXYRaw(SFixMath.CosRaw(angle), SFixMath.SinRaw(angle));
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public FixVector3 RotateXYRaw(long cos, long sin) =>
         new((x * cos - y * sin) / One10000, (y * cos + x * sin) / One10000, z);
 
@@ -199,7 +217,9 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
 
     static SFix ToSFix(long value) => SFix.FromRaw((value << SFix.kFractionBits) / One10000);
 
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool operator ==(FixVector3 a, FixVector3 b) => a.x == b.x && a.y == b.y && a.z == b.z;
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
     public static bool operator !=(FixVector3 a, FixVector3 b) => !(a == b);
     public bool Equals(FixVector3 other) => this == other;
     public override bool Equals(object? other) => other is FixVector3 vector && this == vector;

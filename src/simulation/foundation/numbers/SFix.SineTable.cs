@@ -4,7 +4,7 @@ public readonly partial struct SFix
 {
     /// The sine over a quarter turn in 1023 equal steps, as raw values. Shipped as numbers, never worked out on the
     /// device: every player's machine has to read the same ones. The half at entry 341 is one below: matches rest on it.
-    public static ReadOnlySpan<long> SinLut =>
+    public static ReadOnlySpan<int> SinLut =>
     [
         0, 100, 201, 301, 402, 503, 603, 704, 805, 905, 1006, 1106, 1207, 1308, 1408, 1509, 1609, 1710, 1811, 1911, 2012,
         2112, 2213, 2313, 2414, 2515, 2615, 2716, 2816, 2917, 3017, 3118, 3218, 3319, 3419, 3520, 3620, 3721, 3821, 3922,

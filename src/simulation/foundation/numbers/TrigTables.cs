@@ -4,7 +4,7 @@ namespace Vela;
 public static class TrigTables
 {
     /// Shipped as numbers, never worked out on the device: every player's machine has to read the same ones.
-    public static ReadOnlySpan<long> sinTable =>
+    public static ReadOnlySpan<short> sinTable =>
     [
         0, 17, 34, 52, 69, 87, 104, 122, 139, 157, 174, 191, 209, 226, 244, 261, 279, 296, 314, 331, 348, 366, 383, 401,
         418, 436, 453, 471, 488, 505, 523, 540, 558, 575, 593, 610, 627, 645, 662, 680, 697, 714, 732, 749, 767, 784, 801,

@@ -22,8 +22,9 @@ public sealed partial class Ball
     [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
     [Scratch] bool pathMeasured;
 
-    /// Most players are: nobody has to ask for them point by point.
-    public bool IsPathOutOfReach(in Runner runner)
+    /// Up to this time, in ms, the path is out of his reach, so that nobody has to ask point by point. For most players it is
+    /// out of reach to its end.
+    public int GetOutOfReachMs(in Runner runner)
     {
         if (!pathMeasured) MeasurePath();
         for (int part = 0; part < kPathParts; part++)
@@ -32,9 +33,9 @@ public sealed partial class Ball
             long x = Math.Max(0, Math.Max(ground.Left - runner.start.x, runner.start.x - ground.Right));
             long y = Math.Max(0, Math.Max(ground.Low - runner.start.y, runner.start.y - ground.High));
             long farthest = runner.FarthestIn((part + 1) * kPartPoints * kStepMs);
-            if (x * x + y * y <= farthest * farthest) return false;
+            if (x * x + y * y <= farthest * farthest) return part * kPartPoints * kStepMs;
         }
-        return true;
+        return kPathPoints * kStepMs;
     }
 
     void MeasurePath()

@@ -34,6 +34,14 @@ public sealed partial class Ball
             match.GetStatistics().ShotForGoalJudge(shooter.GetTeamIndex(), false);
 
         SetMomentum(velocity);
+        ClearTeamTouchFocus();
+        ResetModelPower();
+        ClearAddSkill();
+    }
+
+    /// Whomever the ball was meant for: that is over.
+    void ClearTeamTouchFocus()
+    {
         for (int side = 0; side < 2; side++)
         {
             MatchTeam team = match.GetTeam(side)!;
@@ -41,8 +49,6 @@ public sealed partial class Ball
             team.GetFocusPlayer()?.SetAuxState(false);
             team.SetFocusPlayer(null);
         }
-        ResetModelPower();
-        ClearAddSkill();
     }
 
     /// A new velocity that nobody gave the ball: no touch is counted.

@@ -6,6 +6,8 @@ sealed class BallDeflections
     /// After a deflection the ball flies free for this long.
     const uint kDeflectionPause = 150;
     const int kRecentTouch = 200;
+    /// 9 m/s past the body.
+    const long kHardBall = 90000;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly Ball ball;
@@ -43,7 +45,7 @@ sealed class BallDeflections
     {
         if (player.GetTimerRemainingFraction(kRecentTouch) > SFix.kDot01) return false;
         var action = player.GetCurrentActionType();
-        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper()
+        if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() && !IsHardFor(player)
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
         if (player.Reach.IsFirstToBall) return false;
@@ -54,6 +56,9 @@ sealed class BallDeflections
             _ => false,
         };
     }
+
+    /// Too fast for him to let it run past his feet: it hits whoever stands in its way, also a team-mate of who played it.
+    bool IsHardFor(MatchPlayer player) => (ball.GetMovementL() - player.GetVelocity()).SqrMagnitude() > kHardBall * kHardBall;
 
     /// He went where the ball is not going to be.
     bool IsAimOff(MatchPlayer player)
@@ -111,7 +116,8 @@ sealed class BallDeflections
 
     void AddHit(MatchPlayer player, FixBounds box, FixVector3 position, long distance, SFix reach, ref BodyHits hits)
     {
-        SFix bounce = player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) * SFix.kDotEight + SFix.kDotTwo;
+        SFix surprise = IsHardFor(player) ? SFix.kOne : player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch);
+        SFix bounce = surprise * SFix.kDotEight + SFix.kDotTwo;
         hits.direction += (position - box.GetCenter()).NormalizedOr(default) * bounce
             + player.GetVelocity() * (SFix.kOne - bounce);
         hits.count++;

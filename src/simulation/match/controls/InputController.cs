@@ -232,13 +232,13 @@ public class InputController : Undoable
     {
         joystick = stick;
         hasRawDirection = stick != default;
-        if (match != null) OrientStick(context, match);
+        if (match != null) ApplyCameraOrientation(context, match);
         IsMoving = joystick != default;
         joystick = joystick.NormalizedOr(default);
     }
 
     // What "up" means depends on where the camera stands.
-    void OrientStick(in InputContext context, MatchSimulation match)
+    void ApplyCameraOrientation(in InputContext context, MatchSimulation match)
     {
         if (IsPlaceKickCharging(match)) aimLocked = true;
         bool rests = stick == default;

@@ -90,7 +90,8 @@ public sealed class BallReach
         long distance = FixVector3.Distance(ball.PredictL(kHorizon - 10).FlattenZ(), position + velocity / 5);
         SetTimes((uint)Math.Max(kHorizon, SFixMath.Div(distance * 1000, 3 * topSpeed / 4)));
         Runner runner = new(position, velocity, topSpeed);
-        if (!ball.IsPathOutOfReach(runner)) ProbeBallPath(ball, runner);
+        int outOfReachMs = ball.GetOutOfReachMs(runner);
+        if (outOfReachMs < kHorizon) ProbeBallPath(ball, runner, outOfReachMs);
 
         if (player.IsPlannedTouchAhead())
             SetTimes((uint)Math.Min(Time, player.GetPlayback().clockMark - match.GetMatchTimeMs()));
@@ -105,7 +106,7 @@ public sealed class BallReach
     void SetTimes(uint time) => Time = EarliestTime = InterceptTime = time;
 
     /// Big steps until the first point that he can play, then 10 ms at a time from the last one that he could not.
-    void ProbeBallPath(Ball ball, in Runner runner)
+    void ProbeBallPath(Ball ball, in Runner runner, int outOfReachMs)
     {
         long headHeight = (long)(player.GetPlayerData().Height / 100 * 10000);
         bool isControlled = player.GetTeam().GetControlledPlayer() == player;
@@ -115,39 +116,29 @@ public sealed class BallReach
         while (time < kHorizon)
         {
             var point = ball.PredictL(time);
-            if (point.z >= headHeight
-                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime))
-            {
-                lastMissed = time;
-            }
-            else
+            bool misses = time < outOfReachMs || point.z >= headHeight
+                || DribbleEvaluator.IsSurelyLate(runner, point, isControlled, time, touchCounts: time < EarliestTime);
+            if (!misses)
             {
                 var times = DribbleEvaluator.EstimateInterceptTime(runner, point.FlattenZ(), isControlled, time);
                 if (times.contact <= time && time < EarliestTime) EarliestTime = (uint)time;
-                if (times.arrival > time)
-                {
-                    lastMissed = time;
-                }
-                else if (found)
+                misses = times.arrival > time;
+                if (!misses && found)
                 {
                     Time = (uint)time;
                     InterceptTime = (uint)times.arrival;
                     ApplySlowTeamPenalty();
                     return;
                 }
-                else
-                {
-                    found = true;
-                }
             }
-            time = lastMissed
-                + (found ? 10 : GetProbeStep(FixVector3.Distance(ball.PredictL(lastMissed).FlattenZ(), runner.start)));
+            if (misses) lastMissed = time;
+            else found = true;
+            time = found ? lastMissed + 10 : time + GetProbeStep(FixVector3.Distance(point.FlattenZ(), runner.start));
         }
     }
 
-    /// 20 ms for each metre to the ball.
-    static int GetProbeStep(long distance) =>
-        (int)SFixMath.ClampLong(SFixMath.DivRounded(distance + 2000, 500), 10, 500) / 10 * 10;
+    /// 10 ms for each half metre to the ball.
+    static int GetProbeStep(long distance) => (int)SFixMath.ClampLong((distance + 2250) / 5000, 1, 50) * 10;
 
     int GetFirstProbe()
     {

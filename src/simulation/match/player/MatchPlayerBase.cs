@@ -130,12 +130,15 @@ public abstract class MatchPlayerBase : Undoable
     public virtual SFix GetSpeedFactor() => new SFix(65, 100) + SFix.kDotSix * GetStat(PlayerProperty.PhyVelocity);
     /// 10000 = 1 m/s
     public long GetTopSpeedL() => (long)(GetSpeedFactor() * 80000);
+    /// A whole number: 98 for the slowest legs, 187 for the fastest.
+    public long GetSpeedFactor150() => (long)(GetSpeedFactor() * 150);
     public SFix GetSprintSpeed() => GetSpeedFactor() * GameDefines.kSprintVelocity;
 
     // Touches, stamps and targets
 
     public ulong GetBallTakenTime() => ballTakenTime;
     public BallTouchKind GetTouchKind() => touchIntent;
+    public PlayerActionType GetLastTouchAction() => lastTouchAction;
 
     /// What is left of a time that began when he took the ball, or with `useSecond` when he last tamed it: 1 down to 0.
     public SFix GetTimerRemainingFraction(int duration, bool useSecond = false, ulong now = 0)

@@ -11,7 +11,7 @@ public sealed partial class MatchReferee
 
     /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
     static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(15, 10);
+    static readonly SFix kYellowTackle = new(14, 10);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
     /// Whoever has just played the ball may bring somebody down, with a slide for longer.
@@ -81,12 +81,20 @@ public sealed partial class MatchReferee
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
-        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed) || GoesForBall(victim)) return;
+        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed) || GoesForBall(victim) || RunsInto(victim, offender)) return;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
         Record(victim, offender);
         foul.advantage = victim.GetPlaybackActionKind() != PlayerActionType.BallControl;
         if (foul.advantage) foul.advantageShown = false;
+    }
+
+    /// Who runs into somebody standing in his way has not been fouled.
+    static bool RunsInto(MatchPlayer player, MatchPlayer other)
+    {
+        const long faster = 25000;
+        FixVector3 way = (other.GetPosition() - player.GetPosition()).NormalizedOr(default);
+        return FixVector3.Dot(player.GetVelocity(), way) + FixVector3.Dot(other.GetVelocity(), way) > faster;
     }
 
     /// Who stumbles then has only himself to blame.

@@ -25,6 +25,11 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
+    /// After one of his side has slid, the others stay on their feet for a while.
+    public void NoteSlide() => nextSlide = match.GetMatchTimeMs() + kSlidePause;
+
+    public bool MaySlide() => match.GetMatchTimeMs() >= nextSlide;
+
     public void AddGoal() => goalCount++;
 
     public int GetGoalCount() => goalCount;

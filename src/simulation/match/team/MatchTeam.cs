@@ -16,6 +16,7 @@ public enum ControlMode
 public sealed partial class MatchTeam : Undoable
 {
     const int kCooldown = 1000;
+    const ulong kSlidePause = 50000;
 
     [Scratch] readonly MatchSimulation match;
     readonly TeamData teamData;
@@ -34,6 +35,7 @@ public sealed partial class MatchTeam : Undoable
     bool inControl;
     SFix contestBias;
     int goalCount;
+    ulong nextSlide;
 
     /// The last of this side to take the ball, kept after it is lost.
     MatchPlayer? ballHolder;
@@ -107,6 +109,7 @@ public sealed partial class MatchTeam : Undoable
     {
         keeperStandIn = null;
         goalCount = 0;
+        nextSlide = 0;
         foreach (var player in players) player.ResetForPeriod();
         tacticRoutines.ResetState();
         positioning.ForgetRuns();

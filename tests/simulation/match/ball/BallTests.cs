@@ -196,4 +196,19 @@ public class BallTests
         ball.RestoreSnapshot(false);
         Assert.Empty(before.DifferencesTo(StateImage.Of(ball), "ball"));
     }
+
+    /// Nobody has to mean it, and it need not be an opponent's ball.
+    [Fact]
+    public void AHardBallDoesNotFlyThroughAMan()
+    {
+        MatchSimulation match = TestMatch.InPlay();
+        match.Step(30);
+        MatchPlayer man = match.GetTeam(0)!.GetPlayerAt(2);
+        match.GetTeam(0)!.SetControlledPlayer(match.GetTeam(0)!.GetPlayerAt(8));
+        man.PlaceAndFace(new(-300000, 200000, 0), default);
+        match.GetBall().ResetSituation(new SVector3(-30, 17, 1));
+        match.GetBall().SetMomentum(new(0, 200000, 10000));
+        match.Step(25);
+        Assert.True(match.GetBall().GetMovementL().y < 100000);
+    }
 }

@@ -155,6 +155,21 @@ public class MatchRefereeTests
         Assert.Same(isFoul ? opponent : null, game.Referee.GetFoulOffender());
     }
 
+    [Theory]
+    [InlineData(-1, 1)]
+    [InlineData(1, 0)]
+    public void WhoRunsIntoSomebodyStandingThereIsNotFouled(int ahead, int severity)
+    {
+        Game game = new Game().Play();
+        MatchPlayer runner = game.match.GetTeam(0)!.GetPlayers().MaxBy(player => player.GetVelocity().Magnitude())!;
+        MatchPlayer opponent = game.match.GetTeam(1)!.GetPlayerAt(3);
+        game.match.GetTeam(0)!.SetControlRatio(SFix.kOneAndHalf);
+        runner.SetBodyPosition(game.match.GetBall().CurrentPos().FlattenZ());
+        opponent.PlaceAndFace(runner.GetPosition() + runner.GetVelocity().NormalizedOr(default) * ahead, runner.GetPosition());
+        game.Referee.JudgeContactFoul(runner, opponent, 2);
+        Assert.Equal(severity, game.Referee.GetFoulSeverity());
+    }
+
     /// The fouled side keeps the ball for three seconds: no free kick, but the card comes with the next whistle.
     [Fact]
     public void AdvantageForgivesTheFoulButNotTheCard()

@@ -5,7 +5,7 @@ namespace Game;
 /// `./play clip NAME`: one clip again and again, with the ball where the clip wants it. Space stops it, the slider and the
 /// arrows go through its frames, the other two arrows to the next clip; R walks round him, and so does the mouse with its right
 /// button held; T shows where he was. `--frame N --picture FILE.png` shows one frame.
-sealed class ClipViewer : Component
+sealed class AnimationViewer : Component
 {
     SHumanoidInfo rig = null!;
     BodyPose pose = null!;
@@ -35,7 +35,7 @@ sealed class ClipViewer : Component
             return 2;
         }
         if (!PlayCommand.OpenWindow((1280, 720))) return 1;
-        ClipViewer viewer = new Node("viewer").Add<ClipViewer>();
+        AnimationViewer viewer = new Node("viewer").Add<AnimationViewer>();
         viewer.names = names;
         viewer.Show(place);
         if (arguments is [_, "--frame", var frame, "--picture", var file] && int.TryParse(frame, out viewer.currentFrame))

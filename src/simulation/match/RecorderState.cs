@@ -1,4 +1,0 @@
-namespace Simulation;
-
-/// What a lesson's recorder does while a match is played.
-public enum RecorderState { None, Playing, Paused, Prepare, Recording, Guide }
