@@ -96,6 +96,7 @@ partial class GameSettings
     public bool SetMatchDefine(int id)
     {
         id = RowOf(id);
+        if (id != 0 && MainManager.Instance.Alive() is { tutorialDebug: true, recorderDefine: > 0 and var lesson }) id = lesson;
         if (id != 0 && GameContent.Instance.Tables.GetMatchDefineByID(id) == null)
         {
             Log.Error("MatchDefine not contain key : " + id);
@@ -135,6 +136,8 @@ partial class GameSettings
             IsRolePlay = IsRolePlay(),
             IsQualify = IsQualify(),
             IsPractice = IsPractice(),
+            AILevel = IsPractice() && MainManager.Instance.Alive() is { practiceDifficulty: > 0 and var level }
+                ? level : match.AILevel,
             IsGamble = IsGamble(),
             IsFriendMatch = IsFriendMatch(),
             IsFirstMatch = IsFirstMatch(),

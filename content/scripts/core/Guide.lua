@@ -14,6 +14,8 @@ local function Manager() return LuaHelper.GetGuideManager() end
 
 -- `points`: the parts of the screen that the guide's steps point at, counted from 0.
 function Guide.Begin(which, points)
+    local main = LuaHelper.GetMainManager()
+    if alive(main) and main.skipGuide then return end
     -- The one before may have led here.
     if Screen.Now() ~= screen then Guide.End() end
     if Club.now.seen[which] or name then return end

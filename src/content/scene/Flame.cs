@@ -55,6 +55,15 @@ static class Flame
         return new(across * across * MathF.Pow(1 - down, 1.3f) * MathF.Min(1, down * 30));
     });
 
+    /// A round light that fades to its edge.
+    public static void Soft(string file) => Picture.Write(file, 64, 64, canvas =>
+    {
+        using SKShader fades = SKShader.CreateRadialGradient(new(32, 32), 32,
+            [SKColors.White, SKColors.White.WithAlpha(110), SKColors.White.WithAlpha(0)], [0, 0.45f, 1], SKShaderTileMode.Clamp);
+        using SKPaint paint = new() { Shader = fades };
+        canvas.DrawPaint(paint);
+    });
+
     /// What flat things hang on: a metre broad and high, upright, turned to whoever looks along z.
     public static void Sheet(string file)
     {

@@ -19,80 +19,98 @@ sealed class Footballer
     public Footballer(Skeleton rig, bool keeper)
     {
         (this.rig, this.keeper) = (rig, keeper);
-        Solid both(Solid left, float soft = 0.03f) => Both(left, soft);
-
         neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
-        torso = Join(0.05f,
-            Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
-            both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f))),
-            both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f))),
-            both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f)),
-            Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
+        torso = Torso();
         pelvis = Join(0.04f,
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
-            both(Ball(new(0.07f, 0.905f, 0.046f), 0.08f)));
-
-        Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
-        upperArm = Join(0.03f,
-            Egg(At(Shoulder, 0.009f, -0.022f, 0), new(0.06f, 0.08f, 0.062f), rig.Facing(Shoulder)),
-            Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
-            Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
-            Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
-        Solid forearm = Join(0.025f,
-            Limb(At(Elbow, 0, 0, 0), 0.039f, At(Elbow, 0.003f, -0.075f, 0), 0.043f),
-            Limb(At(Elbow, 0.003f, -0.075f, 0), 0.043f, At(Elbow, 0, -0.245f, 0), 0.0265f));
-        arm = Join(0.02f, upperArm, forearm, Hand(keeper ? 0.007f : 0));
-
+            Both(Ball(new(0.07f, 0.905f, 0.046f), 0.08f), 0.03f));
+        upperArm = UpperArm();
+        arm = Join(0.02f, upperArm, Forearm(), Hand(keeper ? 0.007f : 0));
         thigh = Join(0.04f,
             Limb(At(Thigh, -0.002f, -0.01f, 0.005f), 0.092f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
             Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
             Egg(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.Facing(Thigh)));
-        Solid shin = Join(0.03f,
-            Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
-            Limb(At(Knee, 0, -0.04f, 0), 0.047f, At(Knee, 0, -0.38f, 0), 0.035f),
-            Egg(At(Knee, -0.008f, -0.12f, 0.027f), new(0.046f, 0.1f, 0.044f), rig.Facing(Knee)),
-            Egg(At(Knee, 0.016f, -0.13f, 0.018f), new(0.038f, 0.095f, 0.042f), rig.Facing(Knee)));
+        Solid shin = Shin();
         leg = Join(0.025f, thigh, shin);
-        sock = Cut(Join(0.012f, Grow(shin, 0.0045f),
-            Limb(At(Knee, 0, -0.1f, -0.018f), 0.042f, At(Knee, 0, -0.3f, -0.008f), 0.036f),
-            Limb(At(Knee, 0, -0.055f, 0.004f), 0.058f, At(Knee, 0, -0.072f, 0.004f), 0.058f)),
-            At(Knee, 0, -0.05f, 0), rig.Way(Knee, 0, 1, 0.12f), 0.006f);
-
-        boot = Cut(Cut(Join(0.028f,
-            Egg(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.Facing(Ankle)),
-            Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
-            Egg(At(Ankle, 0.004f, -0.061f, -0.122f), new(0.045f, 0.029f, 0.083f), rig.Facing(Ankle)),
-            Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
-            At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
-            rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
-
-        // Cloth hangs from chest and shoulders.
+        sock = Sock(shin);
+        boot = Boot();
         sleeve = keeper ? 0.52f : 0.2f;
-        Vector along = rig.Way(Shoulder, 0, -1, 0);
-        Solid cuff = Join(0.04f,
-            Limb(At(Shoulder, 0, -0.004f, 0), 0.064f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.063f),
-            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
+        sleeves = Sleeve();
+        shorts = Shorts();
+        shirt = Shirt();
+        everything = Join(0.01f, shirt, shorts, Both(arm, 0.005f), Both(leg, 0.005f), Both(sock, 0.005f), Both(boot, 0.005f),
+            neck, Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
+    }
+
+    Vector At(int joint, float x, float y, float z) => rig.At(joint, x, y, z);
+
+    static Solid Torso() => Join(0.05f,
+        Egg(new(0, 1.29f, 0.008f), new(0.158f, 0.2f, 0.108f)),
+        Both(Egg(new(0.074f, 1.345f, -0.058f), new(0.088f, 0.062f, 0.046f)), 0.03f),
+        Both(Egg(new(0.108f, 1.31f, 0.035f), new(0.068f, 0.14f, 0.066f)), 0.03f),
+        Both(Limb(new(0.025f, 1.53f, 0.025f), 0.04f, new(0.15f, 1.462f, 0.015f), 0.043f), 0.03f),
+        Egg(new(0, 1.07f, 0), new(0.126f, 0.18f, 0.088f)));
+
+    Solid UpperArm() => Join(0.03f,
+        Egg(At(Shoulder, 0.009f, -0.022f, 0), new(0.06f, 0.08f, 0.062f), rig.Facing(Shoulder)),
+        Limb(At(Shoulder, 0, -0.06f, 0.002f), 0.05f, At(Shoulder, 0, -0.29f, 0), 0.039f),
+        Egg(At(Shoulder, 0, -0.15f, -0.018f), new(0.038f, 0.075f, 0.037f), rig.Facing(Shoulder)),
+        Egg(At(Shoulder, 0.004f, -0.14f, 0.022f), new(0.037f, 0.085f, 0.034f), rig.Facing(Shoulder)));
+
+    Solid Forearm() => Join(0.025f,
+        Limb(At(Elbow, 0, 0, 0), 0.039f, At(Elbow, 0.003f, -0.075f, 0), 0.043f),
+        Limb(At(Elbow, 0.003f, -0.075f, 0), 0.043f, At(Elbow, 0, -0.245f, 0), 0.0265f));
+
+    Solid Shin() => Join(0.03f,
+        Egg(At(Knee, 0, -0.005f, -0.012f), new(0.05f, 0.062f, 0.052f), rig.Facing(Knee)),
+        Limb(At(Knee, 0, -0.04f, 0), 0.047f, At(Knee, 0, -0.38f, 0), 0.035f),
+        Egg(At(Knee, -0.008f, -0.12f, 0.027f), new(0.046f, 0.1f, 0.044f), rig.Facing(Knee)),
+        Egg(At(Knee, 0.016f, -0.13f, 0.018f), new(0.038f, 0.095f, 0.042f), rig.Facing(Knee)));
+
+    Solid Sock(Solid shin) => Cut(Join(0.012f, Grow(shin, 0.0045f),
+        Limb(At(Knee, 0, -0.1f, -0.018f), 0.042f, At(Knee, 0, -0.3f, -0.008f), 0.036f),
+        Limb(At(Knee, 0, -0.055f, 0.004f), 0.058f, At(Knee, 0, -0.072f, 0.004f), 0.058f)),
+        At(Knee, 0, -0.05f, 0), rig.Way(Knee, 0, 1, 0.12f), 0.006f);
+
+    Solid Boot() => Cut(Cut(Join(0.028f,
+        Egg(At(Ankle, 0, -0.045f, 0.028f), new(0.035f, 0.042f, 0.037f), rig.Facing(Ankle)),
+        Egg(At(Ankle, 0.002f, -0.05f, -0.055f), new(0.034f, 0.036f, 0.095f), rig.Facing(Ankle)),
+        Egg(At(Ankle, 0.004f, -0.061f, -0.122f), new(0.045f, 0.029f, 0.083f), rig.Facing(Ankle)),
+        Limb(At(Ankle, 0, -0.03f, 0.006f), 0.04f, At(Ankle, 0, 0.02f, 0.002f), 0.041f)),
+        At(Ankle, 0, -0.078f, 0), rig.Way(Ankle, 0, -1, 0), 0.01f), At(Ankle, 0, 0.014f, 0),
+        rig.Way(Ankle, 0, 1, 0.25f), 0.006f);
+
+    /// A keeper's reaches to his gloves.
+    Solid Sleeve()
+    {
         if (keeper)
-            cuff = Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f),
+            return Cut(Join(0.03f, Limb(At(Shoulder, -0.007f, -0.002f, 0), 0.061f, At(Shoulder, 0, -0.2f, 0), 0.054f),
                 Grow(upperArm, 0.011f),
                 Limb(At(Elbow, 0, 0, 0), 0.054f, At(Elbow, 0, -0.25f, 0), 0.037f)),
                 At(Elbow, 0, -0.235f, 0), rig.Way(Elbow, 0, -1, 0));
-        else cuff = Cut(cuff, At(Shoulder, 0, -sleeve, 0), along);
-        sleeves = cuff;
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.163f, 0.114f, 1.34f, 0.17f, 0.112f));
-        Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
+        Solid cuff = Join(0.04f,
+            Limb(At(Shoulder, 0, -0.004f, 0), 0.064f, At(Shoulder, 0.002f, -0.14f, 0.002f), 0.063f),
+            Limb(At(Shoulder, 0, -0.14f, 0.002f), 0.061f, At(Shoulder, 0, -0.24f, 0.004f), 0.066f));
+        return Cut(cuff, At(Shoulder, 0, -sleeve, 0), rig.Way(Shoulder, 0, -1, 0));
+    }
+
+    Solid Shorts()
+    {
         Solid trouser = Cut(Join(0.05f,
             Limb(At(Thigh, -0.006f, 0, 0.004f), 0.1f, At(Thigh, 0.002f, -0.34f, 0), 0.1f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
-        shorts = Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
-        // The shirt hangs over the shorts, whatever they are.
+        return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
+    }
+
+    /// Cloth hangs from chest and shoulders, and over the shorts, whatever they are.
+    Solid Shirt()
+    {
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.163f, 0.114f, 1.34f, 0.17f, 0.112f));
+        Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid skirt =
             Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.023f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);
-        shirt = Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
-            Both(cuff, 0.005f));
-        everything =
-            Join(0.01f, shirt, shorts, both(arm, 0.005f), both(leg, 0.005f), both(sock, 0.005f), both(boot, 0.005f), neck,
-            Egg(new(0, 1.67f, -0.005f), new(0.078f, 0.112f, 0.098f)));
+        return Join(0.035f, Cut(Join(0.02f, Join(0.03f, chest, skirt), collar), new(0, 0.84f, 0), new(0, -1, 0)),
+            Both(sleeves, 0.005f));
     }
 
     /// An elliptic tube that hangs down, from a height with its half width and depth to another.
@@ -129,78 +147,98 @@ sealed class Footballer
     /// So many times more triangles has who stands before the camera in the menus.
     const int Close = 2;
 
-    /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
-    public void Write(string folder, string name)
+    /// What is drawn alike, as it is on the pitch, far away, and before the camera in the menus.
+    sealed class Layer
     {
-        Surface cloth = new(), skin = new(), farCloth = new(), farSkin = new(), closeCloth = new(), closeSkin = new(),
-            closeHands = new();
-        void Take(Surface to, Surface toFar, Surface close, Surface all, int full, int far, bool pair)
+        public readonly Surface Near = new(), Far = new(), Close = new();
+
+        /// `close`: elsewhere than with the rest.
+        public void Take(Surface all, int near, int far, bool pair, Surface? close = null)
         {
-            foreach (var (list, count) in new[] { (close, full * Close), (to, full), (toFar, far) })
+            foreach (var (list, count) in new[] { (close ?? Close, near * Footballer.Close), (Near, near), (Far, far) })
             {
                 all = Simplifier.To(all, count);
                 list.Add(all);
                 if (pair) list.Add(all.Mirrored());
             }
         }
+    }
 
-        Vector elbow = rig.At(Elbow), shoulder = rig.At(Shoulder), hip = rig.At(Thigh), knee = rig.At(Knee);
+    /// One with and one without the wearer's skin, both in two sizes, the shadow's body, and the finer parts for the menus.
+    public void Write(string folder, string name)
+    {
+        Layer cloth = new(), skin = new();
+        Surface closeHands = new();
+        cloth.Take(ShirtSurface(), keeper ? 1700 : 1300, keeper ? 400 : 340, false);
+        Surface trousers = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
+            .Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
+        Hem(trousers, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
+        cloth.Take(trousers, 560, 170, false);
+        cloth.Take(Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f)
+            .Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock), 210, 66, true);
+        cloth.Take(Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f)
+            .Sort(_ => KitMap.Boot), 330, 80, true);
+        if (keeper) cloth.Take(ArmSurface(), 420, 90, true, closeHands);
+        else skin.Take(ArmSurface(), 620, 130, true, closeHands);
+        skin.Take(LegSurface(), 220, 64, true);
+        skin.Take(Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
+            .Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0), 110, 30, false);
+
+        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
+        Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);
+        Save(cloth.Far, Path.Combine(folder, name + "_cloth_far"), true);
+        Save(skin.Near, Path.Combine(folder, name + "_skin"), false);
+        Save(skin.Far, Path.Combine(folder, name + "_skin_far"), false);
+        Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
+        string high = Path.Combine(folder, "High");
+        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
+        {
+            (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
+        })
+        {
+            Write(patch(cloth.Near), Path.Combine(folder, $"{name}_{what}"));
+            Write(patch(cloth.Far), Path.Combine(folder, $"{name}_{what}_far"));
+            Write(patch(cloth.Close), Path.Combine(high, $"{name}_{what}"));
+        }
+        Save(cloth.Close, Path.Combine(high, name + "_shirt"), true);
+        Save(skin.Close, Path.Combine(high, name + "_body"), false);
+        Save(closeHands, Path.Combine(high, name + (keeper ? "_glove" : "_hand")), keeper);
+    }
+
+    Surface ShirtSurface()
+    {
+        Vector shoulder = rig.At(Shoulder);
         float Armhole(Vector p) =>
             Vector.Dot((p with { X = MathF.Abs(p.X) }) - shoulder, rig.Way(Shoulder, 0.35f, -1, 0)) + 0.012f;
+        bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
         Surface all = Surface.Of(shirt, new(-0.62f, 0.82f, -0.4f), new(0.62f, 1.6f, 0.2f), 0.011f)
             .Split(p => MathF.Abs(p.X) > 0.1f && NearSleeve(p) ? Armhole(p) : -1)
             .Sort(p => Armhole(p) > 0 && MathF.Abs(p.X) > 0.12f && NearSleeve(p) ? KitMap.Sleeve : KitMap.Front);
         Divide(all, p => p.Z - 0.012f, region => region == KitMap.Front, KitMap.Back);
         Hem(all, p => 0.8425f - p.Y);
         if (!keeper) Hem(all, p => NearSleeve(p) ? -rig.In(Shoulder, p with { X = MathF.Abs(p.X) }).Y - sleeve + 0.0025f : -1);
-        Take(cloth, farCloth, closeCloth, all, keeper ? 1700 : 1300, keeper ? 400 : 340, false);
-        all = Surface.Of(shorts, new(-0.3f, 0.55f, -0.3f), new(0.3f, 1.05f, 0.2f), 0.011f)
-            .Sort(p => shirt(p) < -0.03f ? -1 : KitMap.Shorts);
-        Hem(all, p => -rig.In(Thigh, p with { X = MathF.Abs(p.X) }).Y - 0.2975f);
-        Take(cloth, farCloth, closeCloth, all, 560, 170, false);
-        all = Surface.Of(sock, new(0, 0, -0.3f), new(0.3f, 0.55f, 0.3f), 0.006f).Sort(p => boot(p) < -0.01f ? -1 : KitMap.Sock);
-        Take(cloth, farCloth, closeCloth, all, 210, 66, true);
-        all = Surface.Of(boot, new(0, -0.05f, -0.3f), new(0.35f, 0.2f, 0.35f), 0.005f).Sort(_ => KitMap.Boot);
-        Take(cloth, farCloth, closeCloth, all, 330, 80, true);
+        return all;
+    }
 
-        Vector wrist = rig.At(Elbow, 0, -0.24f, 0);
-        all = Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
+    /// What the sleeve does not hide; of a keeper his gloves.
+    Surface ArmSurface()
+    {
+        Vector elbow = rig.At(Elbow), wrist = rig.At(Elbow, 0, -0.24f, 0);
+        return Surface.Of(arm, Vector.Min(elbow, wrist) - new Vector(0.16f),
             Vector.Max(elbow, wrist) + new Vector(0.2f, 0.1f, 0.2f), 0.005f)
             .Sort(p => sleeves(p) < -0.012f || keeper && rig.In(Elbow, p).Y > -0.2f ? -1 : KitMap.Glove);
-        if (keeper) Take(cloth, farCloth, closeHands, all, 420, 90, true);
-        else Take(skin, farSkin, closeHands, all, 620, 130, true);
-        all = Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
+    }
+
+    Surface LegSurface()
+    {
+        Vector hip = rig.At(Thigh), knee = rig.At(Knee);
+        return Surface.Of(leg, Vector.Min(hip, knee) - new Vector(0.12f),
             Vector.Max(hip, knee) + new Vector(0.12f, -0.05f, 0.12f), 0.007f)
             .Sort(p => shorts(p) < -0.03f || sock(p) < -0.012f ? -1 : 0);
-        Take(skin, farSkin, closeSkin, all, 220, 64, true);
-        all = Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
-            .Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0);
-        Take(skin, farSkin, closeSkin, all, 110, 30, false);
-
-        Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
-        Save(cloth, Path.Combine(folder, name + "_cloth"), true);
-        Save(farCloth, Path.Combine(folder, name + "_cloth_far"), true);
-        Save(skin, Path.Combine(folder, name + "_skin"), false);
-        Save(farSkin, Path.Combine(folder, name + "_skin_far"), false);
-        Save(shade, Path.Combine(folder, name + "_cloth_shadow"), false);
-        Directory.CreateDirectory(Path.Combine(folder, "High"));
-        foreach (var (patch, what) in new (Func<Surface, Mesh>, string)[]
-        {
-            (Number, "number"), (Name, "name"), (Crest, "label"), (Band, "leader"),
-        })
-        {
-            Write(patch(cloth), Path.Combine(folder, $"{name}_{what}"));
-            Write(patch(farCloth), Path.Combine(folder, $"{name}_{what}_far"));
-            Write(patch(closeCloth), Path.Combine(folder, "High", $"{name}_{what}"));
-        }
-        Save(closeCloth, Path.Combine(folder, "High", name + "_shirt"), true);
-        Save(closeSkin, Path.Combine(folder, "High", name + "_body"), false);
-        Save(closeHands, Path.Combine(folder, "High", name + (keeper ? "_glove" : "_hand")), keeper);
-
-        bool NearSleeve(Vector p) => sleeves(p with { X = MathF.Abs(p.X) }) < 0.012f;
-        // What lies beyond an edge is seen from below and looks into the dark.
-        static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
     }
+
+    /// What lies beyond an edge is seen from below and looks into the dark.
+    static void Hem(Surface surface, Func<Vector, float> beyond) => Divide(surface, beyond, _ => true, KitMap.Inside);
 
     /// Cuts along a line and gives what lies before it another region, where it has the right one now.
     static void Divide(Surface surface, Func<Vector, float> side, Func<int, bool> which, int before)

@@ -23,15 +23,27 @@ sealed class Head
         this.rig = rig;
         Name = line[0];
         float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
-        float wide = N(1), jaw = N(2), nose = N(3), brow = N(4);
-        string style = line[5];
+        float wide = N(1), jaw = N(2);
         grey = line.Length > 7 && line[7] == "grey";
-        Solid Pair(Solid left) => Both(left, 0.006f);
-        Solid skull = Join(0.035f,
-            Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
-            Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
-            Egg(new(0, 1.588f, -0.03f), new(0.051f * jaw, 0.034f, 0.05f)),
-            Ball(new(0, 1.568f, -0.066f), 0.0165f * jaw));
+        Solid skull = Skull(wide, jaw);
+        face = Features(skull, wide, N(3), N(4));
+        Solid? cut = Cut(line[5], skull, wide);
+        hair = cut ?? (_ => 1);
+        HasHair = cut != null;
+        both = HasHair ? Join(0.004f, face, hair) : face;
+    }
+
+    static Solid Pair(Solid left) => Both(left, 0.006f);
+
+    static Solid Skull(float wide, float jaw) => Join(0.035f,
+        Egg(new(0, 1.694f, 0.01f), new(0.0755f * wide, 0.087f, 0.097f)),
+        Egg(new(0, 1.632f, -0.022f), new(0.0615f * wide, 0.082f, 0.071f)),
+        Egg(new(0, 1.588f, -0.03f), new(0.051f * jaw, 0.034f, 0.05f)),
+        Ball(new(0, 1.568f, -0.066f), 0.0165f * jaw));
+
+    /// Brows, cheeks, nose, eyes, lips, ears and neck.
+    static Solid Features(Solid skull, float wide, float nose, float brow)
+    {
         Solid front = Join(0.014f, skull,
             Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
             Pair(Egg(new(0.041f * wide, 1.64f, -0.06f), new(0.02f, 0.017f, 0.022f))),
@@ -41,28 +53,16 @@ sealed class Head
         front = Join(0.005f, front, Pair(Ball(new(0.031f * wide, 1.66f, -0.0772f), 0.0126f)),
             Egg(new(0, 1.603f, -0.0865f), new(0.0235f, 0.0065f, 0.0105f)),
             Egg(new(0, 1.5945f, -0.085f), new(0.02f, 0.007f, 0.011f)));
-        face = Join(0.008f, front,
+        return Join(0.008f, front,
             Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f),
                 Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
             Limb(new(0, 1.6f, 0.008f), 0.053f, new(0, 1.535f, 0.014f), 0.057f));
+    }
 
-        // The hair line runs from the forehead over the temples and behind the ears to the neck.
-        static float Line(Vector p, float low, float forehead)
-        {
-            float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.012f, 0.04f, p.Z);
-            float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
-            height += (1.668f - height) * temple;
-            return height + (low - height) * behind - p.Y;
-        }
-        float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
-        Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
-        {
-            float high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1);
-            float cap = skull(at) - thick - (top - thick) * high - (waves > 0 ? waves * Wave(at, 230) : 0);
-            return -Join(-cap, -Line(at, low, forehead), 0.008f);
-        };
-        Solid Above(Solid all, float low, float forehead) => at => -Join(-all(at), -Line(at, low, forehead), 0.01f);
-        Solid? cut = style switch
+    /// Null: bald.
+    static Solid? Cut(string style, Solid skull, float wide)
+    {
+        return style switch
         {
             "short" => Cap(0.0045f, 0.012f),
             "crop" => Cap(0.003f, 0.006f, 1.61f, 1.73f),
@@ -82,9 +82,25 @@ sealed class Head
             "bald" => null,
             _ => throw new ContentException($"scene/heads.txt: there is no hair style {style}"),
         };
-        hair = cut ?? (_ => 1);
-        HasHair = cut != null;
-        both = HasHair ? Join(0.004f, face, hair) : face;
+
+        Solid Cap(float thick, float top, float low = 1.6f, float forehead = 1.725f, float waves = 0) => at =>
+        {
+            float high = Math.Clamp((at.Y - 1.69f) / 0.08f, 0, 1);
+            float cap = skull(at) - thick - (top - thick) * high - (waves > 0 ? waves * Wave(at, 230) : 0);
+            return -Join(-cap, -HairLine(at, low, forehead), 0.008f);
+        };
+        static Solid Above(Solid all, float low, float forehead) =>
+            at => -Join(-all(at), -HairLine(at, low, forehead), 0.01f);
+        static float Wave(Vector p, float size) => MathF.Sin(p.X * size) * MathF.Sin(p.Y * size + 1) * MathF.Sin(p.Z * size + 2);
+    }
+
+    /// It runs from the forehead over the temples and behind the ears to the neck. Above 0: below it.
+    static float HairLine(Vector p, float low, float forehead)
+    {
+        float temple = Footballer.Ramp(-0.065f, -0.03f, p.Z), behind = Footballer.Ramp(0.012f, 0.04f, p.Z);
+        float height = forehead - 0.35f * MathF.Max(0, MathF.Abs(p.X) - 0.045f);
+        height += (1.668f - height) * temple;
+        return height + (low - height) * behind - p.Y;
     }
 
     public bool HasHair { get; }

@@ -12,35 +12,77 @@ static class SceneBuild
 
     public static void Run(string content, string build)
     {
+        Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
+        string models = Path.Combine(build, "PlayerModel"), effects = Path.Combine(build, "Effect"),
+            scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
+        List<Action> work =
+        [
+            .. Bodies(content, models), .. Clothes(content, build, models, letters),
+            () => Flame.Soft(Path.Combine(effects, "soft")), () => Flame.Write(Path.Combine(effects, "flame")),
+            () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
+            () => MapPicture.Write(Path.Combine(build, "ui", "League")), () => Stadium.Write(content, scene, letters),
+            () => Field.Write(scene, letters, content),
+            .. SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build),
+        ];
+        Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
+        Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
+        Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
+        // The engine takes simpler meshes by itself: all qualities share a template.
+        foreach (var (template, endings) in new[]
+        {
+            ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S"),
+        })
+            foreach (string ending in endings.Split(' '))
+                File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
+        Parallel.ForEach(work, one => one());
+    }
+
+    static IEnumerable<Action> Bodies(string content, string models)
+    {
         Skeleton rig = new(Path.Combine(content, "rig.txt"));
-        string models = Path.Combine(build, "PlayerModel"),
-            heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
+        string heads = Directory.CreateDirectory(Path.Combine(models, "Head", "Mesh")).FullName,
             bodies = Directory.CreateDirectory(Path.Combine(models, "Body")).FullName;
         Directory.CreateDirectory(Path.Combine(bodies, "High"));
-        List<Action> work =
-            [() => new Footballer(rig, false).Write(bodies, "Outfield"), () => new Footballer(rig, true).Write(bodies, "Keeper")];
+        // These take longest.
+        yield return () => new Footballer(rig, false).Write(bodies, "Outfield");
+        yield return () => new Footballer(rig, true).Write(bodies, "Keeper");
+        int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
-            work.Add(() =>
+        {
+            yield return () =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
                 head.WriteLayouts(Path.Combine(models, "Head"));
-            });
-        Letters letters = new(Path.Combine(content, "scene", "letters.txt"));
-        int count = 0;
-        foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
-        {
+            };
             int kind = count++;
-            foreach (var (folder, size) in new[] { ("Face", 256), ("FaceHigh", 768) })
-                work.Add(() => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", folder), size));
+            yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "Face"), 256);
+            yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "FaceHigh"), 768);
         }
+    }
+
+    /// Kits, numbers, names and crests.
+    static IEnumerable<Action> Clothes(string content, string build, string models, Letters letters)
+    {
         string[][] kits = [.. Words(Path.Combine(content, "kits", "kits.txt"))];
         CheckKits(Path.Combine(content, "tables", "TeamShirt.txt"), [.. kits[1..].Select(line => line[0])]);
-        foreach (string[] line in kits[1..]) work.Add(() => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt")));
-        work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "Low"), 128); });
-        work.Add(() => { for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", "High"), 256); });
-        work.Add(() => Badges.Alphabet(letters, Path.Combine(models, "letters")));
-        // The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
+        foreach (string[] line in kits[1..])
+            yield return () => new Kit(kits[0], line, letters).Write(Path.Combine(models, "Shirt"));
+        yield return () => Numbers("Low", 128);
+        yield return () => Numbers("High", 256);
+        yield return () => Badges.Alphabet(letters, Path.Combine(models, "letters"));
+        foreach (Action crest in Crests(content, build, models, letters, kits)) yield return crest;
+
+        void Numbers(string folder, int size)
+        {
+            for (int i = 1; i < 100; i++) Badges.Number(letters, i, Path.Combine(models, "Number", folder), size);
+        }
+    }
+
+    /// The first is worn by clubs without a crest; panels have their own copies, large enough for the biggest.
+    static IEnumerable<Action> Crests(string content, string build, string models, Letters letters, string[][] kits)
+    {
+        string worn = Path.Combine(models, "Logo_n"), shown = Path.Combine(build, "ui", "CrestAtlasAl");
         Dictionary<int, Simulation.Squad> clubs =
             Directory.EnumerateFiles(Path.Combine(content, "squads")).Select(File.ReadAllText)
             .Select(Simulation.Squad.Parse).ToDictionary(squad => squad.Crest);
@@ -55,37 +97,10 @@ static class SceneBuild
             Simulation.Squad? club = clubs.GetValueOrDefault(kind);
             string sign = club?.Name[..1] ?? "V";
             SkiaSharp.SKColor shirt = shirts[club?.Shirts[0] ?? 1];
-            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(models, "Logo_n"), 128));
-            work.Add(() => Badges.Crest(letters, name, kind, sign, shirt, Path.Combine(build, "ui", "CrestAtlasAl"), 256));
+            yield return () => Badges.Crest(letters, name, kind, sign, shirt, worn, 128);
+            yield return () => Badges.Crest(letters, name, kind, sign, shirt, shown, 256);
         }
-        work.Add(() => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], Path.Combine(build, "ui", "CrestAtlasAl"), 256));
-        work.Add(() => Picture.Write(Path.Combine(build, "Effect", "soft"), 64, 64, canvas =>
-        {
-            using SkiaSharp.SKShader fades = SkiaSharp.SKShader.CreateRadialGradient(new(32, 32), 32,
-                [SkiaSharp.SKColors.White, SkiaSharp.SKColors.White.WithAlpha(110), SkiaSharp.SKColors.White.WithAlpha(0)],
-                [0, 0.45f, 1], SkiaSharp.SKShaderTileMode.Clamp);
-            using SkiaSharp.SKPaint paint = new() { Shader = fades };
-            canvas.DrawPaint(paint);
-        }));
-        work.Add(() => Flame.Write(Path.Combine(build, "Effect", "flame")));
-        work.Add(() => Flame.Beam(Path.Combine(build, "Effect", "beam")));
-        work.Add(() => Flame.Sheet(Path.Combine(build, "Effect", "sheet")));
-        work.Add(() => MapPicture.Write(Path.Combine(build, "ui", "League")));
-        string scene = Directory.CreateDirectory(Path.Combine(build, "Scene")).FullName;
-        work.Add(() => Stadium.Write(content, scene, letters));
-        work.Add(() => Field.Write(scene, letters, content));
-        work.AddRange(SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build));
-        Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
-        Copy(Path.Combine(content, "scene", "layouts"), build, ".txt");
-        Moods(Path.Combine(content, "scene", "moods.txt"), Path.Combine(build, "SceneBattle_"));
-        // The engine takes simpler meshes by itself: all qualities share a template.
-        foreach (var (template, endings) in new[]
-        {
-            ("Outfield_Low", "_HQ _N _S"), ("Keeper_Low", "_HQ _N _S"), ("PlayerBlueOfficial", "_S"),
-        })
-            foreach (string ending in endings.Split(' '))
-                File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
-        Parallel.ForEach(work, one => one());
+        yield return () => Badges.Crest(letters, "club_2113", 0, "V", shirts[1], shown, 256);
     }
 
     /// Texts that the game reads as they are. A line "#use Name" brings in the file Name.part.

@@ -39,8 +39,9 @@ sealed partial class SoundMaker
                 Chord(all, at, beat * 4.2f, pitch, root);
                 for (int i = 0; i < 8; i++)
                 {
+                    float loud = i % 4 == 0 ? 0.26f : 0.13f;
                     if (part > 0 || bar > 3)
-                        Note(all, at + i * beat / 2, beat * 0.45f, Tone(pitch, root > 4 ? root - 12 : root), i % 4 == 0 ? 0.26f : 0.13f, 5);
+                        Note(all, at + i * beat / 2, beat * 0.45f, Tone(pitch, root > 4 ? root - 12 : root), loud, 5);
                     if (part != 3) Hat(all, at + i * beat / 2, i % 2 == 0 ? 0.03f : 0.07f);
                 }
                 for (int i = 0; drums && i < 4; i++)
@@ -72,7 +73,8 @@ sealed partial class SoundMaker
     {
         Band hat = new(7000, 1.5f);
         int first = (int)(at * Rate);
-        for (int i = 0; i < 1800 && first + i < to.Length; i++) to[first + i] += hat.Next(Any(-1, 1)) * MathF.Exp(-i / 350f) * loud;
+        for (int i = 0; i < 1800 && first + i < to.Length; i++)
+            to[first + i] += hat.Next(Any(-1, 1)) * MathF.Exp(-i / 350f) * loud;
     }
 
     static void Drum(float[] to, float at)

@@ -27,86 +27,10 @@ sealed class Surface
     }
 
     /// The surface of a solid within a box, in cells of "cell" metres.
-    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell)
-    {
-        int nx = (int)MathF.Ceiling((max.X - min.X) / cell) + 2, ny = (int)MathF.Ceiling((max.Y - min.Y) / cell) + 2,
-            nz = (int)MathF.Ceiling((max.Z - min.Z) / cell) + 2;
-        float[] values = new float[nx * ny * nz];
-        int At(int x, int y, int z) => (z * ny + y) * nx + x;
-        // Far from the surface one look in the middle of a block tells enough about all of it.
-        const int block = 6;
-        Parallel.For(0, (nz + block - 1) / block, bz =>
-        {
-            for (int y0 = 0; y0 < ny; y0 += block)
-                for (int x0 = 0; x0 < nx; x0 += block)
-                {
-                    float middle = solid(min + (new Vector3(x0, y0, bz * block) + new Vector3((block - 1) / 2f)) * cell);
-                    bool far = MathF.Abs(middle) > cell * block * 1.6f;
-                    for (int z = bz * block; z < Math.Min(nz, (bz + 1) * block); z++)
-                        for (int y = y0; y < Math.Min(ny, y0 + block); y++)
-                            for (int x = x0; x < Math.Min(nx, x0 + block); x++)
-                            {
-                                // Closed at the walls of the box.
-                                bool wall = x == 0 || y == 0 || z == 0 || x == nx - 1 || y == ny - 1 || z == nz - 1;
-                                float value = far ? middle : solid(min + new Vector3(x, y, z) * cell);
-                                values[At(x, y, z)] = wall ? MathF.Max(value, cell / 2) : value;
-                            }
-                }
-        });
-        Surface surface = new();
-        int[] point = new int[values.Length];
-        Array.Fill(point, -1);
-        Span<float> corner = stackalloc float[8];
-        for (int z = 0; z < nz - 1; z++)
-            for (int y = 0; y < ny - 1; y++)
-                for (int x = 0; x < nx - 1; x++)
-                {
-                    int inside = 0;
-                    for (int i = 0; i < 8; i++)
-                    {
-                        corner[i] = values[At(x + (i & 1), y + (i >> 1 & 1), z + (i >> 2))];
-                        if (corner[i] < 0) inside++;
-                    }
-                    if (inside is 0 or 8) continue;
-                    Vector3 sum = default;
-                    int crossings = 0;
-                    for (int i = 0; i < 8; i++)
-                        for (int bit = 1; bit < 8; bit <<= 1)
-                        {
-                            if ((i & bit) != 0 || corner[i] < 0 == corner[i | bit] < 0) continue;
-                            float t = corner[i] / (corner[i] - corner[i | bit]);
-                            sum += new Vector3(i & 1, i >> 1 & 1, i >> 2) + new Vector3(bit & 1, bit >> 1 & 1, bit >> 2) * t;
-                            crossings++;
-                        }
-                    point[At(x, y, z)] = surface.Points.Count;
-                    surface.Points.Add(min + (new Vector3(x, y, z) + sum / crossings) * cell);
-                }
-        Vector3[] exact = [.. surface.Points];
-        Parallel.For(0, exact.Length, i =>
-        {
-            for (int step = 0; step < 2; step++)
-                exact[i] -= Solids.Out(solid, exact[i]) * Math.Clamp(solid(exact[i]), -cell, cell);
-        });
-        for (int i = 0; i < exact.Length; i++) surface.Points[i] = exact[i];
-        for (int z = 1; z < nz - 1; z++)
-            for (int y = 1; y < ny - 1; y++)
-                for (int x = 1; x < nx - 1; x++)
-                {
-                    bool here = values[At(x, y, z)] < 0;
-                    if (here != values[At(x + 1, y, z)] < 0)
-                        surface.Quad(point[At(x, y - 1, z - 1)], point[At(x, y, z - 1)], point[At(x, y, z)],
-                            point[At(x, y - 1, z)], here);
-                    if (here != values[At(x, y + 1, z)] < 0)
-                        surface.Quad(point[At(x - 1, y, z - 1)], point[At(x - 1, y, z)], point[At(x, y, z)],
-                            point[At(x, y, z - 1)], here);
-                    if (here != values[At(x, y, z + 1)] < 0)
-                        surface.Quad(point[At(x - 1, y - 1, z)], point[At(x, y - 1, z)], point[At(x, y, z)],
-                            point[At(x - 1, y, z)], here);
-                }
-        return surface;
-    }
+    public static Surface Of(Solid solid, Vector3 min, Vector3 max, float cell) => new SolidGrid(solid, min, max, cell).Surface();
 
-    void Quad(int a, int b, int c, int d, bool outward)
+    /// Below 0: there is no such corner.
+    public void Quad(int a, int b, int c, int d, bool outward)
     {
         if (a < 0 || b < 0 || c < 0 || d < 0) return;
         if (!outward) (b, d) = (d, b);

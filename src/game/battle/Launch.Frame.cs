@@ -53,8 +53,21 @@ public sealed partial class Launch
         if (!IsPlaying || IsPaused || runner == null || workerStops) return;
         // A match is made for one rate; when the machine is too slow for it, its ticks do more.
         runner.StepsPerTick = Math.Min(ProcessNum, Lesson?.ProcessNum ?? ProcessNum) * Match!.Options.TickRate / App.Rate;
+        if (IsDebugged)
+        {
+            PlaySteps();
+            return;
+        }
         workerDone.Reset();
         workerGo.Set();
+    }
+
+    static bool IsDebugged => MainManager.Instance.Alive() is { tutorialDebug: true };
+
+    void PlaySteps()
+    {
+        try { runner?.RunSteps(); }
+        catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
     }
 
     void WorkerLoop()
@@ -64,8 +77,7 @@ public sealed partial class Launch
             workerGo.Wait();
             workerGo.Reset();
             if (workerStops) return;
-            try { runner?.RunSteps(); }
-            catch (Exception fault) { Log.Error("TeamThreadError: " + fault); }
+            PlaySteps();
             workerDone.Set();
         }
     }

@@ -60,6 +60,7 @@ public sealed partial class Launch : Component
     public void InitGame(int mySide, int aiDifficulty, bool opponentAuto, uint seed)
     {
         (fromMenus, mayBegin) = (true, false);
+        if (IsDebugged) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
         Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }

@@ -57,7 +57,12 @@ public sealed class MatchPlayerView : BodyView
         Rig.Node.Active = Player.IsOnPitch() || Match.GetReferee().Booked == Player;
         if (!Rig.Node.Active || !Pose(now)) return;
         Rig.SetLookTarget(Match.GetBall().PredictL(10).ToSceneVector(), Player.GetMatchHumanoid().LookAtWeight);
-        ClipPlayback playback = Player.GetPlayback();
+        UpdatePoseIK(Player.GetPlayback());
+    }
+
+    /// Feet stand where they came down, and meet the ball.
+    void UpdatePoseIK(ClipPlayback playback)
+    {
         HoldFoot(playback);
         LeadFootToBall(playback);
     }

@@ -260,8 +260,8 @@ static class PlayCommand
                         },
                     };
                     break;
-                case "--men" when GameContent.Instance.Tables.GetMatchDefineByID(value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 })
-                    is { } pitch:
+                case "--men" when GameContent.Instance.Tables.GetMatchDefineByID(
+                    value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 }) is { } pitch:
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;

@@ -144,7 +144,8 @@ public sealed partial class MatchRunner
     void EndSlowMotion()
     {
         ulong end = Match.Pace.SlowMotionEndTime;
-        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.IsSlowMotionAutoEnd || view == null)) Match.Pace.StopSlowMotion();
+        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.IsSlowMotionAutoEnd || view == null))
+            Match.Pace.StopSlowMotion();
     }
 
     void AnswerForPanels()

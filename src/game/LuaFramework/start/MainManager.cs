@@ -21,12 +21,19 @@ public sealed partial class MainManager : Manager
     public int port { get; set; } = AppConst.WebPort;
     public int ServerID { get; set; }
     public string ServerName { get; set; } = "";
+
+    // For who works on the game: the login panel has the first two, scripts can set all.
+    /// No evening after the start, and no guide to the menus.
     public bool dialogSkip { get; set; }
-    public bool tutorialDebug { get; set; }
     public bool skipGuide { get; set; }
+    /// Matches play their steps on the main thread, where a debugger shows them beside what is drawn.
+    public bool tutorialDebug { get; set; }
+    /// Meanwhile: the row of "MatchDefine" that every match is played by, above 0, and the side that is steered.
     public int recorderDefine { get; set; }
-    public int practiceDifficulty { get; set; }
     public int debugSideID { get; set; }
+    /// In percent, above 0: how strong the others are in practice.
+    public int practiceDifficulty { get; set; }
+
     /// The login panel waits for the player.
     public bool LoadEnd { get; private set; }
     public Node DontDestoryRoot { get; private set; } = null!;

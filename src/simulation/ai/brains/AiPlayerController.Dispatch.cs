@@ -11,7 +11,7 @@ public sealed partial class AiPlayerController
         else if (!live && match.IsGoalScored()) MoveAfterGoal(commands);
         else if (match.InRestartPositioningWindow()) WaitForRestart(commands);
         else if (!live) MoveDuringStoppage(commands);
-        else if (match.IsPlayStopped() && IsTaker || match.GetHolder() == owner) TakeSetPiece(commands);
+        else if (IsRestartHolder) TakeSetPiece(commands);
         else
         {
             Play(commands, ref decision);
@@ -29,18 +29,23 @@ public sealed partial class AiPlayerController
             return;
         }
         bool headerChance = Me.Reach.IsBallHighAtReach();
-        bool isControlled = Team.GetControlledPlayer() == owner, nobodyControls = match.GetControlSide() == -1;
-        bool hasBall = running && match.GetPossessionPlayer() == owner;
-        if (hasBall || headerChance || nobodyControls && isControlled)
+        if (IsPossessionPlayer || headerChance || IsNextToBall)
         {
             if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
-        else if (running && (!nobodyControls || !isControlled))
+        else if (IsFreeOutfielder)
         {
             DecideByRole(ref decision.direction, ref decision.speed);
         }
     }
+
+    bool IsPossessionPlayer => match.IsClockRunning() && match.GetPossessionPlayer() == owner;
+    /// It lies there for him to play, or he has it in his hands.
+    bool IsRestartHolder => match.IsPlayStopped() && IsTaker || match.GetHolder() == owner;
+    /// Nobody has the ball, and he is the one of his side who goes for it.
+    bool IsNextToBall => match.GetControlSide() == -1 && Team.GetControlledPlayer() == owner;
+    bool IsFreeOutfielder => match.IsClockRunning() && !IsPossessionPlayer && match.GetHolder() != owner && !IsNextToBall;
 
     void DecideByRole(ref FixVector3 direction, ref long speed)
     {

@@ -84,7 +84,7 @@ public sealed partial class AiPlayerController
     /// Away from the three opponents who stand nearest between him and the one on the ball. On a run he minds them less.
     void AddOpponentRepellers(MatchThreadedEvaluator evaluator, FixVector3 controlledPoint, FixVector3 ownPoint, bool isRunning)
     {
-        SFix weight = 3 * GetCaution(Me.GetFormationEntry().role);
+        SFix weight = ScaleByRole(3, Me.GetFormationEntry().role);
         if (isRunning) weight /= 2;
         nearbyPlayers.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(Opponents, controlledPoint * 3 / 10 + ownPoint * 6999 / 10000, false,
@@ -97,8 +97,8 @@ public sealed partial class AiPlayerController
         }
     }
 
-    /// How much a role keeps away from opponents.
-    static SFix GetCaution(PlayerRole role) => role switch
+    /// Defenders keep away from opponents most.
+    static SFix ScaleByRole(SFix value, PlayerRole role) => value * role switch
     {
         PlayerRole.CB or PlayerRole.LB or PlayerRole.RB => new SFix(22, 10),
         PlayerRole.DM => SFix.kTwo,

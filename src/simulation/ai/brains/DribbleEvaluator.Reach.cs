@@ -81,43 +81,46 @@ public static partial class DribbleEvaluator
         time = arrivesTurning ? time / 10 * 10 : kTurnMs;
         if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
 
-        int contact, arrival;
+        ReachTimes times;
         if (arrivesTurning)
         {
-            var drift = velocity * time;
-            var at = from + drift / 1000 - drift / kTurnMs * time / 2000;
-            long run = runSpeed * time / kTurnMs * time / 2000;
-            long arrivalReach = kArrivalRadius + run, contactReach = kContactRadius + run;
-            contact = early;
-            for (; ; time += 10)
-            {
-                long pace = time * 10000 / kTurnMs;
-                if (pace >= 10000)
-                {
-                    long left = (at - target).Magnitude();
-                    arrival = time + RunTime(left - arrivalReach, runSpeed);
-                    if (!touchesEarly) contact = time + RunTime(left - contactReach, runSpeed);
-                    break;
-                }
-                at = new(at.x + velocity.x * (10000 - pace) / 1000000, at.y + velocity.y * (10000 - pace) / 1000000, at.z);
-                long gained = runSpeed * 10 * pace / 10000000;
-                arrivalReach += gained;
-                if ((target - at).SqrMagnitude() < arrivalReach * arrivalReach || (limit != -1 && time > limit))
-                {
-                    arrival = time;
-                    break;
-                }
-                contactReach += gained;
-            }
+            times = RunWhileTurning(runner, from, target, ref time, limit, touchesEarly ? early : -1);
         }
         else
         {
             long left = (from + velocity * kTurnMs / 2000 - target).Magnitude();
-            arrival = time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed);
-            contact = touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed);
+            times = new(touchesEarly ? early : time + RunTime(left - kContactRadius, runSpeed),
+                time + RunTime(left - runSpeed * kTurnMs / 2000 - kArrivalRadius, runSpeed));
         }
-        if (limit != -1 && time > limit) return ArriveLate(runner, target, limit, touchesEarly ? early : -1);
-        return new(contact, arrival);
+        return limit != -1 && time > limit ? ArriveLate(runner, target, limit, touchesEarly ? early : -1) : times;
+    }
+
+    /// From `time` on in steps of 10 ms: his old motion fades, and he gets further the way he wants. `early`: when he touches
+    /// the ball, if that is known; else -1.
+    static ReachTimes RunWhileTurning(in Runner runner, FixVector3 from, FixVector3 target, ref int time, int limit, int early)
+    {
+        var velocity = runner.velocity;
+        long runSpeed = runner.topSpeed * 85 / 100;
+        var drift = velocity * time;
+        var at = from + drift / 1000 - drift / kTurnMs * time / 2000;
+        long run = runSpeed * time / kTurnMs * time / 2000;
+        long arrivalReach = kArrivalRadius + run, contactReach = kContactRadius + run;
+        for (; ; time += 10)
+        {
+            long pace = time * 10000 / kTurnMs;
+            if (pace >= 10000)
+            {
+                long left = (at - target).Magnitude();
+                return new(early != -1 ? early : time + RunTime(left - contactReach, runSpeed),
+                    time + RunTime(left - arrivalReach, runSpeed));
+            }
+            at = new(at.x + velocity.x * (10000 - pace) / 1000000, at.y + velocity.y * (10000 - pace) / 1000000, at.z);
+            long gained = runSpeed * 10 * pace / 10000000;
+            arrivalReach += gained;
+            if ((target - at).SqrMagnitude() < arrivalReach * arrivalReach || limit != -1 && time > limit)
+                return new(Math.Max(early, 0), time);
+            contactReach += gained;
+        }
     }
 
     /// Whether `EstimateInterceptTime` would say that he is not there within `ms`, and, if `touchCounts`, can't touch the ball

@@ -44,7 +44,7 @@ public sealed class BuffManager : Undoable
         }
         else if (MakeRoom(row))
         {
-            Create(row, source, value);
+            CreateAndAddBuff(row, source, value);
         }
     }
 
@@ -76,7 +76,7 @@ public sealed class BuffManager : Undoable
         return true;
     }
 
-    void Create(Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
+    void CreateAndAddBuff(Config.PlayerBuffDefine row, MatchPlayer source, SFix value)
     {
         var record = buffs.Add();
         record.buffId = row.ID;
@@ -154,12 +154,14 @@ public sealed class BuffManager : Undoable
         if (index >= 0) buffs.RemoveAt(index);
     }
 
-    /// The latest harmful buff; 0: none.
-    public int FindHarmfulBuff()
+    /// Takes away what weakens him, with what it looks like.
+    public void CleanseBuffs()
     {
-        for (int i = buffs.Count - 1; i >= 0; i--)
-            if (buffs[i].buffType == kHarmful) return buffs[i].buffId;
-        return 0;
+        for (int i = 0; i < buffs.Count;)
+        {
+            if (buffs[i].buffType == kHarmful) owner.Skills.Hub!.RemoveBuff(buffs[i].buffId);
+            else i++;
+        }
     }
 
     public void Reset() => buffs.Clear();

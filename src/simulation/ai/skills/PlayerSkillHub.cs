@@ -51,7 +51,7 @@ public sealed class PlayerSkillHub : Undoable
 
     public void CleanseAndProtect(int durationMs)
     {
-        while (Buffs.FindHarmfulBuff() is var buff and not 0) RemoveBuff(buff);
+        Buffs.CleanseBuffs();
         protectedUntil = match.GetMatchClock() + (ulong)durationMs;
     }
 

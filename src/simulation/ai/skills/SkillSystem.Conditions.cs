@@ -30,7 +30,7 @@ public abstract partial class SkillSystem
             case SkillConditionType.IsActive:
                 return IsActive();
             case SkillConditionType.InArea:
-                return IsInArea(other, condition);
+                return IsPlayerInArea(other, condition);
             case SkillConditionType.AtkDefState:
                 SFix control = team.GetSmoothedControlRatio() * 10000;
                 return values is [var half, var ratio]
@@ -114,7 +114,7 @@ public abstract partial class SkillSystem
                 long depth = owner.GetPosition().x * team.GetDefendedSide();
                 return values is [1, ..] && depth < 0 || values is [2, ..] && depth > 0;
             case SkillConditionType.PassTargetIsArea:
-                if (team.GetSameGroupPartner(owner) is { } receiver) return IsInArea(receiver, condition);
+                if (team.GetSameGroupPartner(owner) is { } receiver) return IsPlayerInArea(receiver, condition);
                 MatchDebugLog.Log("没有找到接球者"); // no receiver found
                 return false;
             case SkillConditionType.PlayerInFront:
@@ -185,7 +185,7 @@ public abstract partial class SkillSystem
 
     // Areas of the pitch
 
-    void BuildAreaMasks(SkillDefine e)
+    void BuildAreaFlags(SkillDefine e)
     {
         if (e.Conditions == null) return;
         foreach (var condition in e.Conditions)
@@ -200,7 +200,7 @@ public abstract partial class SkillSystem
     }
 
     /// Files write areas for the side that defends -x.
-    bool IsInArea(MatchPlayer? other, XmlDefinitionEntry condition)
+    bool IsPlayerInArea(MatchPlayer? other, XmlDefinitionEntry condition)
     {
         if (other == null || condition.values is null or [0, ..]) return false;
         return MatchXmlDefinitions.IsZoneInMask((long)condition.areaMasks![team.GetDefendedSide() == -1 ? 0 : 1],

@@ -26,7 +26,7 @@ public abstract partial class SkillSystem
         || e.PreEvent != 0 && (activePhase || !BelongsToActivePhase(e));
 
     /// One handler for each kind of match event, from the loading of the file until the skill is released.
-    void Listen(bool on)
+    void SubscribeEvents(bool on)
     {
         ulong known = 0;
         foreach (var e in events)
@@ -35,11 +35,11 @@ public abstract partial class SkillSystem
             if (e.PreEvent == 0) MatchDebugLog.Log("skillorTalent {0}  {1} XML配置文件 事件{2}不包含PreEvent", sourceKind, skillId, e.ID);
             if (e.PreEvent == 0 || e.ID is < 0 or > 63 || (known & 1ul << e.ID) != 0) continue;
             known |= 1ul << e.ID;
-            Listen((MatchEventKind)e.ID, on);
+            SubscribeEvent((MatchEventKind)e.ID, on);
         }
     }
 
-    void Listen(MatchEventKind kind, bool on)
+    void SubscribeEvent(MatchEventKind kind, bool on)
     {
         var hub = match.Events;
         switch (kind)
@@ -190,7 +190,7 @@ public abstract partial class SkillSystem
     }
 
     /// Events that hold for as long as their conditions do; they are not counted.
-    void RunConstantEvents()
+    void OnConstantBuff()
     {
         if (!hasConstantEvents) return;
         foreach (var e in events)

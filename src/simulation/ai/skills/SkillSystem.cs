@@ -102,9 +102,9 @@ public abstract partial class SkillSystem : ISnapshots
         {
             MatchDebugLog.LogError($"{file}: {fault.Message}");
         }
-        foreach (var e in events) BuildAreaMasks(e);
+        foreach (var e in events) BuildAreaFlags(e);
         hasConstantEvents = events.Any(e => e.ID == (int)MatchEventKind.ConstantBuff);
-        Listen(true);
+        SubscribeEvents(true);
     }
 
     public bool IsActive() => activeEnd != 0 && activeEnd >= match.GetMatchClock();
@@ -153,13 +153,18 @@ public abstract partial class SkillSystem : ISnapshots
         if (!CheckConditions(active, null, SpecialMoveCommand.None, PlayerActionType.None, default)) return;
         if (player == null) MatchDebugLog.LogError("找不到当前控制的球员"); // nobody is steered
 
+        StartActiveTimers();
+        RunBehaviours(active, null, player, SpecialMoveCommand.None, default);
+        SetActivePhase(true);
+    }
+
+    void StartActiveTimers()
+    {
         ulong now = match.GetMatchClock();
         cooldownEnd = now + (ulong)cooldownMs;
         activeStart = now;
         activeEnd = now + (ulong)activeTimeMs;
         buttonEnabledUntil = 0;
-        RunBehaviours(active, null, player, SpecialMoveCommand.None, default);
-        SetActivePhase(true);
     }
 
     /// Strategy skills come here every third step only: the end counts as reached one step early and is never missed.
@@ -171,7 +176,7 @@ public abstract partial class SkillSystem : ISnapshots
             Clear();
             DoEvent(MatchEventKind.ActiveTimeEnd, player);
         }
-        RunConstantEvents();
+        OnConstantBuff();
     }
 
     /// The active phase is over.
@@ -203,7 +208,7 @@ public abstract partial class SkillSystem : ISnapshots
     public void Release()
     {
         if (released) return;
-        Listen(false);
+        SubscribeEvents(false);
         released = true;
     }
 

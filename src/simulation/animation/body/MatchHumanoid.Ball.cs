@@ -53,10 +53,13 @@ public partial class MatchHumanoid
         return currentAnim.actionType switch
         {
             PlayerActionType.Movement => NeedsDribbleCatchUp(ownRecency, opponentRecency, now, soon),
-            PlayerActionType.Trip => ownRecency <= SFix.kDotSeven && now < 4000 && footballer.Reach.CanPlayBall,
+            PlayerActionType.Trip => NeedsTripTouch(ownRecency, now),
             _ => false,
         };
     }
+
+    bool NeedsTripTouch(SFix ownRecency, long distanceNow) =>
+        ownRecency <= SFix.kDotSeven && distanceNow < 4000 && footballer.Reach.CanPlayBall;
 
     internal static bool NeedsDribbleCatchUp(SFix ownRecency, SFix opponentRecency, long distanceNow, long distanceSoon) =>
         ownRecency <= SFix.kDot01 && opponentRecency <= SFix.kDot01

@@ -85,21 +85,9 @@ public static partial class BallBodyContact
         SVector3 way = target - ball.PredictL(0).FlattenZ().ToSVector3();
         SFix distance = way.GetLength();
 
-        SFix push;
-        if (clip.GetEndSpeedRaw() < 10000)
-        {
-            push = SFix.Sqrt(distance / new SFix(14, 10));
-        }
-        else
-        {
-            SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000);
-            time *= player.GetInverseAgilityFactor();
-            time += lead * straight + lead * wish;
-            time += new SFix(1, 1000) * 80;
-            time *= new SFix(35, 100) + SFix.kDotOne * player.GetStat(PlayerProperty.TechDribble);
-            time *= new SFix(11, 10);
-            push = SFix.Pow(distance / time, SFix.kDotSeven);
-        }
+        SFix push = clip.GetEndSpeedRaw() < 10000
+            ? SFix.Sqrt(distance / new SFix(14, 10))
+            : SFix.Pow(distance / GetRollTime(player, clip, frame, lead * straight + lead * wish), SFix.kDotSeven);
         push *= GaitFactor(clip) * GetClosenessFactor(player);
 
         SFix sprint = SFixMath.InverseLerp(speed, GameDefines.kWalkVelocity, GameDefines.kSprintVelocity - SFix.kDotEight);
@@ -115,6 +103,15 @@ public static partial class BallBodyContact
         spinX = axis.y * spin;
         spinY = axis.x * spin;
         return result;
+    }
+
+    /// How long the ball may roll until he meets it again. `lead`: beyond the end of the clip.
+    static SFix GetRollTime(MatchPlayer player, AnimClip clip, int frame, SFix lead)
+    {
+        SFix time = SFix.FromInt((clip.EffectiveFrameCount - frame) * 10) * new SFix(1, 1000) * player.GetInverseAgilityFactor();
+        time += lead + new SFix(1, 1000) * 80;
+        time *= new SFix(35, 100) + SFix.kDotOne * player.GetStat(PlayerProperty.TechDribble);
+        return time * new SFix(11, 10);
     }
 
     /// Keys play only a ball that is at his feet: unless he has room, whom a person steers keeps it close.

@@ -90,7 +90,8 @@ public class AnimClipTests
     public void AMirrorImageSwapsTheSidesAndLeavesTheOriginalAlone()
     {
         AnimClip clip = TestClips.Parse("run", TestClips.Text("trap", 5, 5, 45, extension: "12,0.3,-1,0.16",
-            properties: "<touchfoot>left</touchfoot><outgoing_retain_state>right_elbow</outgoing_retain_state><forcedfoot>left</forcedfoot>"));
+            properties: "<touchfoot>left</touchfoot><outgoing_retain_state>right_elbow</outgoing_retain_state>"
+                + "<forcedfoot>left</forcedfoot>"));
         FixVector3 end = Root(clip, 24);
         long direction = clip.GetEndMoveDirectionRaw();
         var mirror = new AnimClip(clip);

@@ -179,7 +179,8 @@ public class AnimationLibraryTests
         AnimationLibrary library = TestClips.Load(
             Clip("000_idlelevel1_plain"),
             Clip("000_idlelevel1_holds",
-                "<incoming_retain_state>right_elbow</incoming_retain_state><outgoing_retain_state>right_elbow</outgoing_retain_state>"),
+                "<incoming_retain_state>right_elbow</incoming_retain_state>"
+                + "<outgoing_retain_state>right_elbow</outgoing_retain_state>"),
             Clip("000_idlelevel1_lies", "<incoming_special_state>lay_front</incoming_special_state>"),
             Clip("000_idlelevel1_late", "<lastditch>true</lastditch>"),
             Clip("000_idlelevel1_first", "<specialvar1>2</specialvar1>"),
@@ -211,8 +212,9 @@ public class AnimationLibraryTests
     public void TheBallMayMissAClipsDirectionByItsTolerance(double tolerance, double degrees, bool fits)
     {
         string own = string.Create(System.Globalization.CultureInfo.InvariantCulture,
-            $"<balldirection>0,-1,0</balldirection><outgoingballdirection_maxdeviation>{tolerance}</outgoingballdirection_maxdeviation>"
-            + $"<incomingballdirection>0,-1,0</incomingballdirection><incomingballdirection_maxdeviation>{tolerance}</incomingballdirection_maxdeviation>");
+            $"<balldirection>0,-1,0</balldirection><incomingballdirection>0,-1,0</incomingballdirection>"
+            + $"<outgoingballdirection_maxdeviation>{tolerance}</outgoingballdirection_maxdeviation>"
+            + $"<incomingballdirection_maxdeviation>{tolerance}</incomingballdirection_maxdeviation>");
         AnimationLibrary library = TestClips.Load(Clip("000_idlelevel1_a", own), Clip("000_idlelevel1_any"));
         int count = fits ? 2 : 1;
         Assert.Equal(count,

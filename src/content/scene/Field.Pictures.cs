@@ -1,0 +1,161 @@
+using System.Numerics;
+using SkiaSharp;
+
+namespace Content;
+
+// Pictures for the pitch and what stands around it.
+static partial class Field
+{
+    static void Pictures(string folder, Letters letters, string content)
+    {
+        Grass(Path.Combine(folder, "grass"));
+        Clouds(Path.Combine(folder, "clouds"));
+        BallPicture(Path.Combine(folder, "ball"));
+        FlatPeople.Crowd(Path.Combine(folder, "crowd"));
+        FlatPeople.Staff(Path.Combine(folder, "staff"));
+        Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
+        {
+            using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };
+            canvas.DrawLine(64, 0, 64, 128, thread);
+            canvas.DrawLine(0, 64, 128, 64, thread);
+        });
+        string[][] adverts = [.. SceneBuild.Words(Path.Combine(content, "scene", "adverts.txt"))];
+        Adverts("adverts", 2, 0);
+        // For boards that hold each quarter: it has to stand in the middle of what they show.
+        Adverts("boards", 4, 56);
+
+        void Adverts(string name, int rows, float lower) => Picture.Write(Path.Combine(folder, name), 2048, rows * 128, canvas =>
+        {
+            int across = adverts.Length / 2;
+            float wide = 2048f / across;
+            for (int i = 0; i < across * rows; i++)
+            {
+                // Those that come again stand beside others.
+                int row = i / across, column = (i + row / 2 * 2) % across;
+                string[] advert = adverts[i % (across * 2)];
+                float x = column * wide, y = row * 128 + lower;
+                Advert(canvas, advert, x, y, wide, i % 3 == 1);
+                // Its lower half shows at the top.
+                if (y + 128 > rows * 128) Advert(canvas, advert, x, y - rows * 128, wide, i % 3 == 1);
+            }
+        });
+
+        void Advert(SKCanvas canvas, string[] advert, float x, float y, float wide, bool leans)
+        {
+            using SKPaint ground = new() { Color = SKColor.Parse(advert[0]) }, edge = new() { Color = new(0, 0, 0, 60) };
+            canvas.DrawRect(x, y, wide, 128, ground);
+            canvas.DrawRect(x, y, 2, 128, edge);
+            string text = string.Join(' ', advert[2..]);
+            canvas.Save();
+            // Letters stand wider on the picture than on the board.
+            float height = MathF.Min(62, wide * 0.86f / Letters.Width(text, 1) / 0.63f);
+            canvas.Translate(x + wide / 2, y + 64);
+            canvas.Scale(0.63f, 1);
+            letters.Draw(canvas, text, 0, 0, height, SKColor.Parse(advert[1]), 1.35f, leans);
+            canvas.Restore();
+        }
+    }
+
+    /// Soft hills that go on at the other side. "cells" waves across.
+    static float[] Noise(int size, int cells, int seed)
+    {
+        Random random = new(seed);
+        float[] knots = new float[cells * cells];
+        for (int i = 0; i < knots.Length; i++) knots[i] = random.NextSingle();
+        float[] all = new float[size * size];
+        for (int y = 0; y < size; y++)
+            for (int x = 0; x < size; x++)
+            {
+                float fx = (float)x * cells / size, fy = (float)y * cells / size;
+                int ix = (int)fx, iy = (int)fy;
+                float tx = fx - ix, ty = fy - iy;
+                tx = tx * tx * (3 - 2 * tx);
+                ty = ty * ty * (3 - 2 * ty);
+                float K(int a, int b) => knots[(iy + b) % cells * cells + (ix + a) % cells];
+                all[y * size + x] = (K(0, 0) * (1 - tx) + K(1, 0) * tx) * (1 - ty) + (K(0, 1) * (1 - tx) + K(1, 1) * tx) * ty;
+            }
+        return all;
+    }
+
+    static void Paint(string file, int size, Func<int, (float R, float G, float B)> at)
+    {
+        using SKBitmap bitmap = new(new SKImageInfo(size, size, SKColorType.Rgba8888, SKAlphaType.Premul));
+        byte[] bytes = new byte[size * size * 4];
+        for (int i = 0; i < size * size; i++)
+        {
+            var (r, g, b) = at(i);
+            bytes[i * 4] = (byte)Math.Clamp(r * 255, 0, 255);
+            bytes[i * 4 + 1] = (byte)Math.Clamp(g * 255, 0, 255);
+            bytes[i * 4 + 2] = (byte)Math.Clamp(b * 255, 0, 255);
+            bytes[i * 4 + 3] = 255;
+        }
+        System.Runtime.InteropServices.Marshal.Copy(bytes, 0, bitmap.GetPixels(), bytes.Length);
+        Picture.Save(file, bitmap);
+    }
+
+    /// Red: blades, green: tufts and patches, blue: where it is yellowish.
+    static void Grass(string file)
+    {
+        const int size = 1024;
+        float[] blades = new float[size * size];
+        Random random = new(3);
+        for (int i = 0; i < 100000; i++)
+        {
+            int x = random.Next(size), y = random.Next(size), length = 4 + random.Next(9), lean = random.Next(3) - 1;
+            float light = 0.25f + 0.75f * random.NextSingle();
+            for (int k = 0; k < length; k++)
+                blades[(y + k) % size * size + (x + lean * k / 4 + size) % size] = light * (0.6f + 0.4f * k / length);
+        }
+        float[] a = Noise(size, 6, 1), b = Noise(size, 17, 2), c = Noise(size, 53, 4), d = Noise(size, 9, 5),
+            e = Noise(size, 143, 6);
+        Paint(file, size,
+            i => (blades[i] * 0.7f + e[i] * 0.3f, a[i] * 0.3f + b[i] * 0.3f + c[i] * 0.25f + e[i] * 0.15f,
+                d[i] * 0.6f + c[i] * 0.4f));
+    }
+
+    static void Clouds(string file)
+    {
+        const int size = 256;
+        float[][] all = [Noise(size, 3, 21), Noise(size, 7, 22), Noise(size, 15, 23), Noise(size, 33, 24)];
+        Paint(file, size,
+            i => { float v = all[0][i] * 0.5f + all[1][i] * 0.27f + all[2][i] * 0.15f + all[3][i] * 0.08f; return (v, v, v); });
+    }
+
+    /// Twelve dark five-sided panels among twenty white ones, with seams.
+    static void BallPicture(string file)
+    {
+        const float golden = 1.618034f;
+        List<Vector3> fives = [];
+        foreach (int a in (int[])[-1, 1])
+            foreach (int b in (int[])[-1, 1])
+                fives.AddRange(
+                    [Vector3.Normalize(new(0, a, b * golden)), Vector3.Normalize(new(a, b * golden, 0)),
+                        Vector3.Normalize(new(b * golden, 0, a))]);
+        // The middles of the white ones lie between three dark ones.
+        List<Vector3> sixes = [];
+        for (int i = 0; i < 12; i++)
+            for (int j = i + 1; j < 12; j++)
+                for (int k = j + 1; k < 12; k++)
+                    if (Vector3.Dot(fives[i], fives[j]) > 0.4f && Vector3.Dot(fives[j], fives[k]) > 0.4f
+                        && Vector3.Dot(fives[i], fives[k]) > 0.4f)
+                        sixes.Add(Vector3.Normalize(fives[i] + fives[j] + fives[k]));
+        const int size = 512;
+        Paint(file, size, i =>
+        {
+            float up = (i / size + 0.5f) * MathF.PI / size, round = (i % size + 0.5f) * MathF.Tau / size;
+            Vector3 way = new(MathF.Sin(up) * MathF.Cos(round), MathF.Cos(up), MathF.Sin(up) * MathF.Sin(round));
+            // Borders lie where a dark panel's middle is as near as a white one's, weighed by their sizes.
+            float first = -1, second = -1;
+            bool dark = false;
+            foreach (Vector3 five in fives) Take(Vector3.Dot(way, five) - 0.0208f, true);
+            foreach (Vector3 six in sixes) Take(Vector3.Dot(way, six), false);
+            void Take(float near, bool isDark)
+            {
+                if (near > first) { second = first; first = near; dark = isDark; }
+                else if (near > second) second = near;
+            }
+            float seam = Math.Clamp((first - second) * 45, 0, 1) * 0.35f + 0.65f;
+            return dark ? (0.1f * seam, 0.12f * seam, 0.2f * seam) : (0.95f * seam, 0.95f * seam, 0.93f * seam);
+        });
+    }
+}

@@ -1,0 +1,131 @@
+using System.Numerics;
+
+namespace Content;
+
+/// In metres, half of what lies on both sides of the middle. The shader "Lines" is told the same.
+readonly record struct Pitch(string Name, float Length, float Width, float Box, float BoxHalf, float Area, float AreaHalf,
+    float Spot, float Ring, float GoalHalf, float GoalHeight);
+
+/// The grass with its mowing stripes, and around each line a strip of ground a hair above the rest.
+sealed class PitchGround
+{
+    /// Half of what is mown. Stripes run across the pitch, 18 from goal to goal.
+    const float turf = 53;
+    /// Half the width of the strip around a line, and how much higher it lies.
+    const float near = 0.45f, above = 0.004f;
+    const float light = 1.07f, dark = 0.92f;
+    static readonly Vector3 grass = new(0.283f, 0.412f, 0.168f), apron = new(0.16f, 0.3f, 0.17f);
+
+    /// Few pieces: the ground is drawn again under every shadow.
+    static readonly float[]
+        acrossCuts = [-72, -57.5f, .. Enumerable.Range(0, 19).Select(i => -turf + i * turf / 9), 57.5f, 72],
+        alongCuts = [-50, -37.5f, -20, -9, 0, 9, 20, 37.5f, 50];
+
+    readonly Pitch pitch;
+
+    PitchGround(Pitch pitch) => this.pitch = pitch;
+
+    public static void Write(string folder, Pitch pitch)
+    {
+        PitchGround ground = new(pitch);
+        ground.Grass().Write(Path.Combine(folder, "pitch" + pitch.Name));
+        ground.Lines().Write(Path.Combine(folder, "lines" + pitch.Name));
+    }
+
+    Builder Grass()
+    {
+        Builder all = new();
+        for (int x = 0; x + 1 < acrossCuts.Length; x++)
+            for (int z = 0; z + 1 < alongCuts.Length; z++)
+            {
+                bool outside = x == 0 || x == acrossCuts.Length - 2 || z == 0 || z == alongCuts.Length - 2;
+                Vector3 colour = outside ? apron : grass * (x % 2 == 0 ? light : dark);
+                Piece(all, colour, acrossCuts[x], alongCuts[z], acrossCuts[x + 1], alongCuts[z + 1], 0, outside);
+            }
+        return all;
+    }
+
+    Builder Lines()
+    {
+        Builder lines = new();
+        var (_, length, width, _, boxHalf, _, areaHalf, _, ring, _, _) = pitch;
+        float box = length - pitch.Box, small = length - pitch.Area, spot = length - pitch.Spot, goalmouth = width / 3;
+        foreach (int side in (int[])[-1, 1])
+        {
+            Strip(lines, -length - near, side * width, length + near, side * width);
+            Strip(lines, side * length, -width, side * length, -goalmouth);
+            Strip(lines, side * length, -goalmouth, side * length, goalmouth, 4);
+            Strip(lines, side * length, goalmouth, side * length, width);
+            Strip(lines, side * box, -boxHalf - near, side * box, boxHalf + near);
+            Strip(lines, side * small, -areaHalf - near, side * small, areaHalf + near, 4);
+            foreach (int z in (int[])[-1, 1])
+            {
+                Strip(lines, MathF.Min(side * box, side * length), z * boxHalf,
+                    MathF.Max(side * box, side * length), z * boxHalf);
+                Strip(lines, MathF.Min(side * small, side * length), z * areaHalf,
+                    MathF.Max(side * small, side * length), z * areaHalf);
+                // Of the corner.
+                const float arc = 0.75f;
+                Piece(lines, grass, side * (length - arc) - arc, z * (width - arc) - arc, side * (length - arc) + arc,
+                    z * (width - arc) + arc, above);
+            }
+            float half = MathF.Acos((pitch.Box - pitch.Spot) / ring) + 0.05f, back = side > 0 ? MathF.PI : 0;
+            Ring(lines, new(side * spot, 0), ring, back - half, back + half, 10);
+            Piece(lines, grass, side * spot - near, -near, side * spot + near, near, above);
+        }
+        Strip(lines, 0, -width, 0, width, 6);
+        Ring(lines, default, ring, 0, MathF.Tau, 32);
+        return lines;
+    }
+
+    void Strip(Builder lines, float x0, float z0, float x1, float z1, int parts = 1)
+    {
+        for (int i = 0; i < parts; i++)
+        {
+            float a = (float)i / parts, b = (i + 1f) / parts;
+            if (x0 == x1) Piece(lines, grass, x0 - near, z0 + (z1 - z0) * a, x0 + near, z0 + (z1 - z0) * b, above);
+            else Piece(lines, grass, x0 + (x1 - x0) * a, z0 - near, x0 + (x1 - x0) * b, z0 + near, above);
+        }
+    }
+
+    void Ring(Builder lines, Vector2 middle, float radius, float from, float to, int parts)
+    {
+        Vector2 At(float angle, float far) => middle + new Vector2(MathF.Cos(angle), MathF.Sin(angle)) * (radius + far);
+        for (int i = 0; i < parts; i++)
+        {
+            float a = from + (to - from) * i / parts, b = from + (to - from) * (i + 1) / parts;
+            Four(lines, grass, At(a, -near), At(b, -near), At(b, near), At(a, near), above);
+        }
+    }
+
+    void Piece(Builder to, Vector3 colour, float x0, float z0, float x1, float z1, float high, bool plain = false) =>
+        Four(to, colour, new(x0, z0), new(x0, z1), new(x1, z1), new(x1, z0), high, plain);
+
+    void Four(Builder to, Vector3 colour, Vector2 a, Vector2 b, Vector2 c, Vector2 d, float high, bool plain = false)
+    {
+        int first = -1;
+        foreach (Vector2 at in (Vector2[])[a, b, c, d])
+        {
+            int made = to.Point(new(at.X, high, at.Y), Vector3.UnitY, default, new(colour, plain ? 0 : Tired(at)));
+            if (first < 0) first = made;
+        }
+        to.Triangle(first, first + 1, first + 2);
+        to.Triangle(first, first + 2, first + 3);
+    }
+
+    /// How worn the grass is; between the cuts as the card mixes it.
+    float Tired(Vector2 at)
+    {
+        int x = Math.Clamp(Array.FindLastIndex(acrossCuts, cut => cut <= at.X), 0, acrossCuts.Length - 2),
+            z = Math.Clamp(Array.FindLastIndex(alongCuts, cut => cut <= at.Y), 0, alongCuts.Length - 2);
+        float tx = (at.X - acrossCuts[x]) / (acrossCuts[x + 1] - acrossCuts[x]),
+            tz = (at.Y - alongCuts[z]) / (alongCuts[z + 1] - alongCuts[z]);
+        float Knot(int i, int k) => Worn(MathF.Abs(acrossCuts[x + i]), MathF.Abs(alongCuts[z + k]));
+        return (Knot(0, 0) * (1 - tx) + Knot(1, 0) * tx) * (1 - tz) + (Knot(0, 1) * (1 - tx) + Knot(1, 1) * tx) * tz;
+    }
+
+    /// Most before the goals and at the middle.
+    float Worn(float x, float z) => x > pitch.Length - 7 && x < pitch.Length + 1 && z < 1 ? 0.9f
+        : x > pitch.Length - 13 && x < pitch.Length - 7 && z < 1 ? 0.2f
+        : x < 1 && z < 1 ? 0.42f : z < 10 ? 0.2f : z < 21 ? 0.13f : 0.05f;
+}

@@ -1,0 +1,125 @@
+using System.Numerics;
+
+namespace Content;
+
+/// A solid, looked at in the corners of small cells. Where some of a cell's corners lie inside and others do not, its
+/// surface passes, and gets one point there.
+sealed class SolidGrid
+{
+    /// Far from the surface one look in the middle of a block tells enough about all of it.
+    const int block = 6;
+
+    readonly Solid solid;
+    readonly Vector3 min;
+    readonly float cell;
+    readonly int nx, ny, nz;
+    /// Below 0: inside.
+    readonly float[] values;
+
+    public SolidGrid(Solid solid, Vector3 min, Vector3 max, float cell)
+    {
+        (this.solid, this.min, this.cell) = (solid, min, cell);
+        nx = Count(max.X - min.X);
+        ny = Count(max.Y - min.Y);
+        nz = Count(max.Z - min.Z);
+        values = new float[nx * ny * nz];
+        Parallel.For(0, (nz + block - 1) / block, layer =>
+        {
+            for (int y = 0; y < ny; y += block)
+                for (int x = 0; x < nx; x += block) LookAtBlock(x, y, layer * block);
+        });
+
+        int Count(float length) => (int)MathF.Ceiling(length / cell) + 2;
+    }
+
+    int At(int x, int y, int z) => (z * ny + y) * nx + x;
+
+    void LookAtBlock(int x0, int y0, int z0)
+    {
+        float middle = solid(min + (new Vector3(x0, y0, z0) + new Vector3((block - 1) / 2f)) * cell);
+        bool far = MathF.Abs(middle) > cell * block * 1.6f;
+        for (int z = z0; z < Math.Min(nz, z0 + block); z++)
+            for (int y = y0; y < Math.Min(ny, y0 + block); y++)
+                for (int x = x0; x < Math.Min(nx, x0 + block); x++)
+                {
+                    // Closed at the walls of the box.
+                    bool wall = x == 0 || y == 0 || z == 0 || x == nx - 1 || y == ny - 1 || z == nz - 1;
+                    float value = far ? middle : solid(min + new Vector3(x, y, z) * cell);
+                    values[At(x, y, z)] = wall ? MathF.Max(value, cell / 2) : value;
+                }
+    }
+
+    public Surface Surface()
+    {
+        Surface surface = new();
+        int[] points = AddPoints(surface);
+        Vector3[] exact = [.. surface.Points];
+        Parallel.For(0, exact.Length, i =>
+        {
+            for (int step = 0; step < 2; step++)
+                exact[i] -= Solids.Out(solid, exact[i]) * Math.Clamp(solid(exact[i]), -cell, cell);
+        });
+        for (int i = 0; i < exact.Length; i++) surface.Points[i] = exact[i];
+        AddFaces(surface, points);
+        return surface;
+    }
+
+    /// Gives back the number of each cell's point; -1: it has none.
+    int[] AddPoints(Surface surface)
+    {
+        int[] points = new int[values.Length];
+        Array.Fill(points, -1);
+        Span<float> corners = stackalloc float[8];
+        for (int z = 0; z < nz - 1; z++)
+            for (int y = 0; y < ny - 1; y++)
+                for (int x = 0; x < nx - 1; x++)
+                {
+                    int inside = 0;
+                    for (int i = 0; i < 8; i++)
+                    {
+                        corners[i] = values[At(x + (i & 1), y + (i >> 1 & 1), z + (i >> 2))];
+                        if (corners[i] < 0) inside++;
+                    }
+                    if (inside is 0 or 8) continue;
+                    points[At(x, y, z)] = surface.Points.Count;
+                    surface.Points.Add(min + (new Vector3(x, y, z) + FindMiddle(corners)) * cell);
+                }
+        return points;
+    }
+
+    /// Of the places where the surface crosses the edges of a cell.
+    static Vector3 FindMiddle(ReadOnlySpan<float> corners)
+    {
+        Vector3 sum = default;
+        int crossings = 0;
+        for (int i = 0; i < 8; i++)
+            for (int bit = 1; bit < 8; bit <<= 1)
+            {
+                if ((i & bit) != 0 || corners[i] < 0 == corners[i | bit] < 0) continue;
+                float t = corners[i] / (corners[i] - corners[i | bit]);
+                sum += Corner(i) + Corner(bit) * t;
+                crossings++;
+            }
+        return sum / crossings;
+
+        static Vector3 Corner(int i) => new(i & 1, i >> 1 & 1, i >> 2);
+    }
+
+    /// Between the points of the four cells around each edge that crosses the surface.
+    void AddFaces(Surface surface, int[] points)
+    {
+        int Point(int x, int y, int z) => points[At(x, y, z)];
+        for (int z = 1; z < nz - 1; z++)
+            for (int y = 1; y < ny - 1; y++)
+                for (int x = 1; x < nx - 1; x++)
+                {
+                    bool here = values[At(x, y, z)] < 0;
+                    if (here != values[At(x + 1, y, z)] < 0)
+                        surface.Quad(Point(x, y - 1, z - 1), Point(x, y, z - 1), Point(x, y, z), Point(x, y - 1, z), here);
+                    if (here != values[At(x, y + 1, z)] < 0)
+                        surface.Quad(Point(x - 1, y, z - 1), Point(x - 1, y, z), Point(x, y, z), Point(x, y, z - 1), here);
+                    if (here != values[At(x, y, z + 1)] < 0)
+                        surface.Quad(Point(x - 1, y - 1, z), Point(x, y - 1, z), Point(x, y, z), Point(x - 1, y, z), here);
+                }
+    }
+}

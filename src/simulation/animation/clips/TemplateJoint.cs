@@ -1,0 +1,131 @@
+namespace Simulation;
+
+/// One way of running that gives way to another, with a turn on the way.
+sealed class TemplateJoint
+{
+    /// Frames over which one template gives way to the other.
+    const int blendFrames = 22;
+    static readonly int[] rootFrames = [1, 2, 6, 10, 14, 18, 22, 23];
+    static readonly SFix leanPerSpeed = new(1, 1000);
+
+    readonly AnimClip start, end;
+    readonly SFix turn;
+    readonly int from, to;
+    readonly SFix speedLevel;
+    readonly FixVector3 startVelocity, endVelocity, change;
+    /// Every bone but the body blends alike.
+    readonly Dictionary<int, SFix> weights = new();
+
+    public TemplateJoint(AnimClip start, AnimClip end, SFix turn)
+    {
+        (this.start, this.end, this.turn) = (start, end, turn);
+        from = (int)AnimationLibrary.GetSpeedClassA(start.GetStartSpeed());
+        to = (int)AnimationLibrary.GetSpeedClassA(end.GetEndSpeed());
+        speedLevel = SFixMath.InverseLerp(from + to, 0, 6);
+        startVelocity = start.GetStartVelocity();
+        endVelocity = end.GetEndVelocity().RotateXY(turn);
+        change = (endVelocity - startVelocity) * 4;
+    }
+
+    /// The new clip has the tracks of the pattern.
+    public AnimClip Make(AnimClip pattern)
+    {
+        var clip = new AnimClip(pattern);
+        clip.Rename($"autogen [v{from} b{Degrees(start.GetStartFacing())}] => " +
+            $"[v{to} b{Degrees(end.GetEndFacingOffset())} a{Degrees(turn)}]");
+        clip.Info.priority = 1;
+
+        List<AnimClipTrack> tracks = clip.GetTracks();
+        for (int t = 0; t < tracks.Count; t++)
+        {
+            AnimClipTrack startTrack = start.FindTrack(tracks[t].name)!, endTrack = end.FindTrack(tracks[t].name)!;
+            int[] frames = UniteFrames(startTrack.keyFrames, endTrack.keyFrames, t == 0 ? rootFrames : []);
+            if (t == 0) tracks[t].SetKeys(frames, JoinRoots(frames));
+            else tracks[t].SetKeys(frames, JoinBones(frames, startTrack, endTrack, t == 1));
+        }
+        clip.Lengthen();
+        clip.InvalidateCachedValues();
+        return clip;
+    }
+
+    FixVector3[] JoinRoots(int[] frames)
+    {
+        var positions = new FixVector3[frames.Length];
+        FixVector3 root = default;
+        int previous = 0;
+        for (int i = 0; i < frames.Length; i++)
+        {
+            int frame = frames[i], passed = frame - previous;
+            previous = frame;
+            SFix weight = WeightAt(frame), rest = SFix.kOne - weight;
+            root += startVelocity * passed / 100 * rest + endVelocity * passed / 100 * weight;
+            SFix height = SFix.FromInt(start.SampleRoot(frame).z) * rest + SFix.FromInt(end.SampleRoot(frame).z) * weight;
+            positions[i] = root.WithZ((long)height);
+        }
+        return positions;
+    }
+
+    FixQuaternion[] JoinBones(int[] frames, AnimClipTrack startTrack, AnimClipTrack endTrack, bool isBody)
+    {
+        FixVector3 lean = change;
+        var rotations = new FixQuaternion[frames.Length];
+        for (int i = 0; i < frames.Length; i++)
+        {
+            int frame = frames[i];
+            start.SampleTrackKeys(startTrack, frame, out FixQuaternion startRotation, out _, true, false);
+            end.SampleTrackKeys(endTrack, frame, out FixQuaternion endRotation, out _, true, false);
+            rotations[i] = isBody
+                ? TurnBody(frame, startRotation, endRotation, ref lean)
+                : startRotation.Slerp(WeightAt(frame), endRotation);
+        }
+        return rotations;
+    }
+
+    FixQuaternion TurnBody(int frame, FixQuaternion startRotation, FixQuaternion endRotation, ref FixVector3 lean)
+    {
+        SFix progress = Progress(frame);
+        SFix weight = BlendWeight(progress, lean);
+        SFix turned = turn * (weight * SFix.kDotSeven + progress * SFix.kDotThree);
+        FixVector3 velocity = startVelocity * (SFix.kOne - weight) + endVelocity * weight;
+        // Less and less, from key to key.
+        lean *= SFix.kHalf + SFix.kHalf * velocity.Magnitude() / 80000;
+        return Lean(lean, progress)
+            * (FixQuaternion.SetAngleAxis(turned, SVector3.SV001) * startRotation.Slerp(weight, endRotation));
+    }
+
+    static SFix Progress(int frame) => SFix.Clamp(frame - 1, 0, blendFrames) / blendFrames;
+
+    SFix WeightAt(int frame) => weights.TryGetValue(frame, out SFix weight)
+        ? weight
+        : weights[frame] = BlendWeight(Progress(frame), change);
+
+    /// How much of the second clip shows. Faster and bigger changes start later and go quicker.
+    SFix BlendWeight(SFix progress, FixVector3 change)
+    {
+        SFix exponent = SFix.kDotThree + SFix.kDotFour * speedLevel
+            + SFix.kDotThree * SFixMath.InverseLerpLong(change.Magnitude(), 0, 200000);
+        return SFixMath.SineEaseBlend(SFix.Pow(progress, exponent), SFix.kDotSeven);
+    }
+
+    /// Ascending, each frame once.
+    static int[] UniteFrames(int[] first, int[] second, int[] extra)
+    {
+        if (extra.Length == 0 && first.AsSpan().SequenceEqual(second)) return first;
+        int[] all = [.. first, .. second, .. extra];
+        Array.Sort(all);
+        int count = 0;
+        foreach (int frame in all)
+            if (count == 0 || all[count - 1] != frame) all[count++] = frame;
+        return all[..count];
+    }
+
+    /// The body leans into a change of velocity, most in the middle of it.
+    static FixQuaternion Lean(FixVector3 lean, SFix progress)
+    {
+        SFix angle = SFix.FromInt(lean.Magnitude()) / 10000 * leanPerSpeed
+            * (SFix.kHalf + SFix.kHalf * SFix.Sin(progress * SFix.kPi));
+        return FixQuaternion.SetAngleAxis(angle, SVector3.SV010.GetRotated2D(lean.NormalizedOr(default).HeadingAngle()));
+    }
+
+    static SFix Degrees(SFix angle) => angle / SFix.kPi * 180;
+}
