@@ -31,6 +31,8 @@ sealed partial class ShaderFile
     internal readonly int Id = ++count;
     /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
     internal readonly int Rows;
+    /// One model is drawn as many would be: that saves a program.
+    internal bool IsForMany => Rows > 5;
 
     ShaderFile(string name, string text)
     {

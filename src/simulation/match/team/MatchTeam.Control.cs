@@ -45,7 +45,8 @@ public sealed partial class MatchTeam
                 && FixVector3.Distance(player.GetPosition(), match.GetBall().CurrentPos()) < GameDefines.kKickGuardReachL)
                 return true;
         }
-        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick()
+        // A shot may be blocked.
+        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick() && lastTouchAction != PlayerActionType.Shot
             && now <= GetBallHolderTime() + GameDefines.kKickGuardAfter;
     }
 
