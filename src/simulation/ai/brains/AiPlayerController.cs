@@ -122,9 +122,9 @@ public sealed partial class AiPlayerController : PlayerController
         if ((canPlayBall || Reacts()) && MayTakeBall()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        bool mayChallenge = MayChallenge();
-        if (Reacts() && mayChallenge && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        if (Reacts() && mayChallenge) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
+        if (Reacts() && MayChallenge() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        // A slide takes its time: a person sees it coming.
+        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
         else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
     }
 
