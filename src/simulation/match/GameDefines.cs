@@ -88,12 +88,13 @@ public sealed partial class GameDefines
     public const int kKickGuard = 200;
     /// At most so far from him.
     public const long kKickGuardReachL = 15000;
-    /// His opponents see no sooner than he does: so many ms after it has happened.
-    public const int kHumanReaction = 290;
+    /// His opponents see no sooner than he does: so many ms after it has happened, and less for each percent of their level above
+    /// 100.
+    public const int kHumanReaction = 290, kQuickerPerLevel = 3;
     /// So near to them they notice that somebody else has the ball.
     public const long kChallengeRangeL = 30000;
     /// So near to the man whom his high pass is for nobody jumps for it.
-    public const long kHeldOffL = 15000;
+    public const long kHeldOffL = 25000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
     // Lines of the pitch

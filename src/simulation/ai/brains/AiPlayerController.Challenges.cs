@@ -10,10 +10,13 @@ public sealed partial class AiPlayerController
 
     bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
 
+    int GetHumanReaction() => GameDefines.kHumanReaction
+        - (int)(SFix.Max(match.Difficulty.Level - SFix.kOne, SFix.kZero) * 100) * GameDefines.kQuickerPerLevel;
+
     public override int GetReactionDelay()
     {
         int own = base.GetReactionDelay();
-        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, GameDefines.kHumanReaction);
+        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, GetHumanReaction());
     }
 
     void WatchRival()
@@ -29,7 +32,7 @@ public sealed partial class AiPlayerController
     }
 
     bool MayChallenge() =>
-        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + GameDefines.kHumanReaction;
+        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)GetHumanReaction();
 
     /// Nor does he take a ball that lies at somebody's feet.
     bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
