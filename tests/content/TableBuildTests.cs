@@ -37,6 +37,7 @@ public sealed class TableBuildTests : IDisposable
 
     [Theory]
     [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
+    [InlineData("tables/C.txt", "3|0", "3|O", "ConcedeFailure is \"3|O\", no number")]
     [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 names BuffPropID 99")]
     [InlineData("tables/PlayerRole.txt", "0,0,0,0,0,0,0,0,0,0,0,0,0,0,1000,0", "0,0", "row 9 needs 16 numbers in TacticValue")]
     [InlineData("tables/TeamTacticValue.txt", "DefenseWidthFactor", "DefenceWidth", "the value DefenseWidthFactor is missing")]
