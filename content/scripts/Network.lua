@@ -4,7 +4,7 @@ local Network = {}
 
 local SignIn, Ticket, Enter, Entered, Time, LoadClub, SaveClub = 301, 302, 303, 304, 305, 1001, 1002
 local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
-local here, returning = "127.0.0.1", "OnReconnect"
+local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
 
 -- "login" while the ticket is fetched, "game" after that; nothing before.
 -- `back`: the line was lost and comes again while the player stays where he is.
@@ -45,8 +45,16 @@ local function Servers()
     return list
 end
 
+-- The first of the list is this computer.
+local function Chosen() return Main().ServerID == 1 and here or AppConst.LoginServerIP end
+
 local function Dial(again)
     line, account, alone, signing, back = "login", nil, false, false, again
+    if not again then
+        Main().IP = Chosen()
+        -- This computer answers at once.
+        if Main().IP ~= here then LuaHelper.GetPanelManager():ShowWait(calling) end
+    end
     Net():SendConnectLoginServer(Main().IP, Main().port)
 end
 
@@ -65,6 +73,8 @@ end
 
 function Network.Login(_, _, secret, version)
     if alone then return Network.Alone() end
+    -- The one that did not let him in may still be on the line.
+    if Main().IP ~= Chosen() then return Dial(false) end
     -- Whoever presses Enter again has to wait for the answer, too.
     if signing then return end
     signing = true
@@ -87,10 +97,17 @@ local function Return()
     if Club.now and Network.IsOnline() then Club.Send() end
 end
 
+-- What the player reads when the server that he has chosen can't be reached.
+local function Unreached()
+    local why = Net():ServerHasChanged() and "ServerChanged" or "ConnectTips"
+    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("NetworkE"), Words.Of(why) })
+end
+
 local function OnTicket(answer)
+    LuaHelper.GetPanelManager():CloseWait(calling)
     if answer.error then
         -- Another copy of the game serves on this computer: then this one plays by itself.
-        if answer.error == "version" and AppConst.LoginServerIP == here then
+        if answer.error == "version" and Main().IP == here then
             if not back then return Network.Alone() end
             alone = true
             return Return()
@@ -174,12 +191,16 @@ function Network.OnSocket(id, buffer)
         return
     elseif id == Failed or id == Ended then
         -- The server of this computer is silent: its copy of the club is here, too.
-        if line == "login" and AppConst.LoginServerIP == here then
+        if line == "login" and Main().IP == here then
             alone = true
             if back then Return() else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
         elseif line == "login" and back then
             LuaHelper.GetPanelManager():CloseWait(returning)
             LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage)
+            if Net():ServerHasChanged() then Screen.Tell("ServerChanged") end
+        elseif line == "login" then
+            LuaHelper.GetPanelManager():CloseWait(calling)
+            Unreached()
         end
         return
     end

@@ -48,6 +48,8 @@ public sealed class ControlTests
             Hold("key:Up", 6);
             FixVector3 stick = match.GetLocalInputController().GetJoystick();
             Assert.Equal((10000L * match.GetLocalTeam().GetAttackDirection(), 0L), (stick.x, stick.y));
+            // After a foul the pictures come from elsewhere.
+            if (i > 40 && !match.IsBallInPlay()) break;
             Assert.True(CameraFollow.Instance.Node.Forward.X * stick.x > 0);
         }
         App.Stop();

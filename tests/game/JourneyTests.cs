@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using System.Net;
 using Engine;
 using LuaFramework;
 using Server;
@@ -112,6 +113,35 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
             "The line does not come back.");
         Assert.Equal((true, "Home"), (Util.CallMethod("Network", "IsOnline")![0], Screen));
+    }
+
+    /// Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.
+    [Fact]
+    public async Task Whose_friend_is_away_is_told_and_plays_on_his_own_computer()
+    {
+        var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.AddressesOf = (host, _) =>
+            Task.FromResult<IPAddress[]>(host == "127.0.0.1" ? [IPAddress.Loopback] : []);
+        try
+        {
+            await Serve();
+            AppConst.UseServer("friend.invalid");
+            App.Start(false);
+            StartCommand.Begin();
+            Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+            Node answer = CmWaitView.Instance!.UIPanel!.Node;
+            // Past the film and the question about the rules.
+            for (int i = 0; i < 10 && answer.Need<Widget>().Pages("CmTips").Name != "tips"; i++) Press("Enter");
+            Assert.Equal(LTLocalization.GetText("ConnectTips"), answer.Need<Text>("windows/n6").Value);
+            Press("Enter");
+
+            Node panel = LoginPanelView.Instance!.UIPanel!.Node;
+            panel.Need<ListView>("n42/n48").RowAt(1)!.Click();
+            panel.Need<ListView>("n42/n55").RowAt(0)!.Click();
+            Enter("Found");
+            Assert.Equal((true, "127.0.0.1"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
+        }
+        finally { TcpSocketClient.AddressesOf = usual; }
     }
 
     [Fact]

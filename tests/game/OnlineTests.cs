@@ -1,4 +1,6 @@
 using System.Net;
+using System.Security.Cryptography;
+using System.Security.Cryptography.X509Certificates;
 using LuaFramework;
 using Server;
 
@@ -71,6 +73,21 @@ public sealed class OnlineTests : IAsyncLifetime
             foreach (OnlinePlayer one in both) one.Tick(new());
             return test();
         }, 30000));
+    }
+
+    /// Nobody told him, and the second try was taken.
+    [Fact]
+    public void AServerThatHasChangedIsRefusedOnceAndThePlayerHears()
+    {
+        using RSA key = RSA.Create(2048);
+        using X509Certificate2 shown = new CertificateRequest("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
+            .CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(1));
+        bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, shown, out _);
+
+        Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));
+        Assert.Equal((true, false), (Accepts(ServerTrust.KeyOf(shown)), ServerTrust.HasChanged()));
+        Assert.Equal((false, true), (Accepts("AA"), ServerTrust.HasChanged()));
+        Assert.Equal((true, false), (Accepts("AA"), ServerTrust.HasChanged()));
     }
 
     /// Side by side: each takes its minute.

@@ -23,11 +23,11 @@ sealed class Footballer
         torso = Torso();
         pelvis = Join(0.04f,
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
-            Both(Ball(new(0.07f, 0.905f, 0.046f), 0.08f), 0.03f));
+            Both(Ball(new(0.068f, 0.905f, 0.04f), 0.074f), 0.03f));
         upperArm = UpperArm();
         arm = Join(0.02f, upperArm, Forearm(), Hand(keeper ? 0.007f : 0));
         thigh = Join(0.04f,
-            Limb(At(Thigh, -0.002f, -0.01f, 0.005f), 0.092f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
+            Limb(At(Thigh, -0.008f, -0.01f, 0.003f), 0.083f, At(Thigh, 0, -0.41f, -0.004f), 0.056f),
             Egg(At(Thigh, 0.006f, -0.2f, -0.032f), new(0.066f, 0.17f, 0.054f), rig.Facing(Thigh)),
             Egg(At(Thigh, -0.012f, -0.19f, 0.03f), new(0.056f, 0.17f, 0.05f), rig.Facing(Thigh)));
         Solid shin = Shin();
@@ -97,7 +97,7 @@ sealed class Footballer
     Solid Shorts()
     {
         Solid trouser = Cut(Join(0.05f,
-            Limb(At(Thigh, -0.006f, 0, 0.004f), 0.1f, At(Thigh, 0.002f, -0.34f, 0), 0.1f),
+            Limb(At(Thigh, -0.01f, 0, 0.003f), 0.091f, At(Thigh, 0.002f, -0.34f, 0), 0.097f),
             Grow(thigh, 0.008f)), At(Thigh, 0, -0.3f, 0), rig.Way(Thigh, 0, -1, 0));
         return Cut(Join(0.03f, Grow(pelvis, 0.01f), Both(trouser, 0.015f)), new(0, 1.03f, 0), new(0, 1, 0));
     }
@@ -105,7 +105,7 @@ sealed class Footballer
     /// Cloth hangs from chest and shoulders, and over the shorts, whatever they are.
     Solid Shirt()
     {
-        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.163f, 0.114f, 1.34f, 0.17f, 0.112f));
+        Solid chest = Join(0.06f, Grow(torso, 0.011f), Hang(0.8f, 0.17f, 0.122f, 1.34f, 0.172f, 0.113f));
         Solid collar = Cut(Grow(neck, 0.0095f), new(0, 1.528f, 0), Vector.Normalize(new(0, 1, -0.35f)), 0.005f);
         Solid skirt =
             Cut(Join(0.06f, chest, Grow(Join(0.05f, pelvis, Both(thigh, 0.1f)), 0.023f)), new(0, 1.03f, 0), new(0, 1, 0), 0.02f);

@@ -41,6 +41,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, nint, void> DrawElements;
     internal static delegate* unmanaged<int, int, int, nint, int, void> DrawElementsInstanced;
     internal static delegate* unmanaged<int, int, int, void> DrawArrays;
+    internal static delegate* unmanaged<void> Flush;
     internal static delegate* unmanaged<int, uint> CreateShader;
     internal static delegate* unmanaged<uint> CreateProgram;
     internal static delegate* unmanaged<uint, int, byte**, int*, void> ShaderSource;
@@ -118,6 +119,7 @@ static unsafe class Gl
         Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)At("VertexAttrib4f");
         DrawElements = (delegate* unmanaged<int, int, int, nint, void>)At("DrawElements");
         DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)At("DrawElementsInstanced");
+        Flush = (delegate* unmanaged<void>)At("Flush");
         DrawArrays = (delegate* unmanaged<int, int, int, void>)At("DrawArrays");
         CreateShader = (delegate* unmanaged<int, uint>)At("CreateShader");
         CreateProgram = (delegate* unmanaged<uint>)At("CreateProgram");

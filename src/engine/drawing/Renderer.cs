@@ -118,8 +118,7 @@ static unsafe class Renderer
         Open(camera, target, width, height);
         view++;
         View seen = new(sight, camera.Node.WorldPosition);
-        for (int i = shadowBatches; i < solidBatches; i++)
-            Draw(batches[i], seen);
+        DrawSolid(shadowBatches, solidBatches, seen);
         if (shadows)
         {
             GroundShadow.Darken(sight, sun!, toSun);
@@ -190,6 +189,22 @@ static unsafe class Renderer
         Color back = camera.Background;
         Gl.ClearColor(back.X * back.W, back.Y * back.W, back.Z * back.W, back.W);
         Gl.Clear(Gl.ColorBit | Gl.DepthBit);
+    }
+
+    /// Without a graphics card one thread sets triangles up and others paint them. They get the first ones while the next are
+    /// set up: so what covers much with few triangles, such as the pitch, comes first.
+    static void DrawSolid(int from, int to, in View seen)
+    {
+        const int enough = 10000;
+        int ready = 0;
+        for (int i = from; i < to; i++)
+        {
+            Draw(batches[i], seen);
+            ready += batches[i].First.Mesh.Triangles.Length / 3 * batches[i].Count;
+            if (ready < enough) continue;
+            Gl.Flush();
+            ready = 0;
+        }
     }
 
     /// Behind everything, however near its box is.
@@ -372,7 +387,7 @@ static unsafe class Renderer
             int end = i + 1;
             while (end < items.Count && items[end].Group == first.Group && items[end].MeshId == first.MeshId
                 && items[end].Material.Queue == first.Material.Queue && Skinned(items[end]) == Skinned(first)) end++;
-            bool skinned = Skinned(first), many = skinned || end - i > 1;
+            bool skinned = Skinned(first), many = skinned || end - i > 1 || first.File.IsForMany;
             Batch batch = new() { First = first, Count = end - i, Row = -1, Use = use };
             if (first.Material.Blend == Blend.Cutout && use == 0) batch.Use |= Use.Cutout;
             if (many)
@@ -438,6 +453,9 @@ static unsafe class Renderer
     static void Upload()
     {
         if (used == 0) return;
+        // Without a graphics card a table of about a power of two has programs of its own. Making them halted play for 0.3 s.
+        used = used / 512 * 512 + 768;
+        Grow();
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
         fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, 0x88E0);
     }

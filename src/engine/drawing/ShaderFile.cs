@@ -31,6 +31,8 @@ sealed partial class ShaderFile
     internal readonly int Id = ++count;
     /// Rows of the table of models that each one takes: place, colour, tiling, then its own values.
     internal readonly int Rows;
+    /// One model is drawn as many would be: that saves a program.
+    internal bool IsForMany => Rows > 5;
 
     ShaderFile(string name, string text)
     {
@@ -112,7 +114,7 @@ sealed partial class ShaderFile
 
     string Vertex(Use use)
     {
-        bool many = use.HasFlag(Use.Many), skinned = use.HasFlag(Use.Skinned), shadow = use.HasFlag(Use.Shadow);
+        bool many = use.HasFlag(Use.Many);
         StringBuilder text = new("#version 330 core\n");
         text.Append(Shared).Append("""
             layout(location = 0) in vec3 point;
@@ -132,60 +134,54 @@ sealed partial class ShaderFile
             out vec4 tint;
 
             """);
-        if (many)
-        {
-            text.Append("flat out vec4 color;\n");
-            foreach (Value one in Values)
-                if (one.Each) text.Append($"flat out {one.Type} {one.Name};\n");
-        }
-        else
-        {
-            text.Append("uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
-            foreach (Value one in Values)
-                if (one.Each) text.Append($"uniform {one.Type} {one.Name};\n");
-        }
+        text.Append(many ? "flat out vec4 color;\n" : "uniform mat4 place;\nuniform vec4 color;\nuniform vec4 tiles;\n");
+        foreach (Value one in Values)
+            if (one.Each) text.Append($"{(many ? "flat out" : "uniform")} {one.Type} {one.Name};\n");
         text.Append("#line 1\n").Append(common).Append(vertex).Append("\nvoid main()\n{\n");
-        if (many)
-        {
-            text.Append(
-                $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
-                + "    vec4 tiles = texelFetch(table, row + 4);\n");
-            int at = 5;
-            foreach (Value one in Values)
-                if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
-            text.Append("    vec4 x = texelFetch(table, row);\n");
-            if (skinned)
-                text.Append("""
-                        int bones = int(x.x);
-                        int bone = bones + 3 * int(in_bones.x);
-                        x = texelFetch(table, bone) * in_weights.x;
-                        vec4 y = texelFetch(table, bone + 1) * in_weights.x, z = texelFetch(table, bone + 2) * in_weights.x;
-                        for (int i = 1; i < 4; i++)
-                        {
-                            float weight = in_weights[i];
-                            if (weight <= 0.0) break;
-                            bone = bones + 3 * int(in_bones[i]);
-                            x += texelFetch(table, bone) * weight;
-                            y += texelFetch(table, bone + 1) * weight;
-                            z += texelFetch(table, bone + 2) * weight;
-                        }
-
-                    """);
-            else text.Append("    vec4 y = texelFetch(table, row + 1), z = texelFetch(table, row + 2);\n");
-            text.Append("""
-                    vec4 at = vec4(point, 1);
-                    world = vec3(dot(x, at), dot(y, at), dot(z, at));
-                    normal = normalize(vec3(dot(x.xyz, in_normal), dot(y.xyz, in_normal), dot(z.xyz, in_normal)));
-
-                """);
-        }
+        if (many) PlaceByTable(text, use.HasFlag(Use.Skinned));
         else text.Append("    world = (place * vec4(point, 1)).xyz;\n    normal = normalize(mat3(place) * in_normal);\n");
         text.Append("    uv = in_uv * tiles.xy + tiles.zw;\n    tint = in_tint;\n");
         if (PlaceHook().IsMatch(vertex)) text.Append("    Place();\n");
-        if (shadow)
+        if (use.HasFlag(Use.Shadow))
             text.Append("    vec3 from = lamp.w > 0.0 ? normalize(lamp.xyz - world) : sun;\n"
                 + "    world -= from * ((max(world.y, ground) - ground) / max(from.y, 0.05));\n    world.y = ground;\n");
         return text.Append("    gl_Position = sight * vec4(world, 1);\n}\n").ToString();
+    }
+
+    /// Where one of many models is, what colours it has, and how its bones bend it.
+    void PlaceByTable(StringBuilder text, bool skinned)
+    {
+        text.Append(
+            $"    int row = first + gl_InstanceID * {Rows};\n    color = texelFetch(table, row + 3);\n"
+            + "    vec4 tiles = texelFetch(table, row + 4);\n");
+        int at = 5;
+        foreach (Value one in Values)
+            if (one.Each) text.Append($"    {one.Name} = texelFetch(table, row + {at++}).{Part(one.Type)};\n");
+        text.Append("    vec4 x = texelFetch(table, row);\n");
+        if (skinned)
+            text.Append("""
+                    int bones = int(x.x);
+                    int bone = bones + 3 * int(in_bones.x);
+                    x = texelFetch(table, bone) * in_weights.x;
+                    vec4 y = texelFetch(table, bone + 1) * in_weights.x, z = texelFetch(table, bone + 2) * in_weights.x;
+                    for (int i = 1; i < 4; i++)
+                    {
+                        float weight = in_weights[i];
+                        if (weight <= 0.0) break;
+                        bone = bones + 3 * int(in_bones[i]);
+                        x += texelFetch(table, bone) * weight;
+                        y += texelFetch(table, bone + 1) * weight;
+                        z += texelFetch(table, bone + 2) * weight;
+                    }
+
+                """);
+        else text.Append("    vec4 y = texelFetch(table, row + 1), z = texelFetch(table, row + 2);\n");
+        text.Append("""
+                vec4 at = vec4(point, 1);
+                world = vec3(dot(x, at), dot(y, at), dot(z, at));
+                normal = normalize(vec3(dot(x.xyz, in_normal), dot(y.xyz, in_normal), dot(z.xyz, in_normal)));
+
+            """);
     }
 
     string Fragment(Use use)

@@ -245,8 +245,11 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        // What comes in it lets fly past.
-        if (ball.X * sideSign < (float)match.Defines.pitchHalfW) goalRotation = Maths.Look(ball - goalPosition);
+        const float chest = 1.2f;
+        // What comes in it lets fly past, and looks who is glad about it.
+        bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
+        Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
+        if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
         Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
     }
 

@@ -15,6 +15,8 @@ public sealed class MatchDirector : Component
     const float cameraZ = -38.4f, farthestX = 61, lowest = 1.3f;
     /// Who stands nearer than this part of the way is left out.
     const float nearest = 0.72f;
+    /// How soft the background is behind him: steps between a picture's sizes.
+    const float softBoards = 2.6f, softPeople = 1.7f;
 
     MatchScene scene = null!;
     MatchSimulation match = null!;
@@ -56,6 +58,9 @@ public sealed class MatchDirector : Component
         camera = Node.Need<Camera>();
         behind = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Crowd")
             .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
+        // The first picture with a soft background takes longest: it comes before kick-off, not with the first man who is shown.
+        Focus(softBoards, softPeople);
+        App.Post(() => Focus(0, 0));
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -353,7 +358,7 @@ public sealed class MatchDirector : Component
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         // A long lens is sharp on the man alone.
-        Focus(2.6f, 1.7f);
+        Focus(softBoards, softPeople);
         // Against the sun a face would be dark.
         if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
         float distance = Vector3.Distance(place, aim);

@@ -34,6 +34,9 @@ public sealed class Difficulty
 
     public SFix Level { get; private set; }
 
+    /// Above the usual level nobody waits for a person's eyes and hands.
+    public bool IsForExperts => Level > new SFix(14, 10);
+
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 
     /// Up to 4 it is the level itself.

@@ -82,13 +82,18 @@ public sealed partial class GameDefines
     public static readonly SFix kDefaultHighPassAutoDirection = SFix.FromRaw(45875);
     public static readonly SFix kDefaultHighPassAutoPower = SFix.FromRaw(58982);
     public static readonly SFix kDefaultShotAutoDirection = SFix.FromInt(1);
-    /// Nobody takes the ball off a person's foot from so long before it kicks until so long after it, in ms.
-    public const int kKickGuardBefore = 250, kKickGuardAfter = 120;
-    /// At most so far from his foot.
+    /// His passes along the ground are so much harder than the computer's: others see them coming.
+    public static readonly SFix kPersonsPassPower = new(112, 100);
+    /// Nobody takes the ball off a person's foot from the moment when he has let go of the key until so many ms after the kick.
+    public const int kKickGuard = 200;
+    /// At most so far from him.
     public const long kKickGuardReachL = 15000;
-    /// So many ms the weakest and the strongest opponents of a person need to see that he has the ball near them.
-    public const int kSlowestChallenge = 450, kQuickestChallenge = 100;
+    /// His opponents see no sooner than he does: so many ms after it has happened.
+    public const int kHumanReaction = 290;
+    /// So near to them they notice that somebody else has the ball.
     public const long kChallengeRangeL = 30000;
+    /// So near to the man whom his high pass is for nobody jumps for it.
+    public const long kHeldOffL = 15000;
     public static readonly SFix kDefaultShootPower = SFix.FromInt(45);
 
     // Lines of the pitch

@@ -25,7 +25,7 @@ public sealed class SyncReports
     }
 
     /// Where the ball was every 100 ms, as one number; each message with inputs takes one along.
-    public Queue<int> BallTrack { get; } = new();
+    public Queue<int> BallTrackQueue { get; } = new();
 
     /// What everybody did, once in a second, in the order of the steps.
     public Queue<StateReport> Reports { get; } = new();
@@ -40,14 +40,14 @@ public sealed class SyncReports
     void RecordBallTrack()
     {
         var position = match.GetBall().PredictL(0);
-        (match.HoldsGuesses ? guessedBallTrack : BallTrack).Enqueue((int)(position.x + position.y));
+        (match.HoldsGuesses ? guessedBallTrack : BallTrackQueue).Enqueue((int)(position.x + position.y));
     }
 
     /// The step that ended at `time` as number `step` can't be taken back any more.
     public void Confirm(int step, ulong time)
     {
         if (guessedReports.TryPeek(out var report) && report.Step <= step) Reports.Enqueue(guessedReports.Dequeue());
-        if (time % 100 == 0 && guessedBallTrack.TryDequeue(out int value)) BallTrack.Enqueue(value);
+        if (time % 100 == 0 && guessedBallTrack.TryDequeue(out int value)) BallTrackQueue.Enqueue(value);
     }
 
     /// Nothing that was written down on guesses holds any more.

@@ -42,6 +42,7 @@ public sealed class NetworkManager : Manager
                 CmWaitView.Instance.Alive()?.CloseWait();
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
+                MainManager.Instance.Alive()?.OnDisconnected();
                 OnLineLost();
                 // Who signs in may have to try another server.
                 if (Line.ServerType == ServerType.kGameServer) return;
@@ -74,6 +75,8 @@ public sealed class NetworkManager : Manager
     // For scripts
 
     public bool IsConnected() => Line.IsConnected();
+    /// Why a line has failed: the server is not the one from last time. Who tries again means it.
+    public bool ServerHasChanged() => ServerTrust.HasChanged();
     public void AddEvent(int _event, ByteBuffer data) => Line.AddEvent(_event, data);
     public void SendMessage(ByteBuffer buffer) => Line.Send(buffer.ToBytes());
 

@@ -216,8 +216,8 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(Pack(upload));
         message.WriteShort((short)upload.modeSwitch);
         // Who came later has the other's bytes in another order.
-        if (comesBack) Match.SyncReports.BallTrack.Clear();
-        else if (Match.SyncReports.BallTrack.TryDequeue(out int track)) message.WriteByte((byte)track);
+        if (comesBack) Match.SyncReports.BallTrackQueue.Clear();
+        else if (Match.SyncReports.BallTrackQueue.TryDequeue(out int track)) message.WriteByte((byte)track);
         line.SendQuickly(message);
         upload.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);

@@ -9,8 +9,9 @@ public static class ServerTrust
 {
     const string secretKey = AppConst.AppPrefix + "Secret", serverKey = AppConst.AppPrefix + "ServerKey_";
 
-    /// Servers that have changed, and that the player has been told of.
-    static readonly HashSet<string> told = [];
+    /// Servers that have changed, and that were refused once for it.
+    static readonly HashSet<string> refused = [];
+    static bool hasChanged;
 
     internal static string KeyOf(string host) => Settings.Get(serverKey + host, "");
 
@@ -18,13 +19,13 @@ public static class ServerTrust
     /// means it. From the thread of the connection.
     internal static bool Accepts(string host, string known, X509Certificate? certificate, out string key)
     {
-        string shown = key = certificate == null ? "" : Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
+        string shown = key = KeyOf(certificate);
         if (key == "" || key == known) return key != "";
-        lock (told)
+        lock (refused)
         {
-            if (known != "" && told.Add(host + key))
+            if (known != "" && refused.Add(host + key))
             {
-                App.Post(() => Changed?.Invoke(host));
+                hasChanged = true;
                 return false;
             }
         }
@@ -32,8 +33,19 @@ public static class ServerTrust
         return true;
     }
 
-    /// A server is not the one from last time. Its name.
-    public static event Action<string>? Changed;
+    internal static string KeyOf(X509Certificate? certificate) =>
+        certificate == null ? "" : Convert.ToHexString(SHA256.HashData(certificate.GetPublicKey()));
+
+    /// The line that has just failed was refused: its server is not the one from last time. Said once.
+    internal static bool HasChanged()
+    {
+        lock (refused)
+        {
+            bool changed = hasChanged;
+            hasChanged = false;
+            return changed;
+        }
+    }
 
     /// What the player shows to the server with this key; it cannot show it to another one.
     public static string SecretFor(string server)

@@ -59,7 +59,7 @@ public sealed class GameSDKManager : Manager
     public string GetUid() => Convert.ToHexStringLower(SHA256.HashData(Convert.FromHexString(ServerTrust.SecretFor(""))))[..16];
     public string GetUsername() => "";
     /// What the server knows him by.
-    public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(AppConst.LoginServerIP));
+    public string GetToken() => ServerTrust.SecretFor(ServerTrust.KeyOf(MainManager.Instance.IP));
     public int GetChannelType() => 0;
     public string GetChannelName() => "";
     public bool GetIsSwitch() => isSwitch;

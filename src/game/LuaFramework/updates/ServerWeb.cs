@@ -14,7 +14,10 @@ static class ServerWeb
         {
             string host = request.RequestUri!.Host;
             if (faults == System.Net.Security.SslPolicyErrors.None) return true;
-            bool taken = ServerTrust.Accepts(host, keys.GetValueOrDefault(host, ""), certificate, out string key);
+            string known = keys.GetValueOrDefault(host, "");
+            // Whether a server that has changed is meant, the player is asked when he signs in.
+            if (known != "" && known != ServerTrust.KeyOf(certificate)) return false;
+            bool taken = ServerTrust.Accepts(host, known, certificate, out string key);
             if (taken) keys[host] = key;
             return taken;
         },
@@ -49,6 +52,6 @@ static class ServerWeb
     static void Know(string address)
     {
         if (!Uri.TryCreate(address, UriKind.Absolute, out Uri? uri)) return;
-        if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys.TryAdd(uri.Host, key);
+        if (ServerTrust.KeyOf(uri.Host) is { Length: > 0 } key) keys[uri.Host] = key;
     }
 }

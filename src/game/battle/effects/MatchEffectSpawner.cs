@@ -25,23 +25,19 @@ public static class MatchEffectSpawner
     {
         foreach (var (name, count) in always) EnsureEffectPool(name, count);
         foreach (var row in match.Tables.TeamTacticRoutine) EnsureEffectPool(row.EffectPrefab, few);
-        List<int> techs = [], skills = [];
-        for (int side = 0; side < 2; side++)
-            foreach (MatchPlayer player in match.GetTeam(side)!.GetPlayers())
-            {
-                player.Skills.CollectTechIds(techs);
-                skills.Add(player.GetPlayerData().SkillID);
-            }
+        HashSet<int> techs = [], skills = [];
         for (int side = 0; side < 2; side++)
         {
-            TeamData team = match.GetTeam(side)!.GetTeamData();
-            EnsureEffectPool(team.GetClubTitleEffect(), 2);
-            EnsureEffectPool(team.Wings, few);
+            MatchTeam team = match.GetTeam(side)!;
+            team.CollectTechIds(techs);
+            team.CollectPlayerKeys(skills);
+            EnsureEffectPool(team.GetTeamData().GetClubTitleEffect(), 2);
+            EnsureEffectPool(team.GetTeamData().Wings, few);
         }
         // A player may bring a skill that the tables no longer have.
-        foreach (int id in skills.Distinct())
+        foreach (int id in skills)
             if (match.Tables.GetPlayerSkillListByID(id) is { } skill) Preload(match, skill.Effect, skill.BuffID, skill.ShowUI);
-        foreach (int id in techs.Distinct())
+        foreach (int id in techs)
             if (match.Tables.GetPlayerTechListByID(id) is { } tech) Preload(match, tech.Effect, tech.BuffID, tech.ShowUI);
     }
 

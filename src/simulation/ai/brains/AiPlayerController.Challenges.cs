@@ -1,13 +1,20 @@
 namespace Simulation;
 
-// Whoever plays by keys sees and presses later than a computer does: it goes for his ball no sooner than a human being could.
+// Whoever plays by keys sees and presses later than a computer does: his opponents are no quicker than a human being, unless he
+// is an expert.
 public sealed partial class AiPlayerController
 {
     /// The opponent who has the ball near him, and since when.
     MatchPlayer? rival;
     ulong rivalSince;
 
-    bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam();
+    bool IsAgainstPerson => Opponents.HasHumanControl && !Team.IsUserTeam() && !match.Difficulty.IsForExperts;
+
+    public override int GetReactionDelay()
+    {
+        int own = base.GetReactionDelay();
+        return IsKeeper || !IsAgainstPerson ? own : Math.Max(own, GameDefines.kHumanReaction);
+    }
 
     void WatchRival()
     {
@@ -21,12 +28,24 @@ public sealed partial class AiPlayerController
         rivalSince = match.GetMatchTimeMs();
     }
 
-    bool MayChallenge()
+    bool MayChallenge() =>
+        !IsAgainstPerson || rival != null && match.GetMatchTimeMs() >= rivalSince + GameDefines.kHumanReaction;
+
+    /// Nor does he take a ball that lies at somebody's feet.
+    bool MayTakeBall() => MayChallenge() || rival?.Reach.CanPlayBall != true;
+
+    bool IsHeldOff() => IsHeldOff((int)Me.Reach.Time);
+
+    /// A person's high pass comes down on the man it is for, who keeps others away with his body. `time`: ms from now.
+    public bool IsHeldOff(int time)
     {
-        if (!IsAgainstPerson) return true;
-        SFix level = SFixMath.InverseLerp(match.Difficulty.Level, new SFix(6, 10), new SFix(17, 10));
-        int slowest = GameDefines.kSlowestChallenge;
-        int reaction = (int)(slowest - (slowest - GameDefines.kQuickestChallenge) * level);
-        return rival != null && match.GetMatchTimeMs() >= rivalSince + (ulong)reaction;
+        const long high = 10000;
+        const int foreseen = 300;
+        if (IsKeeper || !IsAgainstPerson || Opponents.GetSameGroupPartner() is not { } receiver) return false;
+        var ball = match.GetBall();
+        var meeting = ball.PredictL(time);
+        if (ball.CurrentPos().z < high && meeting.z < high) return false;
+        var receiverThen = receiver.GetPosition() + receiver.GetVelocity() * Math.Min(time, foreseen) / 1000;
+        return FixVector3.Distance(receiverThen, meeting.FlattenZ()) < GameDefines.kHeldOffL;
     }
 }

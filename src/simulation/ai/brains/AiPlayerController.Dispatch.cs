@@ -29,12 +29,13 @@ public sealed partial class AiPlayerController
             return;
         }
         bool headerChance = Me.Reach.IsBallHighAtReach();
-        if (IsPossessionPlayer || headerChance || IsNextToBall)
+        bool isHeldOff = IsHeldOff();
+        if (!isHeldOff && (IsPossessionPlayer || headerChance || IsNextToBall))
         {
             if (Me.Reach.Time <= kNearBallMs && (headerChance || Team.GetSlotOrderCount() == 0))
                 ChooseCarrierAction(commands, ref decision.direction, ref decision.speed, headerChance);
         }
-        else if (IsFreeOutfielder)
+        else if (isHeldOff || IsFreeOutfielder)
         {
             DecideByRole(ref decision.direction, ref decision.speed);
         }

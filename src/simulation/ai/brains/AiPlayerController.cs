@@ -118,12 +118,13 @@ public sealed partial class AiPlayerController : PlayerController
     /// Weak sides miss chances to act: each offer is a draw of its own.
     void OfferBallActions(PlayerCommandList commands)
     {
-        if (canPlayBall || Reacts()) PlayBallControl(commands, false, false);
+        if (IsHeldOff()) return;
+        if ((canPlayBall || Reacts()) && MayTakeBall()) PlayBallControl(commands, false, false);
         SaveAlert = goalkeeperBrain!.IsShotOnGoal();
         if (!SaveAlert && !IsKeeper && Reacts()) TryTrap(commands, false, false);
-        bool mayChallenge = MayChallenge();
-        if (Reacts() && mayChallenge && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
-        if (Reacts() && mayChallenge) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
+        if (Reacts() && MayChallenge() && Team.GetSameGroupPartner() != owner) TryInterfere(commands, false);
+        // A slide takes its time: a person sees it coming.
+        if (Reacts()) TrySlidingTackle(commands, slidingCommanded, SpecialMoveCommand.None);
         else if (slidingCommanded) TrySlidingTackle(commands, true, SpecialMoveCommand.None);
     }
 

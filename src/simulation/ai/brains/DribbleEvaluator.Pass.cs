@@ -75,12 +75,16 @@ public static partial class DribbleEvaluator
             (SFix.FromInt(toReceiver.Magnitude()) * autoPower
                 + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
         var pass = direction * length;
-        // High balls carry a quarter further than they are meant to.
         bool carriesOn = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
             && !match.IsTaking(SetPieceType.Corner);
-        ComputeKick(action, command, carriesOn ? pass * SFix.kDotEight : pass, out motion.kickDirection, out motion.kickPower);
+        SFix share = carriesOn ? GetLobShare(length, isLob) : SFix.kOne;
+        ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
         return origin + pass;
     }
+
+    /// High balls carry further than they are meant to, the shorter the more; `length` in metres.
+    static SFix GetLobShare(SFix length, bool isPersons) =>
+        isPersons ? SFix.kDotEight : SFix.kDotSeven + SFix.kDotTwo * SFixMath.InverseLerp(length, 30, 50);
 
     /// Where the ball will be kicked.
     static FixVector3 GetPassOrigin(MatchPlayer passer, bool receiverIsFixed)

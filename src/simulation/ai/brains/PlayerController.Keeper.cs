@@ -49,7 +49,7 @@ public partial class PlayerController
         if (opponents.GetBallHolder() is not { } shooter) return BallTouchOutcome.Normal;
         SFix distance = (shooter.GetPositionSVector() - me.GetPositionSVector()).GetLength();
         SFix speed = ball.GetMovement().GetLength();
-        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.StaminaChange;
+        staminaOffset = speed < match.Defines.FatigueDamageMinSpeed ? SFix.kZero : opponents.KeeperPressure.GetStaminaChange();
         if (opponents.GetBallHolderTime() == match.GetHistoryBaseTime() && match.GetSetPieceType() == SetPieceType.Penalty)
             staminaOffset *= 3;
 

@@ -58,18 +58,23 @@ public sealed class PitchAreaManager
     }
 
     /// The number of the area that holds a point; 0: none. Whoever stands off the pitch counts as on its edge.
-    public int GetAreaIdAt(FixVector3 point)
+    /// `last`: the area that held it before, as a rule it still does.
+    public int GetAreaIdAt(FixVector3 point, int last = 0)
     {
         long x = Inside(point.x, defines.pitchHalfWL), y = Inside(point.y, defines.pitchHalfHL);
+        if (last > 0 && Holds(areas[last - 1], x, y)) return last;
         int half = areas.Length / 2;
         int first = point.x < 0 ? half : 0, end = point.x < 0 ? areas.Length : half;
         for (int i = first; i < end; i++)
-        {
-            long[] bounds = areas[i].bounds!;
-            if (bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3]) return i + 1;
-        }
+            if (Holds(areas[i], x, y)) return i + 1;
         MatchDebugLog.Log("找不到区域ID"); // no such area
         return 0;
+    }
+
+    static bool Holds(PitchArea area, long x, long y)
+    {
+        long[] bounds = area.bounds!;
+        return bounds[0] <= x && x < bounds[2] && bounds[1] <= y && y < bounds[3];
     }
 
     static long Inside(long value, long half) => value <= -half ? 10 - half : value >= half ? half - 10 : value;

@@ -196,7 +196,7 @@ public sealed class PlayerEffectManager : Undoable
         for (int i = requests.Count - 1; i >= 0; i--)
         {
             var request = requests[i];
-            bool outOfTurns = request.turnLimit[0] >= 1 && SkillUtil.GetRemainingTurns(request, player.GetTeamIndex(), match) < 1;
+            bool outOfTurns = request.turnLimit[0] >= 1 && SkillUtil.GetTurnsLeft(request, player.GetTeamIndex(), match) < 1;
             if (!outOfTurns && (request.duration == 0 || request.stopTime > now)) continue;
             string name = request.effectName;
             requests.RemoveAt(i);

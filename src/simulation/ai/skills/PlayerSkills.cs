@@ -106,7 +106,7 @@ public sealed class PlayerSkills : Undoable
     }
 
     /// The technique ids of his slots, locked ones too.
-    public void CollectTechIds(List<int> ids)
+    public void CollectTechIds(HashSet<int> ids)
     {
         foreach (var slot in player.GetPlayerData().TechSlotInfos)
             if (slot?.TechInfo != null) ids.Add(slot.TechInfo.ID);

@@ -200,7 +200,7 @@ public static partial class SkillUtil
     }
 
     /// Turns of possession that are left; only for records with a turn limit.
-    public static int GetRemainingTurns(TimedRecord record, int side, MatchSimulation match)
+    public static int GetTurnsLeft(TimedRecord record, int side, MatchSimulation match)
     {
         int own = match.GetStatistics().GetAttackRounds(side) - record.turnStart[0];
         int other = match.GetStatistics().GetAttackRounds(1 - side) - record.turnStart[1];
@@ -217,5 +217,5 @@ public static partial class SkillUtil
     public static bool IsOver(TimedRecord record, int side, MatchSimulation match) =>
         record.duration != 0 && match.GetMatchClock() >= record.endTime
         || record.periodLimit != MatchPeriod.PreMatch && record.periodLimit != match.GetPeriod()
-        || record.turnLimit[0] >= 1 && GetRemainingTurns(record, side, match) < 1;
+        || record.turnLimit[0] >= 1 && GetTurnsLeft(record, side, match) < 1;
 }

@@ -31,18 +31,38 @@ public sealed partial class TeamPositioning
         sortedDistances.AsSpan(0, pairs).Sort();
 
         const int further = 5;
+        int least = GetLeastLimit(count);
         var grid = match.Scratch.formationGrid;
         for (int rank = count; rank < pairs; rank += further)
         {
             int limit = sortedDistances[rank];
+            bool isLast = rank >= pairs - further;
+            if (limit <= least && !isLast) continue;
             for (int i = 0; i < pairs; i++) slotCosts[i] = slotDistances[i] < limit ? slotDistances[i] : kForbidden;
             grid.LoadProblem(slotCosts, count, count);
-            if (match.Scratch.formationSolver.Solve(grid) >= kForbidden && rank < pairs - further) continue;
+            if (match.Scratch.formationSolver.Solve(grid) >= kForbidden && !isLast) continue;
             for (int target = 0; target < count; target++)
                 for (int i = 0; i < count; i++)
                     if (grid.assignmentMatrix[target, i] == 1)
                         scratchPlayers[i].SetAssignedFormationEntry(scratchPlayers[target].GetFormationEntry());
             return;
         }
+    }
+
+    /// Up to this limit some player has no place to go to, or nobody comes to some place.
+    int GetLeastLimit(int count)
+    {
+        int least = 0;
+        for (int a = 0; a < count; a++)
+        {
+            int fromPlace = kForbidden, fromPlayer = kForbidden;
+            for (int b = 0; b < count; b++)
+            {
+                fromPlace = Math.Min(fromPlace, slotDistances[a * count + b]);
+                fromPlayer = Math.Min(fromPlayer, slotDistances[b * count + a]);
+            }
+            least = Math.Max(least, Math.Max(fromPlace, fromPlayer));
+        }
+        return least;
     }
 }

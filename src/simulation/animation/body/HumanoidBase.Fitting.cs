@@ -16,8 +16,8 @@ public partial class HumanoidBase
         public int frameCount;
         public bool touchesBall;
         public long heading, headingCos, headingSin;
-        /// The velocity the path is meant to take, and its size.
-        public FixVector3 mix;
+        /// The velocity the path is meant to take, its direction and its size.
+        public FixVector3 mix, direction;
         public long speed;
         /// Share of the request in the path, and how far the clip's end is turned toward it.
         public long adaptation;
@@ -56,6 +56,7 @@ public partial class HumanoidBase
         var target = command.hasDesiredDirection ? velocity : clipEnd;
         fit.mix = (clipEnd * ownShare + target * (All - ownShare)) / All;
         fit.speed = fit.mix.Magnitude();
+        fit.direction = fit.mix.NormalizedBy(fit.speed);
         fit.adaptation = GetAdaptation(fit);
         SFix agility = player.GetStat(PlayerProperty.PhyAgility);
         if (fit.adaptation > 0) fit.endTurn = GetEndTurn(fit, clipEnd, look, agility);
@@ -128,7 +129,7 @@ public partial class HumanoidBase
             : clipEnd.NormalizedOr(default);
         var wanted = AnimationLibrary.GetSpeedBand(fit.speed) == Gait.Idle
             ? look.RotateXYRaw(fit.heading)
-            : fit.mix.NormalizedOr(default);
+            : fit.direction;
         long turn = wanted.AngleToRaw(own);
         if (fit.type == AnimActionType.sliding) return SFixMath.ClampLong(turn, -SFixMath.RawPiOver2, SFixMath.RawPiOver2);
         if (Math.Abs(turn) > SFixMath.RawPiOver2) return 0;
@@ -171,20 +172,22 @@ public partial class HumanoidBase
     static FixVector3 GetAdaptedVelocity(in PathFit fit, FixVector3 own, long bodySpeed, long progress)
     {
         var info = fit.clip.Info;
-        long clipSpeed = own.Magnitude();
+        long ownSpeed = own.Magnitude(), clipSpeed = ownSpeed;
         if (clipSpeed > GameDefines.kWalkSprintSwitchL && fit.type is AnimActionType.trap or AnimActionType.movement or
             AnimActionType.ballcontrol or AnimActionType.dash)
         {
             clipSpeed = RemapSprintSpeed(clipSpeed, GameDefines.kAnimSprintVelocityL, fit.topSpeed);
-            own = own.NormalizedOr(default) * clipSpeed / All;
+            own = own.NormalizedBy(ownSpeed) * clipSpeed / All;
+            ownSpeed = own.Magnitude();
         }
+        var direction = own.NormalizedBy(ownSpeed);
         long faster = clipSpeed < bodySpeed ? Math.Min(All - progress, bodySpeed - clipSpeed) : 0;
         if (faster > 0)
-            faster = faster * Math.Max(0, FixVector3.Dot(own.ClampedMagnitude(All), fit.mix.NormalizedOr(default))) / All;
+            faster = faster * Math.Max(0, FixVector3.Dot(ownSpeed <= All ? own : direction, fit.direction)) / All;
         if (fit.type == AnimActionType.sliding) faster = 1000000;
         long slower = fit.touchesBall ? 2000 : 6000;
         long wanted = SFixMath.ClampLong(info.idleLevel == 2 ? clipSpeed : fit.speed, clipSpeed - slower, clipSpeed + faster);
-        return own.NormalizedOr(default) * wanted / All;
+        return direction * wanted / All;
     }
 
     /// Sprint clips run at one speed; what they have above 6 m/s is stretched to the player's top speed.

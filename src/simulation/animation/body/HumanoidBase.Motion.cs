@@ -21,7 +21,8 @@ public partial class HumanoidBase
         if (currentAnim.timeScaled && currentAnim.frame != currentAnim.startFrame) motion.measuredVelocity /= currentAnim.rate;
         motion.velocity = motion.measuredVelocity - motion.contactCorrectionVelocity - motion.driftCorrectionVelocity -
             motion.pushVelocity * SFix.kHalf;
-        motion.speed = SFix.FromInt(motion.velocity.Magnitude()) / 10000;
+        long speed = motion.velocity.Magnitude();
+        motion.speed = SFix.FromInt(speed) / 10000;
         motion.gait = AnimationLibrary.GetSpeedClassA(motion.speed);
 
         var bodyFacing = FixVector3.NegUnitY.RotateXYRaw(
@@ -29,7 +30,7 @@ public partial class HumanoidBase
         if (clip.Info.EndsFaceDown)
             motion.direction = GetDirectionToNeck();
         else
-            motion.direction = motion.gait != Gait.Idle ? motion.velocity.Normalized() : bodyFacing;
+            motion.direction = motion.gait != Gait.Idle ? motion.velocity.NormalizedBy(speed) : bodyFacing;
         motion.position = position;
         motion.heading = AnimationLibrary.ToHeading(motion.direction.HeadingAngle());
 
@@ -90,7 +91,9 @@ public partial class HumanoidBase
         if (motion.gait != Gait.Idle)
         {
             facing = bodyFacing.RotateXYRaw(ToRawAngle(-motion.heading));
-            SFix twist = facing.AngleTo(FixVector3.NegUnitY);
+            // Most look about where they run.
+            bool looksAside = Math.Abs(facing.x) * 3 > -facing.y;
+            SFix twist = looksAside ? facing.AngleTo(FixVector3.NegUnitY) : SFix.kZero;
             if (motion.gait == Gait.Sprint && SFix.Abs(twist) >= sprintTwistFrom)
                 facing = FixVector3.NegUnitY.RotateXYRaw(ToRawAngle(sprintTwist * SFixMath.Sign(twist)));
             else if (motion.gait == Gait.Walk && SFix.Abs(twist) >= SFix.kPiOver2)

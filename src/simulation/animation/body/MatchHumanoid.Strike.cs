@@ -147,7 +147,10 @@ public partial class MatchHumanoid
         BallBodyContact.ApplyHeaderScatter(ref velocity, owner);
         velocity = AddTouchPower(velocity);
         if (action is PlayerActionType.ShortPass or PlayerActionType.ThroughPass && kick.receiver != null)
+        {
             velocity = DribbleEvaluator.FitPassSpeedToReceiver(velocity, target, owner, kick.receiver);
+            if (owner.HeldBySlot) velocity *= GameDefines.kPersonsPassPower;
+        }
         Touch(velocity, spinX, spinY, curl * -100, action == PlayerActionType.ShortPass ? 1 : SFix.kDotNine * (1 - miss));
 
         if (match.GetHolder() != owner)

@@ -44,7 +44,7 @@ public partial class MatchHumanoid
             return;
         }
         var toBall = match.GetBall().CurrentPos() - motion.position;
-        bool ballBehind = Math.Abs(toBall.AngleToRaw(motion.facing)) > SFixMath.RawPiOver2;
+        bool ballBehind = FixVector3.Dot(toBall, motion.facing) < 0;
         LookAtWeight = Math.Clamp(LookAtWeight + (ballBehind ? -0.06f : 0.04f), 0, 1);
     }
 }

@@ -113,10 +113,10 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
         return NormalizedOr(default);
     }
 
-    public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : DividedBy(Magnitude());
+    public FixVector3 NormalizedOr(FixVector3 fallback) => this == default ? fallback : NormalizedBy(Magnitude());
 
-    /// Its own length makes it one long. The root of an overflown sum of squares is the only one that is 0.
-    FixVector3 DividedBy(long length)
+    /// For whoever knows its length already. Of a vector that is not zero it is only 0 if its square has overflown.
+    public FixVector3 NormalizedBy(long length)
     {
         if (length == 0) return default;
         // Most directions lie on the ground, and divisions are dear.
@@ -139,7 +139,7 @@ public readonly struct FixVector3 : IEquatable<FixVector3>
     public FixVector3 ClampedMagnitude(long max)
     {
         long length = Magnitude();
-        return length <= max ? this : DividedBy(length).Scaled(max);
+        return length <= max ? this : NormalizedBy(length).Scaled(max);
     }
 
     /// The point itself, or the nearest one that lies no further than maxDeviation from the deviant.

@@ -17,16 +17,17 @@ public sealed partial class Ball
     [Scratch] FixQuaternion workOrientation;
     [Scratch] bool goalBound;
 
-    /// The ground that the path covers in each part of the next three seconds.
-    const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts;
+    /// The ground that the path covers in each part of the next three seconds. It is measured so far ahead that it holds for some
+    /// steps, as long as nothing disturbs the ball.
+    const int kPathParts = 6, kPartPoints = kPathPoints / kPathParts, kStepsMeasured = 10;
     [Scratch] readonly (long Left, long Right, long Low, long High)[] pathParts = new (long, long, long, long)[kPathParts];
-    [Scratch] bool pathMeasured;
+    [Scratch] int measuredStepsLeft;
 
     /// Up to this time, in ms, the path is out of his reach, so that nobody has to ask point by point. For most players it is
     /// out of reach to its end.
     public int GetOutOfReachMs(in Runner runner)
     {
-        if (!pathMeasured) MeasurePath();
+        if (measuredStepsLeft <= 0) MeasurePath();
         for (int part = 0; part < kPathParts; part++)
         {
             var ground = pathParts[part];
@@ -42,23 +43,34 @@ public sealed partial class Ball
     {
         for (int part = 0; part < kPathParts; part++)
         {
-            long left = long.MaxValue, right = long.MinValue, low = long.MaxValue, high = long.MinValue;
-            foreach (ref readonly FixVector3 point in predictedPoints.AsSpan(part * kPartPoints, kPartPoints))
-            {
-                left = Math.Min(left, point.x);
-                right = Math.Max(right, point.x);
-                low = Math.Min(low, point.y);
-                high = Math.Max(high, point.y);
-            }
-            pathParts[part] = (left, right, low, high);
+            pathParts[part] = (long.MaxValue, long.MinValue, long.MaxValue, long.MinValue);
+            int start = part * kPartPoints, end = Math.Min(start + kPartPoints + kStepsMeasured, kPathPoints);
+            for (int k = start; k < end; k++) Widen(ref pathParts[part], predictedPoints[k]);
         }
-        pathMeasured = true;
+        measuredStepsLeft = kStepsMeasured;
+    }
+
+    static void Widen(ref (long Left, long Right, long Low, long High) ground, in FixVector3 point)
+    {
+        ground.Left = Math.Min(ground.Left, point.x);
+        ground.Right = Math.Max(ground.Right, point.x);
+        ground.Low = Math.Min(ground.Low, point.y);
+        ground.High = Math.Max(ground.High, point.y);
+    }
+
+    /// The path has moved up: only its first two points and the last one are new.
+    void KeepPathMeasured()
+    {
+        measuredStepsLeft--;
+        Widen(ref pathParts[0], predictedPoints[0]);
+        Widen(ref pathParts[0], predictedPoints[1]);
+        Widen(ref pathParts[^1], predictedPoints[^1]);
     }
 
     public override void RestoreSnapshot(bool oldest)
     {
         base.RestoreSnapshot(oldest);
-        pathMeasured = false;
+        measuredStepsLeft = 0;
     }
 
     /// Once per step of the match.
@@ -97,7 +109,6 @@ public sealed partial class Ball
 
     void CalculatePrediction(bool full)
     {
-        pathMeasured = false;
         workPosition = position;
         workOrientation = orientation;
         workVelocity = velocity;
@@ -126,6 +137,7 @@ public sealed partial class Ball
 
         if (full)
         {
+            measuredStepsLeft = 0;
             FixVector3 earlier = default, before = workVelocity;
             for (int k = 2; k < kPathPoints; k++)
             {
@@ -152,6 +164,7 @@ public sealed partial class Ball
             SimulateStep(false, ref full);
             predictedPoints[kPathPoints - 1] = workPosition;
             DetectLanding();
+            KeepPathMeasured();
         }
         tailVelocity = workVelocity;
         tailSpin = workSpin;

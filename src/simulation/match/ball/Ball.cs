@@ -113,7 +113,7 @@ public sealed partial class Ball : Undoable
         spin = FixQuaternion.identity;
         position = FixVector3.FromSVector3(spot + new SVector3(0, 0, kBallRadius));
         Array.Fill(predictedPoints, position);
-        pathMeasured = false;
+        measuredStepsLeft = 0;
         ResetHistory(position);
         orientation = FixQuaternion.identity;
         lastTouchKind = PlayerActionType.None;

@@ -48,7 +48,7 @@ sealed class BallDeflections
         if (action != PlayerActionType.Sliding && !player.IsGoalkeeper() && !IsHardFor(player)
             && player.GetTeam().GetOpponent().GetBallHolderTimeDecay(kRecentTouch) <= SFix.kDot01)
             return false;
-        if (player.Reach.IsFirstToBall) return false;
+        if (player.Reach.IsFirstToBall || player.GetAiController()?.IsHeldOff(0) == true) return false;
         return action switch
         {
             PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Sliding => true,

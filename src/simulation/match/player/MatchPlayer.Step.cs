@@ -25,7 +25,7 @@ public sealed partial class MatchPlayer
         ExpireStampsOutOfPossession();
         body.Process(phase, index);
         var after = body.GetPosition();
-        PitchAreaId = match.Areas.GetAreaIdAt(after);
+        PitchAreaId = match.Areas.GetAreaIdAt(after, PitchAreaId);
         Stamina.PayForRunning(FixVector3.Distance(before, after));
 
         if (LeavesNow())

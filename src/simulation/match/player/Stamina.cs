@@ -10,8 +10,8 @@ public sealed class Stamina
     [Scratch] readonly MatchPlayer player;
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly PlayerData data;
-    ulong bookingEnd;
-    SFix booked;
+    ulong fatigueReportTime;
+    SFix fatigueReportSum;
 
     public Stamina(MatchPlayer player)
     {
@@ -51,19 +51,19 @@ public sealed class Stamina
     public void AddFatigueReport(SFix points)
     {
         const uint window = 30;
-        if (bookingEnd < match.GetMatchTimeMs())
+        if (fatigueReportTime < match.GetMatchTimeMs())
         {
-            booked = default;
-            bookingEnd = match.GetMatchTimeMs() + window;
+            fatigueReportSum = default;
+            fatigueReportTime = match.GetMatchTimeMs() + window;
         }
-        booked += points;
+        fatigueReportSum += points;
     }
 
     public void ApplyFatigueReport()
     {
-        if (bookingEnd == 0 || bookingEnd != match.GetMatchTimeMs()) return;
+        if (fatigueReportTime == 0 || fatigueReportTime != match.GetMatchTimeMs()) return;
         int before = BarLength();
-        Add((SFix)(long)booked / 100);
+        Add((SFix)(long)fatigueReportSum / 100);
         var shown = new StrategyEventMessage
         {
             kind = StrategyEventKind.ResumeFatigue,
@@ -80,8 +80,8 @@ public sealed class Stamina
 
     public void ClearFatigueReport()
     {
-        bookingEnd = 0;
-        booked = default;
+        fatigueReportTime = 0;
+        fatigueReportSum = default;
     }
 
     // What football costs

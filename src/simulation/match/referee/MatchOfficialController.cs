@@ -11,6 +11,7 @@ public sealed class MatchOfficialController : PlayerControllerBase
     public const int kCardClip = 3;
     /// Outside the touch line.
     const long kLinesmanOutside = 8000;
+    const long kTakersRoom = 40000;
 
     [Scratch] readonly List<MatchPlayer> players = new(22);
     [Scratch] readonly List<InfluenceSource> sources = new(24);
@@ -39,6 +40,11 @@ public sealed class MatchOfficialController : PlayerControllerBase
         int side = official.GetPosition().y >= 0 ? 0 : 1;
         long x = DribbleEvaluator.ComputeOffsideLineX(match, match.Memory.GetEvaluatorAtTime(0), side, ahead);
         long y = match.Defines.pitchHalfHL + kLinesmanOutside;
+        // Who throws in or takes a corner on his side needs room.
+        RestartState restart = match.GetReferee().GetRestartState();
+        if (restart is { active: true, kind: SetPieceType.ThrowIn or SetPieceType.Corner }
+            && restart.position.y >= 0 == (side == 0) && Math.Abs(x - restart.position.x) < kTakersRoom)
+            x = restart.position.x - SFixMath.SignLong(restart.position.x) * kTakersRoom;
         return new(x, side == 0 ? y : -y, 0);
     }
 

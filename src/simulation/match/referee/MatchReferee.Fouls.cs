@@ -11,7 +11,7 @@ public sealed partial class MatchReferee
 
     /// A tackle is fair up to 1. In the box a light one is let go; harder ones bring cards.
     static readonly SFix kPenaltyTackle = new(14, 10);
-    static readonly SFix kYellowTackle = new(14, 10);
+    static readonly SFix kYellowTackle = new(135, 100);
     static readonly SFix kRedTackle = new(23, 10);
     static readonly SFix kChargeRatio = new(11, 10);
     /// Whoever has just played the ball may bring somebody down, with a slide for longer.
@@ -52,7 +52,7 @@ public sealed partial class MatchReferee
         foul.advantageShown = false;
         bool cards = match.Options.HasRule(MatchRuleFlags.FoulCard);
         if (score < kPenaltyTackle && IsInAttackedBox(victim)) foul.severity = 0;
-        if (score > kYellowTackle && cards) foul.severity = 2;
+        else if (score > kYellowTackle && cards) foul.severity = 2;
         if (score > kRedTackle)
         {
             if (cards) foul.severity = 3;

@@ -16,7 +16,8 @@ public sealed class KeeperPressure
     /// Strength of that move; 0: none.
     public SFix CapacityEffectValue { get; private set; }
 
-    public SFix StaminaChange => capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
+    public SFix GetStaminaChange() =>
+        capacityEffectAmount > default(SFix) ? staminaDrain - capacityEffectAmount / 100 : staminaDrain;
 
     /// In hundredths of full stamina, below 0.
     public void AddStaminaDrain(SFix points) => staminaDrain += (SFix)(long)points / 100;

@@ -33,20 +33,19 @@ public sealed partial class MatchTeam
     public void RequestReselect() => reselectPending = true;
     public void SetFirstToBallOverride(MatchPlayer? player) => firstToBallOverride = player;
 
-    /// A person of this side swings at the ball or has just hit it: whoever goes for it now comes too late.
+    /// A person of this side is about to hit the ball, or has just done it: whoever goes for it now comes too late.
     public bool GuardsKick()
     {
         if (!HasHumanControl) return false;
-        ulong now = match.GetMatchTimeMs();
         foreach (var slot in controlSlots)
         {
-            if (slot.GetPlayer() is { } player && player.GetCurrentActionType().IsKick() && player.IsPlannedTouchAhead()
-                && player.GetPlayback().clockMark <= now + GameDefines.kKickGuardBefore
+            if (slot.GetPlayer() is { } player && player.GetActiveController().IsKickDue
                 && FixVector3.Distance(player.GetPosition(), match.GetBall().CurrentPos()) < GameDefines.kKickGuardReachL)
                 return true;
         }
-        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick()
-            && now <= GetBallHolderTime() + GameDefines.kKickGuardAfter;
+        // A shot may be blocked.
+        return match.GetPossessionTeamIndex() == teamIndex && lastTouchAction.IsKick() && lastTouchAction != PlayerActionType.Shot
+            && match.GetMatchTimeMs() <= GetBallHolderTime() + GameDefines.kKickGuard;
     }
 
     public bool IsPlayerControlled(int index)

@@ -94,6 +94,20 @@ public sealed partial class MatchTeam
             if (player.IsOnPitch() && player.GetFormationEntry().roleDefine == line) list.Add(player);
     }
 
+    // What everybody brings along, on the pitch or not: its effects are made ready before the match.
+
+    public void CollectTechIds(HashSet<int> ids)
+    {
+        foreach (var player in players) player.Skills.CollectTechIds(ids);
+    }
+
+    /// Their personal skills.
+    public void CollectPlayerKeys(HashSet<int> ids)
+    {
+        foreach (var player in players)
+            if (player.GetPlayerData().SkillID is var id and not 0) ids.Add(id);
+    }
+
     public void SetFocusPlayer(MatchPlayer? player)
     {
         if (player == null) focusPlayer?.SetAuxState(false);

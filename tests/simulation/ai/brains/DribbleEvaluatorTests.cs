@@ -67,6 +67,32 @@ public class DribbleEvaluatorTests
         Assert.InRange(close, late / 2, late);
     }
 
+    /// Also who has just been put elsewhere, and is still seen on his way.
+    [Fact]
+    public void WhoIsSurelyBeyondIsSeenBeyond()
+    {
+        var situation = new Situation();
+        var random = new Random(5);
+        int beyond = 0;
+        for (int step = 0; step < 400; step++)
+        {
+            situation.Step();
+            if (step % 20 == 0)
+                situation.Place(random.Next(2), random.Next(1, 11), random.Next(-50, 50), random.Next(-30, 30));
+            MatchThreadedEvaluator seen = situation.Match.Memory.GetEvaluatorAtTime(random.Next(30) * 10);
+            for (int i = 0; i < seen.PlayerCount; i++)
+            {
+                FixVector3 point = Point(random.Next(-50, 50), random.Next(-30, 30));
+                long distance = random.Next(300000);
+                if (!seen.IsSurelyBeyond(i, point, distance)) continue;
+                PlayerImage image = seen.GetImage(i);
+                Assert.True(FixVector3.Distance(point, image.Position + image.Velocity * SFix.kDotTwo) > distance);
+                beyond++;
+            }
+        }
+        Assert.True(beyond > 1000);
+    }
+
     [Theory]
     [InlineData(0, 4, -12, 3)]
     [InlineData(0, 0, 5, 0)]

@@ -143,6 +143,9 @@ public class HumanPlayerControllerTests
             input.Press(e_ButtonFunction_Sprint);
             if (move == charge && player.Skills.GetTimedMoveCommand() != 0) input.Press(e_ButtonFunction_Sliding);
             match.GetInputController(0).SetInput(input);
+            // Nobody is in his way.
+            foreach (MatchPlayer other in match.GetTeam(1)!.GetPlayers())
+                other.SetBodyPosition(new FixVector3(400000, (other.GetPlayerIndex() - 16) * 50000, 0));
             // The ball stays ahead of him, or another one would be steered.
             match.GetBall().ResetSituation((player.GetPosition() + new FixVector3(80000, 0, 0)).ToSVector3());
             Step(steps);

@@ -52,7 +52,6 @@ public sealed class PersonsPassTests
         }
         Assert.True(rights[0] && rights[^1]);
         // A tick is 30 ms.
-        Assert.InRange(30 * rights.Count(may => !may), GameDefines.kKickGuardAfter + 60,
-            GameDefines.kKickGuardBefore + GameDefines.kKickGuardAfter + 30);
+        Assert.InRange(30 * rights.Count(may => !may), GameDefines.kKickGuard + 60, GameDefines.kKickGuard + 400);
     }
 }

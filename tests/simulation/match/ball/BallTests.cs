@@ -57,6 +57,24 @@ public class BallTests
         Assert.Superset(new HashSet<long> { 1606, 1604, 1592 }, heights);
     }
 
+    /// The ground under its path is not measured in every step.
+    [Fact]
+    public void NobodyReachesTheBallWhereItsPathIsOutOfReach()
+    {
+        Ball ball = Kicked(-400000, -200000, 1599, default);
+        ball.SetRotation(0, 0, 30, SFix.kOne, false);
+        ball.SetMomentum(new FixVector3(250000, 90000, 90000));
+        var random = new Random(2);
+        for (int step = 0; step < 300; step++)
+        {
+            ball.Process();
+            Runner runner = new(new(random.Next(-500000, 500000), random.Next(-300000, 300000), 0),
+                new(random.Next(-60000, 60000), random.Next(-60000, 60000), 0), 80000);
+            for (int ms = 0; ms < ball.GetOutOfReachMs(runner); ms += 10)
+                Assert.True(FixVector3.Distance(ball.PredictL(ms).FlattenZ(), runner.start) > runner.FarthestIn(ms));
+        }
+    }
+
     [Theory]
     [InlineData(100000, 20000, 0, 0)]
     [InlineData(250000, 30000, 120000, 30)]
