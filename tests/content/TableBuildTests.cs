@@ -37,6 +37,7 @@ public sealed class TableBuildTests : IDisposable
 
     [Theory]
     [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
+    [InlineData("tables/C.txt", "3|0", "3|O", "ConcedeFailure is \"3|O\", no number")]
     [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 names BuffPropID 99")]
     [InlineData("tables/PlayerRole.txt", "0,0,0,0,0,0,0,0,0,0,0,0,0,0,1000,0", "0,0", "row 9 needs 16 numbers in TacticValue")]
     [InlineData("tables/TeamTacticValue.txt", "DefenseWidthFactor", "DefenceWidth", "the value DefenseWidthFactor is missing")]
@@ -49,8 +50,13 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("skills/SkillEvent_1001.xml", "Name=\"press\"", "", "Event  needs Name")]
     [InlineData("skills/SkillEvent_1001.xml", "ID=\"3\"", "ID=\"4\"", "ShowSkillName has the number of ShowSpecialUI")]
     [InlineData("formations/4-4-2.txt", "GK", "CB", "one keeper, and he comes first")]
+    [InlineData("formations/4-4-2.txt", "CF ", "FC ", "There is no role FC, only GK, CB")]
+    [InlineData("formations/4-4-2.txt", "0.75 ", "O.75 ", "Line 13 is no role with its place")]
+    [InlineData("formations/4-4-2.txt", "0.75 ", "7.5 ", "CF stands outside the pitch")]
     [InlineData("squads/redmoor.txt", "2,3,4", "2,3,9", "there is no shirt 9")]
     [InlineData("squads/redmoor.txt", "1004", "1009", "Fentos: there is no skill 1009")]
+    [InlineData("squads/redmoor.txt", "2,3,4", "2, 3, 4", "is no name with its value")]
+    [InlineData("squads/redmoor.txt", "1004", "1OO4", "Fentos: Skill is \"1OO4\", no whole number")]
     [InlineData("squads/redmoor.txt", "100100", "100200", "has a player 100201 too")]
     [InlineData("squads/redmoor.txt", "Club      1", "Club      2", "plays for club 2 too")]
     public void AFaultIsReportedByName(string file, string text, string instead, string fault)

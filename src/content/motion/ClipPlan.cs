@@ -15,7 +15,6 @@ sealed class ClipPlan
     public double[] Left = [], Right = [];
     public readonly List<(string Name, string Value)> Properties = [];
 
-
     public static List<ClipPlan> Read(string path)
     {
         var plans = new List<ClipPlan>();
@@ -34,20 +33,20 @@ sealed class ClipPlan
                 continue;
             }
             if (f.Length < 4) throw new FormatException($"{path}, line {number}: name, start, end and turn, please");
-            var plan = new ClipPlan
-            {
-                Name = f[0], Type = type,
-                Start = Wave.Number(f[1]), End = Wave.Number(f[2]), Turn = Wave.Number(f[3]),
-            };
-            foreach (string setting in shared.Concat(f[4..])) plan.Set(setting);
-            if (plan.Kick != null || type == "sliding")
-            {
-                Point aim = Point.Heading(plan.Turn + (plan.Kick ?? 0));
-                plan.Properties.Add(("balldirection", FormattableString.Invariant($"{aim.X:0.####},{aim.Y:0.####},0")));
-            }
-            plans.Add(plan);
+            try { plans.Add(new ClipPlan(type, f, shared)); }
+            catch (FormatException fault) { throw new FormatException($"{path}, line {number}: {fault.Message}"); }
         }
         return plans;
+    }
+
+    ClipPlan(string type, string[] words, string[] shared)
+    {
+        (Name, Type) = (words[0], type);
+        (Start, End, Turn) = (Wave.Number(words[1]), Wave.Number(words[2]), Wave.Number(words[3]));
+        foreach (string setting in shared.Concat(words[4..])) Set(setting);
+        if (Kick == null && type != "sliding") return;
+        Point aim = Point.Heading(Turn + (Kick ?? 0));
+        Properties.Add(("balldirection", FormattableString.Invariant($"{aim.X:0.####},{aim.Y:0.####},0")));
     }
 
     void Set(string setting)

@@ -19,7 +19,7 @@ sealed class Kit
         this.letters = letters;
     }
 
-    SKColor Colour(string column) =>
+    public SKColor Colour(string column) =>
         SKColor.TryParse(row[column], out SKColor colour)
             ? colour : throw new ContentException($"kits/kits.txt: {Name} has no colour {row[column]}");
 
@@ -112,7 +112,7 @@ sealed class Kit
             case "sash":
                 using (SKPaint band = Pen(second, 0.1f)) canvas.DrawLine(-0.28f, 0.9f, 0.28f, 1.52f, band);
                 break;
-            default: throw new ContentException($"kits/kits.txt: there is no pattern {row["pattern"]}");
+            default: throw new ContentException($"kits/kits.txt: {Name} has no pattern {row["pattern"]}");
         }
         Bar(canvas, -0.3f, 0.852f, 0.3f, 0.8f, Picture.Mix(shirt, SKColors.Black, 0.12f));
     }

@@ -20,8 +20,9 @@ static class SceneBuild
             .. Bodies(content, models), .. Clothes(content, build, models, letters),
             () => Flame.Soft(Path.Combine(effects, "soft")), () => Flame.Write(Path.Combine(effects, "flame")),
             () => Flame.Beam(Path.Combine(effects, "beam")), () => Flame.Sheet(Path.Combine(effects, "sheet")),
-            () => MapPicture.Write(Path.Combine(build, "ui", "League")), () => Stadium.Write(content, scene, letters),
-            () => Field.Write(scene, letters, content),
+            () => MapPicture.Write(Path.Combine(build, "ui", "League")),
+            Read("scene/stadium.txt", () => Stadium.Write(content, scene, letters)),
+            Read("scene/adverts.txt", () => Field.Write(scene, letters, content)),
             .. SoundMaker.Work(Path.Combine(content, "sounds", "sounds.txt"), build),
         ];
         Copy(Path.Combine(content, "shaders"), Path.Combine(build, "shaders"), ".glsl");
@@ -34,8 +35,24 @@ static class SceneBuild
         })
             foreach (string ending in endings.Split(' '))
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
-        Parallel.ForEach(work, one => one());
+        try { Parallel.ForEach(work, one => one()); }
+        catch (AggregateException wrong) when (wrong.InnerExceptions.All(fault => fault is ContentException))
+        {
+            string[] faults = [.. wrong.InnerExceptions.Select(fault => fault.Message).Order()];
+            throw new ContentException(string.Join(Environment.NewLine, faults));
+        }
     }
+
+    /// Work that reads what people write: a fault names the place, not the tool's own lines.
+    internal static Action Read(string place, Action work) => () =>
+    {
+        try { work(); }
+        catch (IndexOutOfRangeException) { throw new ContentException($"{place}: a word is missing"); }
+        catch (Exception fault) when (fault is FormatException or ArgumentException)
+        {
+            throw new ContentException($"{place}: {fault.Message}");
+        }
+    };
 
     static IEnumerable<Action> Bodies(string content, string models)
     {
@@ -49,12 +66,12 @@ static class SceneBuild
         int count = 0;
         foreach (string[] line in Words(Path.Combine(content, "scene", "heads.txt")))
         {
-            yield return () =>
+            yield return Read($"scene/heads.txt, {line[0]}", () =>
             {
                 Head head = new(rig, line);
                 head.Write(heads);
                 head.WriteLayouts(Path.Combine(models, "Head"));
-            };
+            });
             int kind = count++;
             yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "Face"), 256);
             yield return () => Badges.Face(line[0], line[6], kind, Path.Combine(models, "Head", "FaceHigh"), 768);
@@ -89,7 +106,7 @@ static class SceneBuild
         string[][] rows = [.. Words(Path.Combine(content, "tables", "TeamShirt.txt")).Where(words => words[0] != "every")];
         int look = Array.IndexOf(rows[0], "ShirtType");
         Dictionary<int, SkiaSharp.SKColor> shirts = rows[1..].ToDictionary(row => int.Parse(row[0]),
-            row => SkiaSharp.SKColor.Parse(kits.First(kit => kit[0] == row[look])[1]));
+            row => new Kit(kits[0], kits.First(kit => kit[0] == row[look]), letters).Colour("shirt"));
         for (int i = 0; i <= 16; i++)
         {
             int kind = i;

@@ -32,7 +32,7 @@ sealed partial class SoundMaker(int seed)
         foreach (string[] line in SceneBuild.Words(file))
         {
             int own = seed++;
-            yield return () =>
+            yield return SceneBuild.Read($"sounds/sounds.txt, {line[1]}", () =>
             {
                 float N(int i) => float.Parse(line[i], CultureInfo.InvariantCulture);
                 float[] sound = new SoundMaker(own).Make(line[0], N(2), N(3), line[5..]);
@@ -49,7 +49,7 @@ sealed partial class SoundMaker(int seed)
                 Directory.CreateDirectory(Path.GetDirectoryName(path)!);
                 using FileStream stream = File.Create(path);
                 Sound.From(sound, isMusic ? Rate / 2 : Rate, wide ? 2 : 1).Write(stream);
-            };
+            });
         }
     }
 

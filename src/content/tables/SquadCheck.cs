@@ -11,6 +11,9 @@ static class SquadCheck
         faults.Expect(formation.Length == TeamData.SlotCount, $"{place}: {formation.Length} slots for eleven players");
         faults.Expect(formation.Count(slot => slot.role == PlayerRole.GK) == 1 && formation[0].role == PlayerRole.GK,
             $"{place}: one keeper, and he comes first");
+        foreach (FormationEntry slot in formation)
+            faults.Expect(SFix.Abs(slot.position.x) <= 1 && SFix.Abs(slot.position.y) <= new SFix(3, 4),
+                $"{place}: {slot.role} stands outside the pitch");
         return formation;
     }
 

@@ -51,6 +51,9 @@ static class TableCheck
     {
         foreach (string name in constants)
             faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
+        foreach (Config.CDefine row in table.C)
+            faults.Expect(row.Value.Split('|').All(number => SFix.TryParse(number, out _)),
+                $"tables/C.txt: {row.Variable} is \"{row.Value}\", no number");
         foreach (string name in Enum.GetNames<TeamTacticParam>().SkipLast(1))
             faults.Expect(table.TeamTacticValue.Exists(row => row.ValueName == name),
                 $"tables/TeamTacticValue.txt: the value {name} is missing");

@@ -1,22 +1,27 @@
-using System.Globalization;
-
 namespace Simulation;
 
 /// A formation as content/formations has it: eleven lines of a role and its place.
 public static class Formation
 {
     public static FormationEntry[] Parse(Config.Table tables, string text) =>
-        [.. WordLines.Read(text).Skip(1).Select(line => Slot(tables, line.Words))];
+        [.. WordLines.Read(text).Skip(1).Select(line => Slot(tables, line.Number, line.Words))];
 
-    static FormationEntry Slot(Config.Table tables, string[] words)
+    public static PlayerRole Role(string name) =>
+        Enum.TryParse(name, out PlayerRole role) && role is > PlayerRole.None and < PlayerRole.Count
+            ? role
+            : throw new FormatException($"There is no role {name}, only {string.Join(", ", Enum.GetNames<PlayerRole>()[1..^1])}.");
+
+    static FormationEntry Slot(Config.Table tables, int line, string[] words)
     {
-        var role = Enum.Parse<PlayerRole>(words[0]);
+        if (words.Length != 3 || !SFix.TryParse(words[1], out SFix x) || !SFix.TryParse(words[2], out SFix y))
+            throw new FormatException($"Line {line} is no role with its place, x and y.");
+        PlayerRole role = Role(words[0]);
         return new FormationEntry
         {
             role = role,
             roleId = (int)role,
             roleDefine = (PlayerRoleDefine)tables.GetPlayerRoleByID((int)role)!.RoleDefine,
-            position = new SVector3(SFix.Parse(words[1]), SFix.Parse(words[2]), SFix.kZero),
+            position = new SVector3(x, y, SFix.kZero),
         };
     }
 }

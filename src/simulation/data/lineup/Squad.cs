@@ -32,7 +32,8 @@ public sealed class Squad
                 squad.Players.Add(new SquadPlayer(squad.columns.Zip(words).ToDictionary()));
             }
             else if (words[0] == nameof(SquadPlayer.No)) squad.columns = words;
-            else squad.about.Add(words[0], words[1]);
+            else if (words.Length == 2) squad.about.Add(words[0], words[1]);
+            else throw new FormatException($"Line {number} is no name with its value.");
         }
         return squad;
     }
@@ -147,14 +148,16 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
 
     public int No => this["No"];
     public string Name => row["Name"];
-    public PlayerRole Role { get; } = Enum.Parse<PlayerRole>(row["Role"]);
+    public PlayerRole Role { get; } = Formation.Role(row["Role"]);
     public int Skill => this["Skill"];
     public int[] Techs => row["Techs"] == "-" ? [] : [.. row["Techs"].Split(',').Select(int.Parse)];
 
     public static IEnumerable<string> Abilities => abilities.Select(ability => ability.Column);
 
     /// A number of the squad's text; "-" is 0.
-    public int this[string column] => row[column] == "-" ? 0 : int.Parse(row[column], CultureInfo.InvariantCulture);
+    public int this[string column] =>
+        row[column] == "-" ? 0 : int.TryParse(row[column], CultureInfo.InvariantCulture, out int number) ? number
+            : throw new FormatException($"{Name}: {column} is \"{row[column]}\", no whole number.");
 
     /// As he enters a match, in a place of a formation.
     public PlayerData Make(Config.Table tables, int databaseID, int club, FormationEntry slot, int order)
