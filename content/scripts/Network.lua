@@ -9,6 +9,8 @@ local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
 -- "login" while the ticket is fetched, "game" after that; nothing before.
 -- `back`: the line was lost and comes again while the player stays where he is.
 local line, account, alone, signing, back
+-- `inside`: he is past the login panel. `told`: the panel that stands knows the servers.
+local inside, told
 local asked = {}
 
 local function Main() return LuaHelper.GetMainManager() end
@@ -49,8 +51,9 @@ end
 local function Chosen() return Main().ServerID == 1 and here or AppConst.LoginServerIP end
 
 local function Dial(again)
-    line, account, alone, signing, back = "login", nil, false, false, again
-    if not again then
+    line, account, alone, signing, back = "login", nil, false, false, again and inside
+    if not back then
+        inside = false
         Main().IP = Chosen()
         -- This computer answers at once.
         if Main().IP ~= here then LuaHelper.GetPanelManager():ShowWait(calling) end
@@ -65,7 +68,7 @@ function Network.OnSendConnectLogin()
 end
 
 function Network.OnCSServerInfo()
-    Network.listed = true
+    Network.listed, told = true, true
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Login_Info, {
         userServerInfo = {}, serverAreaInfo = { { areaName = Words.Of("Servers"), serverInfo = Servers() } },
     })
@@ -83,11 +86,16 @@ end
 
 function Network.Register() end
 
+local function GoIn()
+    inside, told = true, false
+    Main():ConnectGameServerSuccess(true)
+end
+
 -- The club on this computer is as good as any; friends have to wait.
 function Network.Alone()
     alone, line = true, "game"
     Main():LoginSuccess(true, "", "")
-    Main():ConnectGameServerSuccess(true)
+    GoIn()
 end
 
 -- What he has saved meanwhile goes to the server now.
@@ -97,8 +105,9 @@ local function Return()
     if Club.now and Network.IsOnline() then Club.Send() end
 end
 
--- What the player reads when the server that he has chosen can't be reached.
+-- What the player reads when the server that he has chosen can't be reached. He may choose another one.
 local function Unreached()
+    if not told then Network.OnCSServerInfo() end
     local why = Net():ServerHasChanged() and "ServerChanged" or "ConnectTips"
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("NetworkE"), Words.Of(why) })
 end
@@ -128,7 +137,7 @@ local function OnEntered(answer)
     Net():SendPing()
     Main():StarHeartBeat()
     if back then return Return() end
-    Main():ConnectGameServerSuccess(true)
+    GoIn()
 end
 
 -- The club
@@ -221,7 +230,7 @@ function Network.OnCSLogout() Network.Unload() end
 
 -- He waits for it.
 function Network.OnReconnectBlock()
-    LuaHelper.GetPanelManager():ShowWait(returning)
+    if inside then LuaHelper.GetPanelManager():ShowWait(returning) end
     Network.OnReconnectBG()
 end
 

@@ -51,6 +51,8 @@ partial class LevelManager
         yield return farewell;
         Util.CallMethod("Game", "CloseLoading");
         MainManager.ShowGround();
+        // He has seen the film, and the panel waits for its end.
+        LoginVideo.Instance?.Close();
         LoginPanelView login = MainManager.MakeLogin();
         login.Show(true);
         SoundManager?.SwitchBacksound("Audio/UI/main_screen");
