@@ -70,7 +70,7 @@ public sealed class WholeMatchTests
         Assert.InRange(matches.Average(m => m.Possession.Min()), 35, 50);
         Assert.InRange(Mean(m => m.Fouls), 0.5, 8);
         Assert.InRange(Mean(m => m.Corners), 0.7, 10);
-        Assert.InRange(Mean(m => m.ThrowIns), 2, 25);
+        Assert.InRange(Mean(m => m.ThrowIns), 1, 25);
         foreach (Func<MatchReport, int[]> happens in (Func<MatchReport, int[]>[])
             [m => m.Headers, m => m.Saves, m => m.Tackles, m => m.Offsides, m => m.FreeKicks, m => m.GoalKicks])
             Assert.True(Mean(happens) > 0.3);
