@@ -20,6 +20,7 @@ public sealed class MatchPace : Undoable
 
     /// 0: the match runs as fast as ever.
     public ulong SlowMotionEndTime => slowMotionEndTime;
+    public bool IsSlowMotionOver => slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs();
     /// Otherwise the match stands still at the end until somebody stops it.
     public bool IsSlowMotionAutoEnd { get; private set; }
 
@@ -34,9 +35,8 @@ public sealed class MatchPace : Undoable
     /// Whether the next step is due in this attempt.
     public bool AdvanceTimeBudget()
     {
-        ulong now = match.GetMatchTimeMs();
         if (match.IsPlayback()) return true;
-        if (slowMotionEndTime != 0 && slowMotionEndTime < now) return false;
+        if (IsSlowMotionOver) return false;
         if (IsStepDue) return true;
         timeBudget += TimeRate * GameDefines.kLogicFrameTime;
         return IsStepDue;
@@ -46,7 +46,7 @@ public sealed class MatchPace : Undoable
     public void AdvanceUnwatched()
     {
         while (!AdvanceTimeBudget())
-            if (slowMotionEndTime != 0 && slowMotionEndTime < match.GetMatchTimeMs()) StopSlowMotion();
+            if (IsSlowMotionOver) StopSlowMotion();
     }
 
     /// No step is due by itself: whoever goes on grants its time.

@@ -143,9 +143,7 @@ public sealed partial class MatchRunner
 
     void EndSlowMotion()
     {
-        ulong end = Match.Pace.SlowMotionEndTime;
-        if (end != 0 && end < Match.GetMatchTimeMs() && (Match.Pace.IsSlowMotionAutoEnd || view == null))
-            Match.Pace.StopSlowMotion();
+        if (Match.Pace.IsSlowMotionOver && (Match.Pace.IsSlowMotionAutoEnd || view == null)) Match.Pace.StopSlowMotion();
     }
 
     void AnswerForPanels()
