@@ -169,6 +169,8 @@ public sealed class ClubTests : IDisposable
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                // Beginners are helped.
+                Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
                     List<PlayerData> men = data.GetTeamData(side).playerData;

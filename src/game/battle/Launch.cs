@@ -137,12 +137,13 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define);
+        options = options with
         {
             UserSide = setup.UserSide,
             TickRate = ticksOfAMatch,
             AILevel = setup.AILevel,
-            TutorialEnable = setup.IsTutorial,
+            TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
