@@ -203,7 +203,7 @@ function Network.OnSocket(id, buffer)
             if back then Return() else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
         elseif line == "login" and back then
             LuaHelper.GetPanelManager():CloseWait(returning)
-            -- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in somewhere else, or
+            -- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or
             -- play on without friends.
             local plays = LuaHelper.GetMatchSetting():IsGameing()
             LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
