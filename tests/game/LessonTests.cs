@@ -25,7 +25,7 @@ public sealed class LessonTests
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
-        public bool Left, SeesTips;
+        public bool Left, Learnt, SeesTips;
 
         public int Ready => 1;
 
@@ -79,6 +79,7 @@ public sealed class LessonTests
         void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
         void ILessonPanel.ActivateCanvasMask() { }
         void ILessonPanel.DeactiveGuideUI() { }
+        void ILessonPanel.RememberLesson() => Learnt = true;
         public Action<int>? OnChoice { get; set; }
         public Action<int>? OnChoiceTeam { get; set; }
         public Action? CompleteTraining { get; set; }
@@ -216,7 +217,8 @@ public sealed class LessonTests
             lock (faults)
                 // Whoever only has to shoot scores; where others are in the way he may miss his chance.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
-                    || one.name == "First" && pupil.Match.GetStatistics().GetGoalCount(0) < 2) faults.Add(what);
+                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.Learnt))
+                    faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
