@@ -134,6 +134,27 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
+    public void The_map_comes_nearer_where_the_marker_has_arrived()
+    {
+        Node table = Layout.Parse("""
+            table          Widget size=1400,1160 pivot=0.5,0.5  MapView map=map player=map/player wayView=map/ways
+              map          Widget size=1400,1160 pivot=0.5,0.5 at=700,580
+                ways       Widget at=700,580
+                  home
+                    town   position=100,250,0
+                player     Widget at=700,580
+            """).Make();
+        MapView map = table.Find<MapView>()!;
+        Vector3 town = table.Find("map/ways/home/town")!.WorldPosition;
+        bool arrived = false;
+        map.Goto("home", "1", () => arrived = true);
+        for (int i = 0; i < 300 && !arrived; i++) App.Tick();
+        Assert.True(arrived);
+        Assert.Equal(1.5f, map.map!.Scale.X);
+        Assert.True(Vector3.Distance(town, map.player!.WorldPosition) < 0.001f, $"{town} is at {map.player.WorldPosition}");
+    }
+
+    [Fact]
     public void A_value_that_has_arrived_lets_go_of_who_wanted_it()
     {
         Tween tween = Run(out WeakReference wanted);
