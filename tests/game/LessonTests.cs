@@ -330,6 +330,14 @@ public sealed class LessonTests
             pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
     }
 
+    [Fact]
+    public void What_recorded_hands_have_begun_the_person_ends()
+    {
+        Obedient pupil = new(1);
+        Assert.True(Play("First", pupil, 20, Recorded("<Event Name='MoveTo' PosX='2' PosY='2' Reach='3' Text='Run.'/>")) < 20);
+        Assert.Empty(pupil.Lesson.GivenUp);
+    }
+
     /// The ring followed the recording again, and the scene ended with it.
     [Fact]
     public void Who_has_his_side_back_keeps_it_when_the_match_has_stood_still()

@@ -83,11 +83,15 @@ partial class MatchRecorder
         if (Current is not { } wanted) return;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
-        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count && !isDue)
+        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count)
         {
-            // Nothing more was recorded, and its moment will not come.
-            NextEvent();
-            return;
+            // Nothing more was recorded: he plays himself, or its moment will not come.
+            if (!isDue)
+            {
+                NextEvent();
+                return;
+            }
+            GiveBack();
         }
         if (!asked && !isDue && !IsDone(wanted)) return;
         if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
