@@ -31,6 +31,8 @@ public sealed class ServerLine : IDisposable
     /// Of the last message that the server has counted; goes back with each one.
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
+    /// The game's server has answered: whoever it refuses hears nothing.
+    public bool HasLetIn { get; private set; }
     public string ServerKey => socket.ServerKey;
     public KcpUdpClient? Udp => udpSocket;
     /// For tests.
@@ -57,9 +59,6 @@ public sealed class ServerLine : IDisposable
     public void ConnectGame(string host, int port, bool again)
     {
         ServerType = ServerType.kGameServer;
-        socket.Close();
-        // What the old one has still to say is of no interest to anybody.
-        socket = new(Tell);
         Open(host, port, again);
     }
 
@@ -68,6 +67,10 @@ public sealed class ServerLine : IDisposable
         StopEncrypt();
         this.host = host;
         pingAt = double.MaxValue;
+        HasLetIn = false;
+        // What the old one has still to say is of no interest to anybody.
+        socket.Close();
+        socket = new(Tell);
         socket.Connect(host, port, again);
     }
 
@@ -161,6 +164,7 @@ public sealed class ServerLine : IDisposable
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {
+                HasLetIn = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
             }

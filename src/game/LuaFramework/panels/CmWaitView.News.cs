@@ -89,7 +89,8 @@ partial class CmWaitView
         {
             CloseWait();
             Util.CallMethod("Game", "PauseMatchLoading");
-            OpenTips(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect);
+            // A friend's server may be gone for good: at the login panel he can choose another one.
+            OpenWindow(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect, Word("ConnectTips5"), ReLogin);
         }
     }
 
