@@ -135,34 +135,52 @@ public sealed class MatchDirector : Component
         }
         if (introduced != null)
         {
-            if (shown?.Figure != introduced) Show(introduced, float.MaxValue, portrait);
-            if (shown == null) return;
-            Film();
-            // Nobody takes somebody else for him.
-            foreach (MatchPlayerView other in scene.Players)
-                if (other != shown) other.Rig.Node.Active = false;
+            FilmIntroduced(introduced);
             return;
         }
         RestartState restart = match.GetReferee().GetRestartState();
         float now = scene.PresentTime;
+        ChooseWhomToShow(view, restart, now);
+        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
+            (shown, panorama) = (null, false);
+        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
+        {
+            aimed = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
+            (shotUntil, shooter) = (float.MaxValue, restart.taker);
+            return;
+        }
+        if (now >= shotUntil) (spot, aimed) = (null, null);
+        if (panorama) FilmStadium((until - now) / 1000);
+        else if (shown != null) Film();
+        else if (spot is { } from) FilmShot(from);
+        else if (aimed is { } pose)
+        {
+            // Whoever has taken it himself sees from there where it goes.
+            Leave();
+            (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
+            if (IsShotOver()) aimed = null;
+        }
+    }
+
+    void FilmIntroduced(MatchPlayer man)
+    {
+        if (shown?.Figure != man) Show(man, float.MaxValue, portrait);
+        if (shown == null) return;
+        Film();
+        // Nobody takes somebody else for him.
+        foreach (MatchPlayerView other in scene.Players)
+            if (other != shown) other.Rig.Node.Active = false;
+    }
+
+    /// Each moment once, when its time has come.
+    void ChooseWhomToShow(CameraFollow view, RestartState restart, float now)
+    {
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
         {
             placedFor = restart.startTime;
             view.Cut();
             Return();
-            if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
-            {
-                Show(taker, now + takerShown * 1000, standing);
-                // While somebody plays he needs his view back, unless all wait for a penalty.
-                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
-                    spot = ShotAtGoal(restart);
-            }
-            // Once more the man of the moment, before the ball lies in the middle again.
-            else if (restart.beginTime > now + 2500)
-            {
-                if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
-                else (panorama, until) = (true, now + panoramaShown * 1000);
-            }
+            ShowRestart(restart, now);
             scorer = -1;
         }
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
@@ -186,24 +204,22 @@ public sealed class MatchDirector : Component
                 booked = scene.Referee == null ? null : scene.Find(sinner);
             }
         }
-        if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
-            (shown, panorama) = (null, false);
-        if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
+    }
+
+    /// All stand where they belong: first who takes it.
+    void ShowRestart(RestartState restart, float now)
+    {
+        if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
         {
-            aimed = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
-            (shotUntil, shooter) = (float.MaxValue, restart.taker);
-            return;
+            Show(taker, now + takerShown * 1000, standing);
+            // While somebody plays he needs his view back, unless all wait for a penalty.
+            if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty)) spot = ShotAtGoal(restart);
         }
-        if (now >= shotUntil) (spot, aimed) = (null, null);
-        if (panorama) FilmStadium((until - now) / 1000);
-        else if (shown != null) Film();
-        else if (spot is { } from) FilmShot(from);
-        else if (aimed is { } pose)
+        // Once more the man of the moment, before the ball lies in the middle again.
+        else if (restart.beginTime > now + 2500)
         {
-            // Whoever has taken it himself sees from there where it goes.
-            Leave();
-            (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = pose;
-            if (IsShotOver()) aimed = null;
+            if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
+            else (panorama, until) = (true, now + panoramaShown * 1000);
         }
     }
 
