@@ -81,8 +81,10 @@ local function Dial(again, wait)
     Net().Logout = false
     alone, back, try = false, again and inside, { failed = 0, since = Main():GetClientTimeStampms() }
     if not back then
-        inside, wait = false, calling
+        inside = false
         Main().IP = Chosen()
+        -- About a friend's computer the overlay has a question when it takes too long.
+        wait = Main().IP == here and returning or calling
     end
     Wait(wait)
     Call()
@@ -91,7 +93,8 @@ end
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    Dial(false)
+    -- Whoever presses Enter again has to wait: a new line would throw the answer away.
+    if not try or back or Main().IP ~= Chosen() then Dial(false) end
 end
 
 function Network.OnCSServerInfo()
@@ -152,17 +155,20 @@ local function PlayAlone()
     Return()
 end
 
--- What the player reads when the server can't be reached. Who signs in may choose another one.
-local function Unreached(changed)
+-- What the player reads when the server that he has chosen does not let him in. He may choose another one.
+local function Refused(title, why)
     Stop()
-    if back then
-        LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage)
-        if changed then Screen.Tell("ServerChanged") end
-        return
-    end
-    if not told then Network.OnCSServerInfo() end
-    local why = changed and "ServerChanged" or "ConnectTips"
-    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("NetworkE"), Words.Of(why) })
+    if not inside and not told then Network.OnCSServerInfo() end
+    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
+end
+
+-- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or play on
+-- without friends.
+local function StaysAway(changed)
+    Stop()
+    local plays = LuaHelper.GetMatchSetting():IsGameing()
+    LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
+    if changed then Screen.Tell("ServerChanged") end
 end
 
 -- The line did not come, or broke before he was let in.
@@ -179,7 +185,8 @@ local function Lost()
             if try == now then Call() end
         end)
     elseif Main().IP == here then PlayAlone()
-    else Unreached(changed) end
+    elseif back then StaysAway(changed)
+    else Refused("NetworkE", changed and "ServerChanged" or "ConnectTips") end
 end
 
 -- Were this screen to come back by itself, the two would throw each other out for ever.
@@ -195,11 +202,9 @@ local function OnTicket(answer)
     if answer.error then
         -- Another copy of the game serves on this computer: then this one plays by itself.
         if answer.error == "version" and Main().IP == here then return PlayAlone() end
-        Stop()
         line, back = nil, false
         Main():CheckHotFix()
-        local why = answer.error == "version" and "WrongVersion" or "SignInFailed"
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(why) })
+        return Refused("Tips", answer.error == "version" and "WrongVersion" or "SignInFailed")
     end
     account = answer
     Main():LoginSuccess(true, "", "")

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net;
+using System.Net.Sockets;
 using Engine;
 using LuaFramework;
 using Server;
@@ -109,7 +110,7 @@ public sealed class JourneyTests : FreshPlayer
         // The line breaks and comes back without leading him anywhere else.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
-        Until(() => Asks() == "confirm", "Nobody says that the line is gone.");
+        Until(() => Asks() == "tips", "Nobody says that the line is gone.");
         Assert.False(line.IsConnected());
         Press("Enter");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
@@ -210,6 +211,45 @@ public sealed class JourneyTests : FreshPlayer
         }
     }
 
+    /// "Reconnect" was once the only button, and it led nowhere.
+    [Fact]
+    public async Task Whose_friend_stops_serving_plays_on()
+    {
+        bool isAway = false;
+        var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>(isAway ? [] : [IPAddress.Loopback]);
+        try
+        {
+            await Serve();
+            AppConst.UseServer("friend.invalid");
+            App.Start(false);
+            StartCommand.Begin();
+            Enter("Found");
+            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
+            isAway = true;
+            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
+            Until(() => Asks() == "tips", "Nobody says that the line is gone.");
+            Press("Enter");
+            Until(() => Asks() == "confirm", "He is asked nothing else.");
+            Press("Escape");
+            Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
+        }
+        finally { TcpSocketClient.AddressesOf = usual; }
+
+        static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+    }
+
+    [Fact]
+    public void Another_program_in_the_servers_place_keeps_nobody_from_his_club()
+    {
+        using TcpListener silent = new(IPAddress.Loopback, 0);
+        silent.Start();
+        AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
+    }
+
     [Fact]
     public async Task Evenings_and_a_drill_lead_into_their_matches_and_back()
     {
@@ -240,6 +280,13 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
+
+        // A film may end a match, too.
+        Util.CallMethod("Matches", "Begin", "practice");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
+        new Node("film").Add<Director>(one => one.Timeline = Track.Parse("film\n  end\n    exit ExitControlAsset length=1")).Play();
+        Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 

@@ -46,7 +46,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         TcpClient? made = null;
         try
         {
-            using CancellationTokenSource patience = new(5000);
+            using CancellationTokenSource patience = new(4000);
             IPAddress[] addresses = await AddressesOf(host, patience.Token).ConfigureAwait(false);
             if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
             made = new TcpClient { NoDelay = true };

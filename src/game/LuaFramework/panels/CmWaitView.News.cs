@@ -77,7 +77,8 @@ partial class CmWaitView
 
     void OnConnectionLost()
     {
-        if (IsInMatch && Launch.Instance?.Match is { Options.IsOnline: true })
+        // Also while it is still being loaded.
+        if (IsInMatch && GameSettings.Instance.IsOnline())
         {
             StopPresentation();
             // The match goes on without him until he is back.
@@ -89,18 +90,13 @@ partial class CmWaitView
         {
             CloseWait();
             Util.CallMethod("Game", "PauseMatchLoading");
-            // A friend's server may be gone for good: at the login panel he can choose another one.
-            OpenWindow(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect, Word("ConnectTips5"), ReLogin);
+            OpenTips(Word("NetworkE"), Word("ConnectTips"), Word("ReConnect"), Reconnect);
         }
     }
 
+    /// Without a network it fails at once, and the player is asked something else: this button alone would hold him for ever.
     void Reconnect()
     {
-        if (!Util.NetAvailable)
-        {
-            PostReconnectMessage();
-            return;
-        }
         Util.CallMethod("Network", "OnReconnectBlock");
         ShowReconnect();
     }
