@@ -180,7 +180,10 @@ public sealed partial class CameraFollow
         }
         // A ball that is played back must not roll out under the camera.
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
-        Ease((backs ? 10 : Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4)) * delta);
+        // Calmly away from a corner.
+        float pace = Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
+        Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? 0.12f : 1 / pace, delta);
     }
 
     /// Inside the boards, beside the pitch and behind the goals.
@@ -188,6 +191,7 @@ public sealed partial class CameraFollow
     /// Seconds until a corner has come down among the men; so long it is shown as before the kick.
     const float flight = 1.1f;
     float cornerLeft;
+    Vector3 followSpeed;
 
     void LookBehindBall(Vector3 at)
     {
