@@ -13,6 +13,10 @@ public sealed partial class CameraFollow
     /// Above 1 the camera is ahead of a ball that runs on.
     const float anticipation = 1.5f;
     Vector3 trail;
+    /// Behind the player a corner is seen so long after the kick, in seconds, until the ball comes down.
+    const float cornerFlight = 1.3f;
+    Vector3 cornerFlag;
+    float cornerShown;
     float easedRoom, goalmouth;
     /// How far it turns after the ball, in degrees, and where it would look by itself.
     Vector2 chase;
@@ -165,18 +169,15 @@ public sealed partial class CameraFollow
         sideSign = match.GetLocalTeam().GetAttackDirection();
         Vector3 at = Flat(LookAhead(match, delta));
         RestartState restart = match.GetReferee().GetRestartState();
+        cornerShown -= delta;
         if (restart.active && restart.kind == SetPieceType.Corner)
-        {
-            // The flag at one edge of the picture, the far post at the other.
-            Vector3 flag = restart.position.ToSceneVector();
-            goalPosition = new(flag.X - 38 * Math.Sign(flag.X), 7, 0.35f * flag.Z);
-            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
-        }
+            (cornerFlag, cornerShown) = (restart.position.ToSceneVector(), cornerFlight);
+        if (cornerShown > 0) LookAtCorner(cornerFlag);
         else if (match.GetUserSide() < 0)
         {
             Vector3 goal = new(75 * sideSign, 0, 0);
             goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-            goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
+            goalPosition = new(Math.Clamp(goalPosition.X, -end, end), 5.5f, Math.Clamp(goalPosition.Z, -boards, boards));
             goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
         }
         else
@@ -185,13 +186,32 @@ public sealed partial class CameraFollow
             Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
             float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
             float from = Math.Max(last - 9 - 0.7f * apart, -end);
-            goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
-            // A little towards the goal.
-            goalRotation = Maths.Look(new Vector3((from + 20) * sideSign, 0, 0.85f * across) - goalPosition);
+            // Over the crossbar, not through the net.
+            float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
+            goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
+            // A little towards the goal. From above it looks down at the men before the own one, unless the ball goes far.
+            bool isFar = restart.active && restart.kind == SetPieceType.GoalKick;
+            float ahead = isFar ? 20 : 20 - above;
+            goalRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, 0.85f * across) - goalPosition);
         }
         // A ball that is played back must not roll out under the camera.
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
         Ease((backs ? 10 : 4) * delta);
+    }
+
+    /// The flag at one edge of the picture, the far post at the other: from the pitch where we attack, else from behind the own
+    /// goal line, so that the camera does not turn round when the ball is in the air.
+    void LookAtCorner(Vector3 flag)
+    {
+        int end = Math.Sign(flag.X);
+        if (end == sideSign)
+        {
+            goalPosition = new(flag.X - 38 * end, 7, 0.35f * flag.Z);
+            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
+            return;
+        }
+        goalPosition = new(flag.X + 7 * end, 9, -0.35f * flag.Z);
+        goalRotation = Maths.Look(new Vector3(flag.X - 12 * end, 0, 0.25f * flag.Z) - goalPosition);
     }
 
     void Enter()
@@ -245,12 +265,15 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        const float chest = 1.2f;
+        const float chest = 1.2f, around = 5.5f;
         // What comes in it lets fly past, and looks who is glad about it.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
         if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? 4 : 2) * delta);
+        if (!isIn || aim == ball) return;
+        float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
+        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), 4 * delta);
     }
 
     void Ease(float t)
