@@ -105,11 +105,10 @@ local function Return()
     if Club.now and Network.IsOnline() then Club.Send() end
 end
 
--- What the player reads when the server that he has chosen can't be reached. He may choose another one.
-local function Unreached()
-    if not told then Network.OnCSServerInfo() end
-    local why = Net():ServerHasChanged() and "ServerChanged" or "ConnectTips"
-    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("NetworkE"), Words.Of(why) })
+-- What the player reads when the server that he has chosen does not let him in. He may choose another one.
+local function Refused(title, why)
+    if not inside and not told then Network.OnCSServerInfo() end
+    LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
 
 local function OnTicket(answer)
@@ -123,8 +122,7 @@ local function OnTicket(answer)
         end
         line, back = nil, false
         Main():CheckHotFix()
-        local why = answer.error == "version" and "WrongVersion" or "SignInFailed"
-        return LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of("Tips"), Words.Of(why) })
+        return Refused("Tips", answer.error == "version" and "WrongVersion" or "SignInFailed")
     end
     account = answer
     Main():LoginSuccess(true, "", "")
@@ -205,11 +203,14 @@ function Network.OnSocket(id, buffer)
             if back then Return() else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
         elseif line == "login" and back then
             LuaHelper.GetPanelManager():CloseWait(returning)
-            LuaHelper.SendMessageCommand(NotiConst.ReConnectMessage)
+            -- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or
+            -- play on without friends.
+            local plays = LuaHelper.GetMatchSetting():IsGameing()
+            LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
             if Net():ServerHasChanged() then Screen.Tell("ServerChanged") end
         elseif line == "login" then
             LuaHelper.GetPanelManager():CloseWait(calling)
-            Unreached()
+            Refused("NetworkE", Net():ServerHasChanged() and "ServerChanged" or "ConnectTips")
         end
         return
     end

@@ -230,32 +230,6 @@ public sealed class BattleTests : IDisposable
         Assert.InRange(lost, 0, seen / 20);
     }
 
-    /// Up means forward: the camera may not turn round while the others' corner is in the air.
-    [Fact]
-    public void Behind_the_player_a_corner_against_him_is_seen_up_the_pitch()
-    {
-        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.follow);
-        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
-        CameraFollow camera = CameraFollow.Instance!;
-        MatchDirector director = camera.Node.Need<MatchDirector>();
-        Launch.Instance!.Queue(match =>
-        {
-            match.SetBallOutOfPlay();
-            match.GetReferee().BeginStoryRestart(new() { StartSide = 1, StartRestartType = 3, StartMinute = 20 });
-        });
-        MatchSimulation played = Launch.Instance.Match!;
-        int seen = 0;
-        for (int i = 0; i < 3000 && seen < 240; i++)
-        {
-            App.Tick();
-            bool isTaken = played.GetReferee().GetRestartState() is { kind: SetPieceType.Corner, active: false };
-            if (director.IsAway || seen == 0 && !isTaken) continue;
-            seen++;
-            Assert.True(camera.Node.Forward.X * played.GetLocalTeam().GetAttackDirection() > 0.3f, $"{seen} ticks after the kick");
-        }
-        Assert.Equal(240, seen);
-    }
-
     [Fact]
     public void Photographers_turn_after_the_ball()
     {

@@ -169,6 +169,8 @@ public sealed class ClubTests : IDisposable
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                // Beginners are helped.
+                Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
                     List<PlayerData> men = data.GetTeamData(side).playerData;
@@ -285,6 +287,31 @@ public sealed class ClubTests : IDisposable
             }
             Wait(30);
         }
+    }
+
+    /// The marker once walked on behind the other screen, and the map stayed enlarged.
+    [Fact]
+    public void Who_turns_back_on_the_road_to_a_match_finds_the_map_as_it_was()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "League");
+        Wait(400);
+        Vector3 home = Map().player!.Position;
+        scripts.CallFunction("Screen.Open", "Home");
+        Wait(30);
+        scripts.CallFunction("Screen.Open", "League", "Play");
+        Wait(40);
+        Assert.NotEqual(home, Map().player!.Position);
+        scripts.CallFunction("Screen.Open", "Squad");
+        Wait(400);
+        scripts.CallFunction("Screen.Open", "League");
+        Wait(400);
+        Assert.InRange(Vector3.Distance(home, Map().player!.Position), 0, 0.01);
+        Assert.Equal(1, Map().map!.Scale.X);
+        Assert.Single(App.Root.All<Node>(), node => node.Parent?.Name == "flags");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
 
     public static TheoryData<string> Screens =>

@@ -1,5 +1,6 @@
 using System.Diagnostics;
 using System.Net;
+using System.Net.Sockets;
 using Engine;
 using LuaFramework;
 using Server;
@@ -156,6 +157,45 @@ public sealed class JourneyTests : FreshPlayer
             Assert.True(LevelManager.inst!.InSceneMain(), "He does not get in.");
             Assert.Equal("127.0.0.1", MainManager.Instance.IP);
         }
+    }
+
+    /// "Reconnect" was once the only button, and it led nowhere.
+    [Fact]
+    public async Task Whose_friend_stops_serving_plays_on()
+    {
+        bool isAway = false;
+        var usual = TcpSocketClient.AddressesOf;
+        TcpSocketClient.AddressesOf = (_, _) => Task.FromResult<IPAddress[]>(isAway ? [] : [IPAddress.Loopback]);
+        try
+        {
+            await Serve();
+            AppConst.UseServer("friend.invalid");
+            App.Start(false);
+            StartCommand.Begin();
+            Enter("Found");
+            Assert.Equal((true, "friend.invalid"), (Util.CallMethod("Network", "IsOnline")![0], MainManager.Instance.IP));
+            isAway = true;
+            AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
+            Until(() => Asks() == "tips", "Nobody says that the line is gone.");
+            Press("Enter");
+            Until(() => Asks() == "confirm", "He is asked nothing else.");
+            Press("Escape");
+            Assert.Equal(("nothing", "Found", false), (Asks(), Screen, CmWaitView.Instance!.IsBlock()));
+        }
+        finally { TcpSocketClient.AddressesOf = usual; }
+
+        static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+    }
+
+    [Fact]
+    public void Another_program_in_the_servers_place_keeps_nobody_from_his_club()
+    {
+        using TcpListener silent = new(IPAddress.Loopback, 0);
+        silent.Start();
+        AppConst.WebPort = ((IPEndPoint)silent.LocalEndpoint).Port;
+        App.Start(false);
+        StartCommand.Begin();
+        Enter("Found");
     }
 
     [Fact]

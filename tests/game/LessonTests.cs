@@ -22,7 +22,7 @@ public sealed class LessonTests
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
-        public bool Left;
+        public bool Left, Learnt;
 
         public int Ready => 1;
 
@@ -76,6 +76,7 @@ public sealed class LessonTests
         void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
         void ILessonPanel.ActivateCanvasMask() { }
         void ILessonPanel.DeactiveGuideUI() { }
+        void ILessonPanel.RememberLesson() => Learnt = true;
         public Action<int>? OnChoice { get; set; }
         public Action<int>? OnChoiceTeam { get; set; }
         public Action? CompleteTraining { get; set; }
@@ -213,7 +214,8 @@ public sealed class LessonTests
             lock (faults)
                 // Whoever only has to shoot scores; where others are in the way he may miss his chance.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
-                    || one.name == "First" && pupil.Match.GetStatistics().GetGoalCount(0) < 2) faults.Add(what);
+                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.Learnt))
+                    faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }

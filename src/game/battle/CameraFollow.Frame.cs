@@ -13,10 +13,6 @@ public sealed partial class CameraFollow
     /// Above 1 the camera is ahead of a ball that runs on.
     const float anticipation = 1.5f;
     Vector3 trail;
-    /// Behind the player a corner is seen so long after the kick, in seconds, until the ball comes down.
-    const float cornerFlight = 1.3f;
-    Vector3 cornerFlag;
-    float cornerShown;
     float easedRoom, goalmouth;
     /// How far it turns after the ball, in degrees, and where it would look by itself.
     Vector2 chase;
@@ -56,12 +52,14 @@ public sealed partial class CameraFollow
     {
         // Beside it there must be room for who plays it.
         const float high = 0.86f, low = 0.6f, wide = 0.74f;
+        // What flies past the camera is gone.
+        const float tooNear = 5;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters, and nobody runs after a ball that is out.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + 4;
-        bool follows = at.Z > 1 && !isOut
+        bool follows = at.Z > tooNear && !isOut
             && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
         // However high it flies, the grass below it stays in the picture: the stand plays no football.
@@ -119,7 +117,8 @@ public sealed partial class CameraFollow
         if (at.X < FOVChangePos.X || at.X > FOVChangePos.Y)
             fovX *= 1 - Math.Min((Math.Abs(at.X) - FOVChangePos.Y) / (width - FOVChangePos.Y), 1) * FOVChangePercent_Pos;
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
-        viewCamera.Fov = currentFov = Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta);
+        currentFov = dynamicState ? Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta) : classicBaseFov;
+        viewCamera.Fov = currentFov;
     }
 
     float ZoomOnPlayer(MatchSimulation match, float fovX, float fovZ, float delta)
@@ -165,53 +164,62 @@ public sealed partial class CameraFollow
     /// ball. Where nobody steers, the ball is enough.
     void FollowPlayer(MatchSimulation match, float delta)
     {
-        const float boards = 38, end = 59;
-        sideSign = match.GetLocalTeam().GetAttackDirection();
-        Vector3 at = Flat(LookAhead(match, delta));
         RestartState restart = match.GetReferee().GetRestartState();
-        cornerShown -= delta;
-        if (restart.active && restart.kind == SetPieceType.Corner)
-            (cornerFlag, cornerShown) = (restart.position.ToSceneVector(), cornerFlight);
-        if (cornerShown > 0) LookAtCorner(cornerFlag);
-        else if (match.GetUserSide() < 0)
+        // Until everybody is put in his place, as he was before the whistle: sides may change, and the men come to a corner.
+        bool stands = !restart.active || match.GetMatchTimeMs() > restart.startTime;
+        if (stands) sideSign = match.GetLocalTeam().GetAttackDirection();
+        Vector3 at = LookAhead(match, delta);
+        at.X = Math.Clamp(at.X, -GoalLine, GoalLine);
+        bool waits = stands && restart is { active: true, kind: SetPieceType.Corner };
+        if (waits) LookAtCorner(restart.position.ToSceneVector());
+        cornerLeft = waits ? flight : cornerLeft - delta;
+        if (cornerLeft <= 0)
         {
-            Vector3 goal = new(75 * sideSign, 0, 0);
-            goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-            goalPosition = new(Math.Clamp(goalPosition.X, -end, end), 5.5f, Math.Clamp(goalPosition.Z, -boards, boards));
-            goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
-        }
-        else
-        {
-            MatchTeam team = match.GetLocalTeam();
-            Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
-            float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
-            float from = Math.Max(last - 9 - 0.7f * apart, -end);
-            // Over the crossbar, not through the net.
-            float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
-            goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
-            // A little towards the goal. From above it looks down at the men before the own one, unless the ball goes far.
-            bool isFar = restart.active && restart.kind == SetPieceType.GoalKick;
-            float ahead = isFar ? 20 : 20 - above;
-            goalRotation = Maths.Look(new Vector3((from + ahead) * sideSign, 0, 0.85f * across) - goalPosition);
+            if (match.GetUserSide() < 0) LookBehindBall(at);
+            else LookBehindMan(match, at);
         }
         // A ball that is played back must not roll out under the camera.
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
-        Ease((backs ? 10 : 4) * delta);
+        Ease((backs ? 10 : Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4)) * delta);
     }
 
-    /// The flag at one edge of the picture, the far post at the other: from the pitch where we attack, else from behind the own
-    /// goal line, so that the camera does not turn round when the ball is in the air.
+    /// Inside the boards, beside the pitch and behind the goals.
+    const float boards = 38, end = 59;
+    /// Seconds until a corner has come down among the men; so long it is shown as before the kick.
+    const float flight = 1.1f;
+    float cornerLeft;
+
+    void LookBehindBall(Vector3 at)
+    {
+        Vector3 goal = new(75 * sideSign, 0, 0);
+        goalPosition = at - 17 * Unit(goal - at);
+        goalPosition = new(Math.Clamp(goalPosition.X, -end, end), 5.5f, Math.Clamp(goalPosition.Z, -boards, boards));
+        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+    }
+
+    void LookBehindMan(MatchSimulation match, Vector3 at)
+    {
+        MatchTeam team = match.GetLocalTeam();
+        Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
+        float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
+        float from = Math.Max(last - 9 - 0.7f * apart, -end);
+        // From behind the own goal over the crossbar, not through the net, and down at the men before it. A goal kick goes far.
+        float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
+        bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
+        goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
+        // A little towards the goal.
+        goalRotation = Maths.Look(new Vector3((from + 20 - (isFar ? 0 : above)) * sideSign, 0, 0.85f * across) - goalPosition);
+    }
+
+    /// The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not mean back
+    /// for who defends.
     void LookAtCorner(Vector3 flag)
     {
-        int end = Math.Sign(flag.X);
-        if (end == sideSign)
-        {
-            goalPosition = new(flag.X - 38 * end, 7, 0.35f * flag.Z);
-            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
-            return;
-        }
-        goalPosition = new(flag.X + 7 * end, 9, -0.35f * flag.Z);
-        goalRotation = Maths.Look(new Vector3(flag.X - 12 * end, 0, 0.25f * flag.Z) - goalPosition);
+        int half = Math.Sign(flag.X);
+        bool isOwn = half != sideSign;
+        goalPosition = isOwn ? new(flag.X + 6.5f * half, 9, -0.42f * flag.Z) : new(flag.X - 38 * half, 7, 0.35f * flag.Z);
+        Vector3 middle = isOwn ? new(flag.X - 11 * half, 0, 0.25f * flag.Z) : new(flag.X, 0, 0.37f * flag.Z);
+        goalRotation = Maths.Look(middle - goalPosition);
     }
 
     void Enter()

@@ -56,6 +56,8 @@ public sealed class GoalReplay
     public float Position { get; set; }
     public int First { get; private set; }
     public int Last { get; private set; }
+    /// It has been seen to the end; online the other side may still look at it.
+    public bool IsOver => IsSecondTime && Position >= Last;
     public int FrameCount => tracks[0].Count;
 
     /// The picture of this moment, in ms of the match.
@@ -208,7 +210,7 @@ public sealed class GoalReplay
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
             Advance();
-            if (Position >= Last && IsSecondTime) Close();
+            if (IsOver) Close();
             else if (Position >= Last)
             {
                 IsSecondTime = true;

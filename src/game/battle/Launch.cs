@@ -16,6 +16,7 @@ public sealed partial class Launch : Component
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
     MatchTape? recorder;
+    Routine? setUp;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -24,7 +25,7 @@ public sealed partial class Launch : Component
     /// From 0 to 1 while the match is set up.
     public float Progress { get; private set; }
     /// The match could not be made; the log says why.
-    public bool Failed { get; private set; }
+    public bool Failed => setUp is { Done: true } && Progress < 1;
     /// Play runs, or would if nobody had paused it.
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
@@ -53,7 +54,7 @@ public sealed partial class Launch : Component
 
     protected override void OnStart()
     {
-        if (!fromMenus) Run(MatchSetupRoutine(MatchSetup.Next));
+        if (!fromMenus) setUp = Run(MatchSetupRoutine(MatchSetup.Next));
     }
 
     /// From the menus: the match is made ready, and play begins with GameStart.
@@ -62,7 +63,7 @@ public sealed partial class Launch : Component
         (fromMenus, mayBegin) = (true, false);
         if (IsDebugged) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
+        setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
@@ -75,7 +76,6 @@ public sealed partial class Launch : Component
         if (making.IsFaulted)
         {
             Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
-            Failed = true;
             yield break;
         }
         Progress = 0.75f;
@@ -137,12 +137,13 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define);
+        options = options with
         {
             UserSide = setup.UserSide,
             TickRate = ticksOfAMatch,
             AILevel = setup.AILevel,
-            TutorialEnable = setup.IsTutorial,
+            TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,

@@ -54,11 +54,8 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.Notification, Dispatch);
         On(MatchSignalKind.Goal, GoalScored);
         On(MatchSignalKind.Substitution, Substitution);
-        On(MatchSignalKind.Whistle, signal =>
-        {
-            HideAdvantage();
-            if (signal.A == 3) PeriodEnds();
-        });
+        On(MatchSignalKind.Whistle, _ => HideAdvantage());
+        On(MatchSignalKind.PeriodEnds, signal => PeriodEnds((MatchPeriod)signal.A));
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
@@ -205,7 +202,7 @@ public sealed partial class MatchPanelView
 
     // The referee's word
 
-    void MatchEventNotify(string text, long seconds, int icon, bool changesEnds = false)
+    void MatchEventNotify(string text, float seconds, int icon, bool changesEnds = false)
     {
         const float margin = 26, right = 18;
         Text title = matchEventCom.Node.Need<Text>("title");
@@ -303,14 +300,12 @@ public sealed partial class MatchPanelView
 
     // Between the periods
 
-    /// The third whistle: the match already counts the next period.
-    void PeriodEnds()
+    void PeriodEnds(MatchPeriod period)
     {
-        if (match == null) return;
-        string key = match.GetPeriod() switch
+        string key = period switch
         {
-            MatchPeriod.SecondHalf => "HalfTime",
-            MatchPeriod.FirstExtraTime => "FullTime",
+            MatchPeriod.FirstHalf => "HalfTime",
+            MatchPeriod.SecondHalf => "FullTime",
             _ => "ExtraTime",
         };
         ShowBigBoard(LTLocalization.GetText(key), boardTime + 1.5f);

@@ -88,13 +88,8 @@ public sealed class NetworkManager : Manager
 
     public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
 
-    public void SendConnectLoginServer(string ip, int port)
-    {
-        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address))
-            Line.ConnectLogin(ip, port);
-        else facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("NetworkE"));
-    }
-
+    /// Also without a network: then it fails at once, and the scripts say what can be done.
+    public void SendConnectLoginServer(string ip, int port) => Line.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
     /// Eight bytes that the server has given out.

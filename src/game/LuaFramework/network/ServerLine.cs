@@ -12,6 +12,8 @@ public enum ServerType { kLoginServer, kGameServer }
 public sealed class ServerLine : IDisposable
 {
     const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
+    /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
+    const float kPatience = 5;
 
     static readonly long start = Stopwatch.GetTimestamp();
 
@@ -19,7 +21,7 @@ public sealed class ServerLine : IDisposable
     TcpSocketClient socket;
     KcpUdpClient? udpSocket;
     MessageCipher? cipher;
-    double pingAt = double.MaxValue, authAt = double.MaxValue;
+    double pingAt = double.MaxValue, authAt = double.MaxValue, answerUntil = double.MaxValue;
     string host = "";
 
     public ServerLine() => socket = new(Tell);
@@ -39,7 +41,7 @@ public sealed class ServerLine : IDisposable
     /// Seconds, on one clock for all.
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
 
-    /// As if somebody had pulled the plug.
+    /// As if somebody had pulled the plug: everybody hears of it.
     internal void Break() => socket.Break();
 
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
@@ -67,7 +69,7 @@ public sealed class ServerLine : IDisposable
     {
         StopEncrypt();
         this.host = host;
-        pingAt = double.MaxValue;
+        pingAt = answerUntil = double.MaxValue;
         socket.Connect(host, port, again);
     }
 
@@ -96,6 +98,7 @@ public sealed class ServerLine : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
+        if (ServerType == ServerType.kLoginServer) answerUntil = Now + kPatience;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
@@ -161,6 +164,7 @@ public sealed class ServerLine : IDisposable
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {
+                answerUntil = double.MaxValue;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
             }
@@ -168,6 +172,9 @@ public sealed class ServerLine : IDisposable
         }
         if (Now >= pingAt && IsConnected()) SendPing();
         if (Now >= authAt) AuthUdp();
+        if (Now < answerUntil) return;
+        answerUntil = double.MaxValue;
+        if (IsConnected()) Break();
     }
 
     ByteBuffer Decode(ByteBuffer data)

@@ -60,7 +60,7 @@ sealed partial class MatchRecorder : IMatchInput
     /// The scene that is played, for whoever wants to tell where it went wrong.
     public string Scene => scene?.ID ?? "";
 
-    /// Scenes that were passed over because they did not work, however often they were tried.
+    /// Scenes that were passed over: he wanted it, or they did not work, however often they were tried.
     public List<string> GivenUp { get; } = [];
 
     LessonEvent? Current =>
@@ -217,6 +217,7 @@ sealed partial class MatchRecorder : IMatchInput
         currentRecord = nextRecord;
         if (currentRecord == "NextPhase")
         {
+            if (GivenUp.Count == 0) panel.RememberLesson();
             DisableRecorder();
             queue(match => match.GetReferee().EndPeriod(false));
         }
@@ -271,6 +272,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (!isUp) return;
         // Nobody is praised for a drill that he left out.
         showTrainingReward = false;
+        GivenUp.Add($"{Scene}, left out");
         EndScene();
     });
     public void SkipLesson() => commands.Add(SkipScenes);
