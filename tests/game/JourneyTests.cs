@@ -228,6 +228,13 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
+
+        // A film may end a match, too.
+        Util.CallMethod("Matches", "Begin", "practice");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
+        new Node("film").Add<Director>(one => one.Timeline = Track.Parse("film\n  end\n    exit ExitControlAsset length=1")).Play();
+        Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 
