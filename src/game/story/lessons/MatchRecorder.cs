@@ -176,6 +176,7 @@ sealed partial class MatchRecorder : IMatchInput
         {
             match.GetStatistics().SetGoalCount(0, own);
             match.GetStatistics().SetGoalCount(1, other);
+            AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
         }
         sceneStart = eventStart = match.GetMatchTimeMs();
         isUp = true;
@@ -255,14 +256,12 @@ sealed partial class MatchRecorder : IMatchInput
         panel.DeactiveGuideUI();
         queue(match =>
         {
-            MatchReferee referee = match.GetReferee();
-            referee.LessonArrangesRestart = null;
-            referee.AllowChangeControl = true;
             match.Pace.StopSlowMotion();
             match.RecorderState = MatchRecorderState.None;
             match.NoPass = match.NoPerk = match.ShotsGoIn = false;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
+            match.GetReferee().EndLesson();
         });
     }
 
@@ -272,6 +271,7 @@ sealed partial class MatchRecorder : IMatchInput
         if (!isUp) return;
         // Nobody is praised for a drill that he left out.
         showTrainingReward = false;
+        panel.HideGuideChoice();
         GivenUp.Add($"{Scene}, left out");
         EndScene();
     });

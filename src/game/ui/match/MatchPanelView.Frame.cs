@@ -160,13 +160,21 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// The ball or the man whom the person steers.
+    /// The ball, the man whom the person steers, or whoever is near enough to play the ball next.
     bool IsBehindRadar()
     {
+        const float near = 12;
         if (Camera.Main is not { } camera) return false;
-        return Covers(launch.Scene!.Ball.WorldPosition)
-            || match!.GetUserSide() >= 0 && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } own
-                && Covers(own.Rig.Node.WorldPosition);
+        Vector3 ball = launch.Scene!.Ball.WorldPosition;
+        if (Covers(ball)) return true;
+        MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        foreach (MatchPlayerView one in launch.Scene.Players)
+        {
+            Vector3 place = one.Rig.Node.WorldPosition;
+            if ((one.Player == steered || Vector3.DistanceSquared(place, ball) < near * near) && one.Player.IsOnPitch()
+                && Covers(place)) return true;
+        }
+        return false;
 
         bool Covers(Vector3 place)
         {
