@@ -85,6 +85,14 @@ public sealed class ClubTests : IDisposable
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
+    /// His friend had won, and he had played no match at all.
+    [Fact]
+    public void A_match_that_ended_without_him_counts_once()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();

@@ -41,10 +41,17 @@ public abstract class FreshPlayer : IDisposable
         AppConst.WebPort = server!.Port;
     }
 
+    /// On the same thread: scripts run on no other.
+    protected void StopServing()
+    {
+        server?.DisposeAsync().AsTask().Wait();
+        server = null;
+    }
+
     public virtual void Dispose()
     {
         App.Stop();
-        server?.DisposeAsync().AsTask().Wait();
+        StopServing();
         Log.Written -= Note;
         Settings.File = null;
         (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);

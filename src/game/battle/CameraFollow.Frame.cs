@@ -180,7 +180,10 @@ public sealed partial class CameraFollow
         }
         // A ball that is played back must not roll out under the camera.
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
-        Ease((backs ? 10 : Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4)) * delta);
+        // Calmly away from a corner.
+        float pace = Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
+        Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? 0.12f : 1 / pace, delta);
     }
 
     /// Inside the boards, beside the pitch and behind the goals.
@@ -188,6 +191,7 @@ public sealed partial class CameraFollow
     /// Seconds until a corner has come down among the men; so long it is shown as before the kick.
     const float flight = 1.1f;
     float cornerLeft;
+    Vector3 followSpeed;
 
     void LookBehindBall(Vector3 at)
     {
@@ -203,9 +207,12 @@ public sealed partial class CameraFollow
         Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
         float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
         float from = Math.Max(last - 9 - 0.7f * apart, -end);
-        goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
+        // From behind the own goal over the crossbar, not through the net, and down at the men before it. A goal kick goes far.
+        float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
+        bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
+        goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
         // A little towards the goal.
-        goalRotation = Maths.Look(new Vector3((from + 20) * sideSign, 0, 0.85f * across) - goalPosition);
+        goalRotation = Maths.Look(new Vector3((from + 20 - (isFar ? 0 : above)) * sideSign, 0, 0.85f * across) - goalPosition);
     }
 
     /// The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not mean back
@@ -270,12 +277,15 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        const float chest = 1.2f;
+        const float chest = 1.2f, around = 5.5f;
         // What comes in it lets fly past, and looks who is glad about it.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
         if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? 4 : 2) * delta);
+        if (!isIn || aim == ball) return;
+        float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
+        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), 4 * delta);
     }
 
     void Ease(float t)

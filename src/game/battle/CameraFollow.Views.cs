@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
         dynamicTurn = Euler(17, 0);
@@ -149,7 +149,7 @@ public sealed partial class CameraFollow
                 // In the net, on the other side than he.
                 goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -2.6f : 2.6f);
                 goalRotation = Maths.Look(ball - goalPosition);
-                Take(48);
+                Take(goalviewFov);
                 break;
         }
         return true;

@@ -418,7 +418,10 @@ public sealed class MatchDirector : Component
     {
         const float slim = 0.7f, wide = 0.9f;
         foreach (MatchPlayerView other in scene.Players) Hide(other);
-        if (scene.Referee is { } referee) Hide(referee);
+        if (scene.Referee is not { } referee) return;
+        // Who cheers does so without him.
+        if (cheers && shown != referee) referee.Rig.Node.Active = false;
+        else Hide(referee);
 
         void Hide(BodyView other)
         {

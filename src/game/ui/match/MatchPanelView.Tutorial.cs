@@ -95,12 +95,8 @@ public sealed partial class MatchPanelView
     long Lateral() => Math.Abs(match!.GetBall().PredictL(0).y);
     int Holds(MatchTeam team) => match!.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
-    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill)
-    {
-        bool attacks = LocalController.Attacks(match!.GetLocalTeam().ControlMode);
-        if (skill.GetButtonFunction() is e_ButtonFunction_Sliding or e_ButtonFunction_Pressure) return !attacks;
-        return attacks && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
-    }
+    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match!.GetLocalTeam())
+        && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
 
     // Each picture
 

@@ -11,7 +11,7 @@ public sealed partial class MatchPanelView
 
     protected override void OnUpdate()
     {
-        if (match == null) return;
+        if (match == null || isOver) return;
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
@@ -197,7 +197,8 @@ public sealed partial class MatchPanelView
         // Online it may end behind the menu and its question.
         if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
         Continue();
-        Cancel(ReStartGame);
+        // Nothing comes any more, nor does a time-out go on.
+        Cancel();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
         // The match stands between two ticks, and the scripts ask at once for its figures.

@@ -98,10 +98,10 @@ public sealed partial class MatchPanelView
         if (match == null) return;
         switch (signal.Text)
         {
-            case "PlayerEvent" when signal.Record is List<MatchPlayerEventRecord> several:
+            case NotiConst.Player_Event when signal.Record is List<MatchPlayerEventRecord> several:
                 foreach (MatchPlayerEventRecord one in several) playerEventQueue.Enqueue(one);
                 break;
-            case "PlayerEvent" when signal.Record is MatchPlayerEventRecord one:
+            case NotiConst.Player_Event when signal.Record is MatchPlayerEventRecord one:
                 playerEventQueue.Enqueue(one);
                 break;
             case NotiConst.Show_Match_End_Btn:
@@ -113,22 +113,22 @@ public sealed partial class MatchPanelView
             case NotiConst.Match_End_Without_Result or NotiConst.Match_End:
                 MatchEnd(MatchEndType.MatchEnd);
                 break;
-            case "MatchAdvantageEvent":
+            case NotiConst.Match_Advantage_Event:
                 ShowAdvantage(signal.A / 1000f);
                 break;
-            case "MatchPhaseEvent":
+            case NotiConst.Match_Phase_Event:
                 ShowBigBoard("", boardTime);
                 break;
-            case "ShowMatchMask":
+            case NotiConst.Show_Match_Mask:
                 Sweep(signal.A == 1);
                 break;
-            case "ShowTeamLogo":
+            case NotiConst.Show_Team_Logo:
                 ShowTeamLogo(signal.A == 1);
                 break;
-            case "MatchPauseInfoShow":
+            case NotiConst.Match_Pause_Info_Show:
                 MatchPauseInfoShow(signal.Side, (int)signal.A);
                 break;
-            case "MatchPauseApplySuc":
+            case NotiConst.Match_Pause_Apply_Suc:
                 pauseAskedBy = signal.Side;
                 break;
         }
