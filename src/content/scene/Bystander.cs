@@ -32,9 +32,9 @@ sealed class Bystander
         lean = Skeleton.About(Vector.UnitX, pose.Lean);
         (trunk, sleeves, trousers) = (Trunk(), Sleeves(), Trousers());
         everything = Join(0.02f, trunk, sleeves, trousers, Ball(OnTrunk(0, neck + 0.17f, 0.01f), 0.1f));
-        Add(trunk, Paint.Coat, default, 150, 26);
-        Add(sleeves, wearsVest ? Paint.Own : Paint.Coat, dark, 150, 30);
-        Add(trousers, Paint.Own, dark * 1.2f, 150, 30);
+        Add(trunk, Paint.Coat, default, 190, 26);
+        Add(sleeves, wearsVest ? Paint.Own : Paint.Coat, dark, 210, 30);
+        Add(trousers, Paint.Own, dark * 1.2f, 230, 30);
         Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
         Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
         Vector hand = Vector.Normalize(pose.Wrist - pose.Elbow) * 0.07f;

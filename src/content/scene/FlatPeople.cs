@@ -74,5 +74,19 @@ static class FlatPeople
             canvas.DrawOval(head, top + 2, 7.5f, 9, skin);
         }
         if (i % 5 == 2) canvas.DrawRect(10, top + 16, 43, 7, shade);
+        Face(canvas, head, top + 2);
+    }
+
+    /// As much of it as one sees from the pitch: where the eyes lie, the nose and the mouth.
+    static void Face(SKCanvas canvas, float x, float y)
+    {
+        using SKPaint eye = Fill(95, 0, 0), hollow = Fill(200, 0, 0), nose = Line(205, 0, 0, 1.8f), mouth = Line(140, 0, 0, 1.5f);
+        foreach (int side in (int[])[-1, 1])
+        {
+            canvas.DrawOval(x + side * 3.7f, y - 0.8f, 2.6f, 1.7f, hollow);
+            canvas.DrawOval(x + side * 3.7f, y - 0.6f, 1.4f, 1, eye);
+        }
+        canvas.DrawLine(x, y, x, y + 2.4f, nose);
+        canvas.DrawLine(x - 2.2f, y + 5.6f, x + 2.2f, y + 5.6f, mouth);
     }
 }

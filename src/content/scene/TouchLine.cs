@@ -72,7 +72,7 @@ sealed class TouchLine
         string follows = who is "ballboy" or "photographer" ? "tag=watches  " : "";
         lines.Add(string.Create(CultureInfo.InvariantCulture,
             $"  {who}  {follows}position={x:0.00},0,{z:0.00} angles=0,{looks:0},0 scale={size:0.00}  Model mesh=Scene/{who} "
-            + $"material=Staff casts=true material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "
+            + $"farbelow=130 material=Staff casts=true material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "
             + $"material.skin={skin.X:0.00},{skin.Y:0.00},{skin.Z:0.00},{random.NextSingle() * random.NextSingle():0.00} "
             + $"material.who={team},{random.NextSingle():0.00},0,0"));
     }

@@ -71,16 +71,15 @@ public sealed class GoalReplay
     internal void RememberPass(ulong time) => passTime = time;
 
     /// The pass before it belongs to it.
-    internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
-
-    internal void RememberGoal(ulong time)
+    internal void RememberShot(ulong time)
     {
-        // So long the ball may be on its way; a later goal came out of play.
-        const ulong flight = 1000;
+        (shotTime, firstPass) = (time, passTime);
+        // By the time of the goal the next kick-off is awarded.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
-        goalTime = time;
-        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline + flight;
+        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
+
+    internal void RememberGoal(ulong time) => goalTime = time;
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 

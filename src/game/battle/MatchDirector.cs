@@ -281,10 +281,18 @@ public sealed class MatchDirector : Component
         Vector3 level = Vector3.Normalize((goal - eye) with { Y = 0 });
         Node.Position = eye;
         Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
-        // Whoever waits behind the taker does not hide him.
-        (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
-        StepAside(Node.Forward, 0, 0);
+        (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, 1, 260);
+        foreach (MatchPlayerView other in scene.Players)
+            if (other.Player != shooter) LeaveOut(other);
+        if (scene.Referee is { } referee) LeaveOut(referee);
         if (IsShotOver()) spot = null;
+
+        // Whoever waits behind the taker does not hide him.
+        void LeaveOut(BodyView other)
+        {
+            const float beside = 3.6f;
+            if (Vector3.Dot(other.Rig.Node.WorldPosition - eye, way) < behind - beside) other.Rig.Node.Active = false;
+        }
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
     }
