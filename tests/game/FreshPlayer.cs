@@ -23,6 +23,8 @@ public abstract class FreshPlayer : IDisposable
         Settings.File = Path.Combine(folder, "settings.txt");
         GameFolders.Data = Data;
         Assets.AddFolder(GameFolders.Packaged);
+        // He has not played yet, whatever tests before him have.
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
     }
 
     protected virtual bool IsError(LogEntry entry) => entry.Kind == LogKind.Error;
