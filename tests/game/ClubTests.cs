@@ -322,6 +322,36 @@ public sealed class ClubTests : IDisposable
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
     }
 
+    /// The key that went on in the tour once changed the formation, too.
+    [Fact]
+    public void Who_does_what_the_coach_says_has_two_men_swapped_and_nothing_else()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
+        Wait(90);
+        string before = LineUp();
+        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key);
+        string swapped = LineUp();
+        Assert.NotEqual(before, swapped);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp2"));
+        Press("Enter");
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp3"));
+        Press("Enter");
+        Assert.Equal(swapped, LineUp());
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
+
+        static void Press(string key)
+        {
+            Input.Set("key:" + key, 1);
+            Wait(3);
+            Input.Set("key:" + key, 0);
+            Wait(60);
+        }
+    }
+
     public static TheoryData<string> Screens =>
         ["Home", "Squad Men", "Squad LineUp", "Squad Shirts", "League", "League Honours", "Cup Cup", "Cup Moments", "Academy",
         "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About", "Card",
