@@ -24,6 +24,7 @@ function Game.CloseLoading() Screen.Uncover("MatchLoading") end
 
 -- Below 0: the club is not there yet.
 function Game.CanLoadStoryAsset()
+    if LuaHelper.GetLevelManager().waitLoginMsg then return -1 end
     return Club.now and not Game.next and not Matches.after and Story.Waiting() > 0 and 1 or 0
 end
 function Game.GetStoryAssetList() return {} end
@@ -120,7 +121,7 @@ end
 function Game.CloseGameGuide() Guide.End() end
 function Game.guideCallBack(step) Guide.Step(step) end
 function Game.finishCallBack() Guide.Last() end
-function Game.nodeCallBack() Guide.Waits() end
+function Game.nodeCallBack(_, step) Guide.Waits(step) end
 function Game.DestroyConversation() end
 function Game.PlayVideoFinish() end
 

@@ -104,6 +104,7 @@ public class LayoutTests
     [InlineData("b Widget att=1,2", "att")]
     [InlineData("c Widget at=x", "\"x\"")]
     [InlineData("d Widget clicked=Bar.Nothing", "Bar.Nothing")]
+    [InlineData("e Widget\n  :pages light on off\n  :when light=onn alpha=0", "\"onn\"")]
     public void What_is_wrong_is_told_by_name_and_breaks_nothing(string text, string named)
     {
         using Stage stage = new();

@@ -85,6 +85,14 @@ public sealed class ClubTests : IDisposable
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
+    /// His friend had won, and he had played no match at all.
+    [Fact]
+    public void A_match_that_ended_without_him_counts_once()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();
@@ -169,6 +177,8 @@ public sealed class ClubTests : IDisposable
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                // Beginners are helped.
+                Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
                     List<PlayerData> men = data.GetTeamData(side).playerData;
@@ -284,6 +294,61 @@ public sealed class ClubTests : IDisposable
                 App.Tick();
             }
             Wait(30);
+        }
+    }
+
+    /// The marker once walked on behind the other screen, and the map stayed enlarged.
+    [Fact]
+    public void Who_turns_back_on_the_road_to_a_match_finds_the_map_as_it_was()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", "League");
+        Wait(400);
+        Vector3 home = Map().player!.Position;
+        scripts.CallFunction("Screen.Open", "Home");
+        Wait(30);
+        scripts.CallFunction("Screen.Open", "League", "Play");
+        Wait(40);
+        Assert.NotEqual(home, Map().player!.Position);
+        scripts.CallFunction("Screen.Open", "Squad");
+        Wait(400);
+        scripts.CallFunction("Screen.Open", "League");
+        Wait(400);
+        Assert.InRange(Vector3.Distance(home, Map().player!.Position), 0, 0.01);
+        Assert.Equal(1, Map().map!.Scale.X);
+        Assert.Single(App.Root.All<Node>(), node => node.Parent?.Name == "flags");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
+    }
+
+    /// The key that went on in the tour once changed the formation, too.
+    [Fact]
+    public void Who_does_what_the_coach_says_has_two_men_swapped_and_nothing_else()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
+        Wait(90);
+        string before = LineUp();
+        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key);
+        string swapped = LineUp();
+        Assert.NotEqual(before, swapped);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp2"));
+        Press("Enter");
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp3"));
+        Press("Enter");
+        Assert.Equal(swapped, LineUp());
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
+
+        static void Press(string key)
+        {
+            Input.Set("key:" + key, 1);
+            Wait(3);
+            Input.Set("key:" + key, 0);
+            Wait(60);
         }
     }
 

@@ -107,6 +107,35 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
+    [Fact]
+    public void A_friend_who_calls_finds_nobody_reading_the_news()
+    {
+        Go(EScene.SceneMain);
+        Until(() => levels.InSceneMain());
+        facade.GetManager<PanelManager>("PanelManager")!.OpenNoticeView();
+        Assert.NotNull(NoticePanelView.Instance);
+        levels.UnLoadScene(EScene.SceneMain, EScene.SceneBattle_new);
+        Assert.Null(NoticePanelView.Instance);
+        Assert.DoesNotContain(PanelManager.Parent.Children, panel => panel.Name == "NoticePanel");
+    }
+
+    [Fact]
+    public void What_a_match_needs_is_there_until_it_is_over()
+    {
+        SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
+        Assert.Null(resources.GetObj("Outfield_Low"));
+        GameSettings.Instance.SetMatchDefine(5);
+        resources.LoadRes(0, 100);
+        Until(() => resources.ResLoaded);
+        Node man = resources.GetObj("Outfield_Low")!;
+        Assert.Same(man, resources.GetObj("Outfield_Low"));
+        Assert.Contains("<Record", resources.GetRecordText("First", "SceneFirstMatchPrefab"));
+        resources.Clear();
+        Assert.False(man.IsAlive);
+        Assert.Null(resources.GetObj("Outfield_Low"));
+        GameSettings.Instance.SetMatchDefine(0);
+    }
+
     [Fact, Trait("Speed", "slow")]
     public void Ten_matches_leave_nothing_behind()
     {

@@ -67,11 +67,15 @@ public sealed class MenuTests : IDisposable
         nine.Number = "10";
         men.ShowPlayerModel(first, nine, 1, 1);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Number/High/number_9"), other.humanoidInfo!.numberMesh!.Material.Texture);
+        men.ShowLevelUpEffect(first);
+        first.renderCamera!.Fov = 30;
         men.RecylePlayerModel(first);
         men.RecylePlayerModel(first);
         Assert.Null(first.image);
         Assert.Same(first, men.GetPlayerModel());
         Assert.NotNull(first.image);
+        // Neither the lens of the last panel nor what he was cheered with there.
+        Assert.Equal((other.renderCamera!.Fov, false), (first.renderCamera.Fov, first.lvUpEffect!.Active));
         Assert.NotSame(first, men.GetPlayerModel());
     }
 
@@ -127,6 +131,27 @@ public sealed class MenuTests : IDisposable
         for (int i = 0; i < 200; i++) App.Tick();
         Assert.Equal(["north"], arrived);
         Assert.Equal(new Vector3(0, 120, 0), player.Position);
+    }
+
+    [Fact]
+    public void The_map_comes_nearer_where_the_marker_has_arrived()
+    {
+        Node table = Layout.Parse("""
+            table          Widget size=1400,1160 pivot=0.5,0.5  MapView map=map player=map/player wayView=map/ways
+              map          Widget size=1400,1160 pivot=0.5,0.5 at=700,580
+                ways       Widget at=700,580
+                  home
+                    town   position=100,250,0
+                player     Widget at=700,580
+            """).Make();
+        MapView map = table.Find<MapView>()!;
+        Vector3 town = table.Find("map/ways/home/town")!.WorldPosition;
+        bool arrived = false;
+        map.Goto("home", "1", () => arrived = true);
+        for (int i = 0; i < 300 && !arrived; i++) App.Tick();
+        Assert.True(arrived);
+        Assert.Equal(1.5f, map.map!.Scale.X);
+        Assert.True(Vector3.Distance(town, map.player!.WorldPosition) < 0.001f, $"{town} is at {map.player.WorldPosition}");
     }
 
     [Fact]

@@ -114,6 +114,42 @@ public sealed class StartTests : FreshPlayer
         Assert.Equal("1.1", App.Find("Version")!.Need<Text>().Value);
     }
 
+    /// All that came out of the old files comes again out of the new ones, scripts and panels included.
+    [Fact]
+    public async Task An_update_that_comes_later_is_fetched_by_signing_in_again()
+    {
+        await Serve();
+        Begin();
+        ReachLogin();
+        Publish("1.1", key);
+        LevelManager.inst!.CheckHotFix();
+        Until(() => CmWaitView.Instance!.IsAsking, "He is not told that there is something newer.");
+        CmWaitView.Instance!.Node.Need<Widget>("n7/btn_2").Click();
+        Assert.Contains("0.00MB", Answer());
+        Until(() => LoginPanelView.Instance is { InitResFinished: true } login && login.Node.Need<Widget>("n12/n13").Visible,
+            "He cannot sign in again.");
+        Assert.Equal(("1.1", "Fine"), (App.Find("Version")!.Need<Text>().Value, LTLocalization.GetText("Confirm")));
+        // The news are not served here.
+        Assert.DoesNotContain(errors, text => !text.StartsWith("读取公告", StringComparison.Ordinal));
+    }
+
+    /// Whatever a server offers, the player has a game.
+    [Fact]
+    public async Task An_update_that_nobody_can_fetch_is_given_up()
+    {
+        await Serve();
+        Publish("1.1", key);
+        string served = Path.Combine(Www, update, "1.1", changed);
+        File.WriteAllText(served, File.ReadAllText(served).Replace("Fine", "Evil"));
+        Begin();
+        Answer();
+        Assert.Contains(changed, Answer());
+        Assert.Equal(LTLocalization.GetText("BootUpdateLeft"), Answer());
+        errors.Clear();
+        ReachLogin();
+        Assert.Equal("1.0", App.Find("Version")!.Need<Text>().Value);
+    }
+
     [Fact]
     public async Task A_damaged_update_is_refused_and_offered_again()
     {

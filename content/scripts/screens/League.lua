@@ -124,7 +124,7 @@ function League:Map(leaves)
         self.map = self.world:Find(MapView, "table")
         local towns = self.world:Find(LeagueMap)
         towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
-        self.towns, self.drawn, self.flag = towns, nil, nil
+        self.towns, self.drawn = towns, nil
     end
     self.world.Active = true
     self.ui:Find(Image, "map").Texture = self.picture
@@ -260,6 +260,9 @@ function League:Play()
         Matches.Begin("league")
     end
     self.skip = Begin
+    -- It hangs over the picture, which comes nearer at the end.
+    if alive(self.flag) then self.map:HideNpc(self.flag) end
+    self.flag = nil
     local way = tostring(fixture.round)
     if fixture.home then self.map:Goto(way, "1", Begin) else self.map:GoOutside(way, "2", Begin) end
 end
@@ -271,8 +274,11 @@ function League:Back()
 end
 
 function League:Hide()
+    local walks = self.skip ~= nil
     self.skip = nil
-    if alive(self.world) then self.world.Active = false end
+    if not alive(self.world) then return end
+    -- Who leaves on the way to a match finds the map as it was before.
+    if walks then self.world:Destroy() else self.world.Active = false end
 end
 
 return League

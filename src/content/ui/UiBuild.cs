@@ -43,7 +43,13 @@ static class UiBuild
         Engine.Log.Written += Note;
         Engine.Assets.AddFolder(build);
         Engine.App.Start(false);
-        foreach (string layout in layouts) Engine.Assets.Make(layout, new Engine.Node("screen").Add<Engine.Canvas>().Node);
+        foreach (string layout in layouts)
+        {
+            Engine.Node screen = new Engine.Node("screen").Add<Engine.Canvas>().Node;
+            Engine.Assets.Make(layout, screen);
+            // Else nobody sees what is wrong with a row before there is one.
+            foreach (Engine.ListView list in screen.All<Engine.ListView>()) list.Count = 1;
+        }
         Engine.App.Tick();
         Engine.App.Stop();
         Engine.Log.Written -= Note;

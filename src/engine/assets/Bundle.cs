@@ -15,7 +15,7 @@ public sealed class Bundle
     public static Bundle? Open(params string[] folders)
     {
         string[] files = [.. folders.SelectMany(Assets.List)];
-        return files.Length == 0 ? null : new(folders, files);
+        return files.Length == 0 ? null : new([.. folders.Select(folder => folder.TrimEnd('/'))], files);
     }
 
     /// Reads on for so many seconds, or to the end. True when all is there.

@@ -219,6 +219,8 @@ public sealed class Layout
             Log.Missing($"{address}, line {line.Number}: there are no pages \"{name}\" here or above.");
             return;
         }
+        if (names.Except(pages.Names).FirstOrDefault() is { } unknown)
+            Log.Missing($"{address}, line {line.Number}: the pages \"{name}\" have no \"{unknown}\".");
         foreach (var (key, value) in settings)
             if (Member.Find(node, key) is { } member) pages.When(names, member, value, node);
             else Log.Missing($"{address}, line {line.Number}: {node.Name} has no setting \"{key}\".");

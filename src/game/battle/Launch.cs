@@ -16,6 +16,7 @@ public sealed partial class Launch : Component
     MatchRunner? runner;
     bool fromMenus, mayBegin = true;
     MatchTape? recorder;
+    Routine? setUp;
 
     public MatchSimulation? Match { get; private set; }
     public MatchSignalHub Signals { get; } = new();
@@ -24,7 +25,7 @@ public sealed partial class Launch : Component
     /// From 0 to 1 while the match is set up.
     public float Progress { get; private set; }
     /// The match could not be made; the log says why.
-    public bool Failed { get; private set; }
+    public bool Failed => setUp is { Done: true } && Progress < 1;
     /// Play runs, or would if nobody had paused it.
     public bool IsPlaying { get; private set; }
     /// The person has stopped the match; the picture stands.
@@ -53,7 +54,7 @@ public sealed partial class Launch : Component
 
     protected override void OnStart()
     {
-        if (!fromMenus) Run(MatchSetupRoutine(MatchSetup.Next));
+        if (!fromMenus) setUp = Run(MatchSetupRoutine(MatchSetup.Next));
     }
 
     /// From the menus: the match is made ready, and play begins with GameStart.
@@ -62,7 +63,7 @@ public sealed partial class Launch : Component
         (fromMenus, mayBegin) = (true, false);
         if (IsDebugged) mySide = MainManager.Instance.debugSideID;
         MatchSetup setup = MatchSetup.Next with { UserSide = mySide, AILevel = aiDifficulty, Seed = seed, StartAt = 0 };
-        Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
+        setUp = Run(MatchSetupRoutine(MatchSetup.Next = WithLine(setup, opponentAuto)));
     }
 
     IEnumerator<Wait> MatchSetupRoutine(MatchSetup setup)
@@ -75,7 +76,6 @@ public sealed partial class Launch : Component
         if (making.IsFaulted)
         {
             Log.Error($"The match could not be made: {making.Exception!.GetBaseException()}");
-            Failed = true;
             yield break;
         }
         Progress = 0.75f;
@@ -99,8 +99,13 @@ public sealed partial class Launch : Component
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
-        Progress = 1;
         figures.Active = true;
+        if (App.HasWindow && Camera.Main is { } eye)
+        {
+            Rehearsal rehearsal = Rehearsal.Make(eye, scene);
+            yield return Wait.Until(() => !rehearsal.IsAlive);
+        }
+        Progress = 1;
         // Online when the other one is ready, too.
         if (Online != null) Online.Loaded(100);
         else if (mayBegin) GameStart();
@@ -137,12 +142,13 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define);
+        options = options with
         {
             UserSide = setup.UserSide,
             TickRate = ticksOfAMatch,
             AILevel = setup.AILevel,
-            TutorialEnable = setup.IsTutorial,
+            TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
@@ -175,7 +181,9 @@ public sealed partial class Launch : Component
             Settings.Set(firstMatchKey, 1);
             Tell(NotiConst.First_Time_Enter_Game, true);
         }
-        // What was loaded is tidied up now, not in the middle of an attack.
+        // What was loaded is tidied up now, not in the middle of an attack: the second time it becomes old, and those who only
+        // look for what is new leave it alone.
+        GC.Collect();
         GC.Collect();
         IsPlaying = true;
     }

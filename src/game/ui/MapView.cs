@@ -80,14 +80,21 @@ public sealed class MapView : Component
 
     void Arrive(Node marker)
     {
-        Vector2 size = Find<Widget>()?.Size ?? Vector2.One, at = new(marker.Position.X, marker.Position.Y);
-        if (map?.Find<Widget>() is { } picture && size.X > 0 && size.Y > 0) picture.Pivot = (at + size / 2) / size;
+        if (map?.Find<Widget>() is { Size: { X: > 0, Y: > 0 } } picture) TurnAround(picture, marker.Position);
         if (finishType == "1")
         {
             Zoom();
             Shrink(marker, Cover);
         }
         else if (finishType == "2") Pop(marker, () => Zoom().Ended = Cover);
+    }
+
+    /// From now on the picture grows around this place on it. It does not move yet.
+    static void TurnAround(Widget picture, Vector3 place)
+    {
+        Vector2 way = new(place.X, -place.Y);
+        picture.Pivot += way / picture.Size;
+        picture.At += way;
     }
 
     Tween Zoom() => Grow(map, zoom, 0.5f);

@@ -43,10 +43,11 @@ public sealed class NetworkManager : Manager
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 MainManager.Instance.Alive()?.OnDisconnected();
+                LineLost?.Invoke();
+                // Until he is let in the scripts look for the way: once more, or to another server.
+                if (!Line.HasLetIn) break;
                 OnLineLost();
-                // Who signs in may have to try another server.
-                if (Line.ServerType == ServerType.kGameServer) return;
-                break;
+                return;
             case MessageId.Match:
                 System.Text.Json.JsonElement call = ServerMessage.Json(data.ToBytes());
                 (ComesBack, HelpsOwn) = (call.Yes("back"), call.Yes("own"));
@@ -57,14 +58,13 @@ public sealed class NetworkManager : Manager
 
     void OnLineLost()
     {
+        if (Logout) return;
         CmWaitView.Instance.Alive()?.ShowNothing();
-        if (Line.ServerType != ServerType.kGameServer || Logout) return;
         MainManager.Instance.Alive()?.StopHeartBeat();
-        LineLost?.Invoke();
         ReConnect();
     }
 
-    /// To the game's server, and not because the player wanted it.
+    /// Or it did not come. Whoever closes it himself is not told.
     public static event Action? LineLost;
 
     public void ReConnect()
@@ -88,13 +88,8 @@ public sealed class NetworkManager : Manager
 
     public void SendUdpMessage(PooledByteBuf buffer) => Line.SendQuickly(buffer);
 
-    public void SendConnectLoginServer(string ip, int port)
-    {
-        if (Util.NetAvailable || System.Net.IPAddress.TryParse(ip, out var address) && System.Net.IPAddress.IsLoopback(address))
-            Line.ConnectLogin(ip, port);
-        else facade.SendMessageCommand(NotiConst.Login_Show_Tips, LTLocalization.GetText("NetworkE"));
-    }
-
+    /// Also without a network: then it fails at once, and the scripts say what can be done.
+    public void SendConnectLoginServer(string ip, int port) => Line.ConnectLogin(ip, port);
     public void SendConnectTo(string ip, int port, bool bg = false) => Line.ConnectGame(ip, port, bg);
     public void SendUdpConnectTo(string ip, int port) => Line.ConnectUdp(ip, port);
     /// Eight bytes that the server has given out.

@@ -12,6 +12,8 @@ public enum ServerType { kLoginServer, kGameServer }
 public sealed class ServerLine : IDisposable
 {
     const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
+    /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
+    const float kPatience = 4;
 
     static readonly long start = Stopwatch.GetTimestamp();
 
@@ -19,7 +21,7 @@ public sealed class ServerLine : IDisposable
     TcpSocketClient socket;
     KcpUdpClient? udpSocket;
     MessageCipher? cipher;
-    double pingAt = double.MaxValue, authAt = double.MaxValue;
+    double pingAt = double.MaxValue, authAt = double.MaxValue, answerUntil = double.MaxValue;
     string host = "";
 
     public ServerLine() => socket = new(Tell);
@@ -31,6 +33,8 @@ public sealed class ServerLine : IDisposable
     /// Of the last message that the server has counted; goes back with each one.
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
+    /// The game's server has answered: whoever it refuses hears nothing.
+    public bool HasLetIn { get; private set; }
     public string ServerKey => socket.ServerKey;
     public KcpUdpClient? Udp => udpSocket;
     /// For tests.
@@ -39,7 +43,7 @@ public sealed class ServerLine : IDisposable
     /// Seconds, on one clock for all.
     public static float Now => (float)Stopwatch.GetElapsedTime(start).TotalSeconds;
 
-    /// As if somebody had pulled the plug.
+    /// As if somebody had pulled the plug: everybody hears of it.
     internal void Break() => socket.Break();
 
     void Tell(TcpSocketClient from, int key, ByteBuffer data) => events.Enqueue((from, key, data));
@@ -57,9 +61,6 @@ public sealed class ServerLine : IDisposable
     public void ConnectGame(string host, int port, bool again)
     {
         ServerType = ServerType.kGameServer;
-        socket.Close();
-        // What the old one has still to say is of no interest to anybody.
-        socket = new(Tell);
         Open(host, port, again);
     }
 
@@ -67,7 +68,11 @@ public sealed class ServerLine : IDisposable
     {
         StopEncrypt();
         this.host = host;
-        pingAt = double.MaxValue;
+        pingAt = answerUntil = double.MaxValue;
+        HasLetIn = false;
+        // What the old one has still to say is of no interest to anybody.
+        socket.Close();
+        socket = new(Tell);
         socket.Connect(host, port, again);
     }
 
@@ -96,6 +101,7 @@ public sealed class ServerLine : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
+        if (!HasLetIn) answerUntil = Now + kPatience;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
@@ -161,6 +167,8 @@ public sealed class ServerLine : IDisposable
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {
+                answerUntil = double.MaxValue;
+                HasLetIn = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
             }
@@ -168,6 +176,9 @@ public sealed class ServerLine : IDisposable
         }
         if (Now >= pingAt && IsConnected()) SendPing();
         if (Now >= authAt) AuthUdp();
+        if (Now < answerUntil) return;
+        answerUntil = double.MaxValue;
+        if (IsConnected()) Break();
     }
 
     ByteBuffer Decode(ByteBuffer data)

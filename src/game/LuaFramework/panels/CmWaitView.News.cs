@@ -77,7 +77,8 @@ partial class CmWaitView
 
     void OnConnectionLost()
     {
-        if (IsInMatch && Launch.Instance?.Match is { Options.IsOnline: true })
+        // Also while it is still being loaded.
+        if (IsInMatch && GameSettings.Instance.IsOnline())
         {
             StopPresentation();
             // The match goes on without him until he is back.
@@ -93,13 +94,9 @@ partial class CmWaitView
         }
     }
 
+    /// Without a network it fails at once, and the player is asked something else: this button alone would hold him for ever.
     void Reconnect()
     {
-        if (!Util.NetAvailable)
-        {
-            PostReconnectMessage();
-            return;
-        }
         Util.CallMethod("Network", "OnReconnectBlock");
         ShowReconnect();
     }

@@ -55,6 +55,9 @@ partial class PanelManager
         return panel;
     }
 
+    /// No panel is drawn in another scale than the rest.
+    public List<float> GetScaleCoefficient() => [];
+
     public void RemovePackage(string name) => ResManager?.UnloadAssetBundle(name);
 
     /// Something lies over the menus that the player has to close first.

@@ -13,8 +13,7 @@ partial class LevelManager
         var (side, difficulty, oppAutoMode, seed) =
             (Convert.ToInt32(args[0]), Convert.ToInt32(args[1]), Convert.ToBoolean(args[2]), Convert.ToUInt32(args[3]));
         MatchDataManager?.EnterMatch(seed);
-        Run(TellProgress(side));
-        Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed));
+        Run(TellProgress(side, Run(EnterBattle(scene, side, difficulty, oppAutoMode, seed))));
     }
 
     IEnumerator<Wait> EnterBattle(EScene scene, int mySideId, int difficulty, bool oppAutoMode, uint seed)
@@ -35,17 +34,12 @@ partial class LevelManager
         {
             resources.LoadRes(47, 65);
             yield return Wait.Until(() => resources.ResLoaded || resources.Failed);
-            if (resources.Failed)
-            {
-                GiveUp();
-                yield break;
-            }
+            if (resources.Failed) yield break;
         }
         BattleScene.Open(scene.ToString());
         Launch.Instance!.InitGame(mySideId, difficulty, oppAutoMode, seed);
         Util.CallMethod("Game", "EnterSceneBattle");
         yield return Wait.Until(() => Launch.Instance.Alive() is not { Failed: false, Progress: < 1 });
-        if (Launch.Instance is not { Failed: false }) GiveUp();
     }
 
     /// What a match needs is missing. The log says what; the player goes back to where he came from.
@@ -57,13 +51,19 @@ partial class LevelManager
         UIManager?.OpenWindow(LTLocalization.GetText("Tips"), LTLocalization.GetText("NoMatch"), null);
     }
 
-    IEnumerator<Wait> TellProgress(int side)
+    /// A way that ends before there is a match leads nowhere, whatever went wrong on it.
+    IEnumerator<Wait> TellProgress(int side, Routine way)
     {
         double since = App.Now;
         for (int next = 0; next < battleLoadStage.Length;)
         {
             yield return Wait.Frame;
             if (Launch.Instance.Alive() is { } match) ExLoadResourceValue(70 + 30 * match.Progress);
+            if (way.Done && pbValue < 100)
+            {
+                GiveUp();
+                yield break;
+            }
             if (pbValue < battleLoadStage[next]) continue;
             Util.CallMethod("Network", "CSMatchLoading", side, battleLoadStage[next],
                 (int)((App.Now - since) * 1000), false, true);
@@ -81,6 +81,6 @@ partial class LevelManager
         Util.CallMethod("Game", "LeaveSceneBattle");
         AtlasManager?.UnLoadAtlas(SceneAtlas.EnterMainDel);
         GameSettings.Instance.SetAntiAliasing(2);
-        CheckHotFix();
+        CheckVersion(null);
     }
 }

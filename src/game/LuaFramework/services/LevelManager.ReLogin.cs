@@ -9,15 +9,18 @@ partial class LevelManager
     /// There is an update, and the next sign-in fetches it.
     bool needHotFix;
 
-    protected override void OnStart() => Every(checkVersionTime, CheckHotFix);
+    protected override void OnStart() => Every(checkVersionTime, () => CheckVersion(null));
 
-    public void CheckVersion(object? param) => CheckHotFix();
+    /// From time to time, and after each match. Who has said "later" is left in peace.
+    public void CheckVersion(object? param)
+    {
+        if (!needHotFix) CheckHotFix();
+    }
 
-    /// Nobody is disturbed in a match: the end of the match looks, too.
+    /// Somebody wants to know. Nobody is disturbed in a match.
     public void CheckHotFix()
     {
-        if (GameSettings.Instance.MatchTag == GameFlowState.Gameing || needHotFix) return;
-        VersionManager?.CompareVersion(CheckVersionCallBack);
+        if (GameSettings.Instance.MatchTag != GameFlowState.Gameing) VersionManager?.CompareVersion(CheckVersionCallBack);
     }
 
     public void CheckVersionCallBack()

@@ -146,6 +146,8 @@ public sealed partial class LevelManager : Manager
         if (scene == EScene.SceneMain)
         {
             UIManager?.ClosePanels(PanelGroup.SceneMian);
+            // A friend's match may call him away from the news.
+            facade.SendMessageCommand(NotiConst.Notice_Close);
             GameManager?.UnloadStoryAsset();
             Util.CallMethod("Game", "LeaveSceneMain");
             AtlasManager?.UnLoadAtlas(nextScene < EScene.SceneBattle_new ? SceneAtlas.Stay : SceneAtlas.EnterBattleDel);

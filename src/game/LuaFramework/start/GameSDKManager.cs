@@ -22,6 +22,7 @@ public sealed class GameSDKManager : Manager
         AppConst.Is_QUICK_SDK_Module = true;
         isFirstTimeShowLogin = !Settings.Has(AppConst.Holdbox_Logined);
         sdkInited = true;
+        MainManager.Instance.Alive()?.SetSDKInited();
     }
 
     /// While he signs in; later the scripts ask for these keys, and in a match they pause it or shoot.

@@ -17,6 +17,7 @@ partial class GameManager
     readonly HashSet<string> downloadFiles = [], failedFiles = [];
     PackageList? newList;
     byte[] newListText = [];
+    int failedTries;
     float needHotUpdateFileSize, loadedFileSize, updateLoadSize, updayeLoadSpeed;
 
     public void GetUpdateResInfo() => Run(FindMissing());
@@ -162,9 +163,14 @@ partial class GameManager
         lock (arrivals) return failedFiles.Contains(file);
     }
 
-    static void OnUpdateFailed(string file, Action again)
+    /// A server may go on offering what it does not have. Nobody is kept from his own game by that.
+    bool IsUpdateGivenUp => failedTries >= 2;
+
+    void OnUpdateFailed(string file, Action again)
     {
         Log.Error($"更新失败!>{file}"); // the update has failed
-        LoadTipsView.Tell("BootUpdateFailed", again, file);
+        failedTries++;
+        if (IsUpdateGivenUp) LoadTipsView.Tell("BootUpdateLeft", CheckExtractResource);
+        else LoadTipsView.Tell("BootUpdateFailed", again, file);
     }
 }

@@ -43,7 +43,7 @@ public sealed partial class GameManager : Manager
 
     public void CheckUpdate()
     {
-        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion) GetUpdateResInfo();
+        if (VersionManager!.DiffVersionType == VersionDiffType.HotVersion && !IsUpdateGivenUp) GetUpdateResInfo();
         else
         {
             Skip(ResLoadStage.CheckVersion, ResLoadStage.Download);
@@ -55,7 +55,6 @@ public sealed partial class GameManager : Manager
 
     IEnumerator<Wait> Complete(bool isHotUpdate)
     {
-        ResManager?.Initialize();
         Progress(3);
         if (!FontInitialize) InitFont();
         yield return Wait.Until(() => FontInitialize);
@@ -64,6 +63,8 @@ public sealed partial class GameManager : Manager
         GameContent.Use(folder);
         if (isHotUpdate) Assets.RemoveFolder(folder);
         Assets.AddFolder(folder);
+        // An update may have brought new bundles.
+        ResManager?.Initialize();
         Progress(40);
         Initialize = true;
     }
@@ -95,7 +96,7 @@ public sealed partial class GameManager : Manager
         UnloadStoryAsset();
         Initialize = FontInitialize = false;
         missing.Clear();
-        needHotUpdateFileSize = 0;
+        needHotUpdateFileSize = failedTries = 0;
     }
 
     /// A newer program: where it can be had. It installs itself nowhere.

@@ -8,6 +8,8 @@ partial class DialogueHelper
 {
     const string actorPlayer = "ActorPlayer", actorPrefix = "Actor_";
     const float tipShown = 2.4f, aboveHead = 40;
+    /// The quality of talents that have a star.
+    const int best = 2;
     static readonly Color dark = new(0.22f, 0.24f, 0.32f, 1);
 
     readonly Dictionary<string, PlayerModelInfo> models = [];
@@ -41,7 +43,8 @@ partial class DialogueHelper
     {
         if (Actor(actor) is not { } person || Node.Find<Text>("tips") is not { } tips) return;
         string arrows = new(value < 0 ? '↓' : '↑', Math.Min(3, Math.Abs(value)));
-        ShowTip(tips, person, $"{LTLocalization.Say(title ?? "")}  {LTLocalization.Say(description ?? "")} {arrows}");
+        ShowTip(tips, person, $"{LTLocalization.Say(title ?? "")}  {LTLocalization.Say(description ?? "")} {arrows}",
+            Color.One);
     }
 
     public void ShowSkillTips(string? actor, int talent)
@@ -52,12 +55,13 @@ partial class DialogueHelper
             Log.Error($"A story shows the talent {talent}, which there is not.");
             return;
         }
-        ShowTip(tips, person, LTLocalization.Say(row.Name));
+        string name = LTLocalization.Say(row.Name);
+        ShowTip(tips, person, row.Quality == best ? $"★ {name}" : name, PlayerKit.Colour(ColorConst.GetColor(row.Color)));
     }
 
-    void ShowTip(Text tips, Node person, string words)
+    void ShowTip(Text tips, Node person, string words, Color color)
     {
-        tips.Value = words;
+        (tips.Value, tips.Color) = (words, color);
         if (person.Find<Widget>() is { } place)
             tips.At = new(place.At.X + place.Size.X / 2 - tips.Size.X / 2, place.At.Y + aboveHead);
         tips.Visible = true;

@@ -164,7 +164,7 @@ public sealed partial class DialogueHelper : Component
         try
         {
             return Assets.Has<string>(address)
-            ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing");
+                ? Track.Parse(Assets.Load<string>(address)!, address) : throw new InvalidDataException("it is missing");
         }
         catch (InvalidDataException fault)
         {

@@ -46,7 +46,8 @@ partial class LoginPanelView
 
     public void InitResProgress(float percent) => SetResLoadPercent((int)ResLoadStage.Init, percent);
 
-    public void SetLoadStageSkip(int stage) => stageSkipped[stage] = true;
+    /// One that has begun is over, too.
+    public void SetLoadStageSkip(int stage) => (stageSkipped[stage], stagePercent[stage]) = (true, 100);
 
     /// Kilobytes, and kilobytes a second.
     public void UpdateResource(float loaded, float total, double speed)
