@@ -46,7 +46,9 @@ public sealed partial class MatchPanelView
         if (live) liveSeconds += App.Delta;
         captions.Tick();
         PutRadar(live);
-        if (playerHubMgr != null) playerHubMgr.ShowsRing = GameSettings.Instance.CursorMode;
+        SettleKeys();
+        if (playerHubMgr != null)
+            (playerHubMgr.ShowsRing, playerHubMgr.Defends) = (GameSettings.Instance.CursorMode, Defends);
         if (live)
         {
             playerHubMgr?.PutUI();
@@ -73,7 +75,7 @@ public sealed partial class MatchPanelView
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Lower();
         if (steers)
-            touchLayer?.Update(settledKeys, match!.GetLocalInputController().IsManualControl(),
+            touchLayer?.Update(KeyGuide.For(keyMode, match!), match!.GetLocalInputController().IsManualControl(),
             ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
@@ -200,14 +202,13 @@ public sealed partial class MatchPanelView
     void PutKeys(bool live)
     {
         if (match!.GetUserSide() < 0) return;
-        ControlMode mode = match.GetLocalTeam().KeyMode;
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
         bool wanted = touchLayer?.IsShown != true && pauseType == 0 && !IsLesson && activeLayers == TutorialLayers.None
-            && (begins || live && !computer && (liveSeconds < keysShownFor || mode == ControlMode.OwnRestart || skill != null));
-        string skillName = skill != null && mode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
-        (ButtonFunction, string)[] keys = Settled(begins ? KeyGuide.Always : KeyGuide.For(mode, match));
+            && (begins || live && !computer && (liveSeconds < keysShownFor || keyMode == ControlMode.OwnRestart || skill != null));
+        string skillName = skill != null && keyMode != ControlMode.OwnRestart ? LTLocalization.GetText(skill.displayName) : "";
+        (ButtonFunction, string)[] keys = begins ? KeyGuide.Always : KeyGuide.For(keyMode, match);
         // Other keys come when the old ones have gone; another word for one of them comes at once.
         bool changes = wanted && !keyGuide.Shows(keys, skillName);
         keysAlpha = Approach(keysAlpha, wanted && !changes ? 1 : 0, changes ? 2 * quickFade : 3);
@@ -225,19 +226,21 @@ public sealed partial class MatchPanelView
         (coach.Alpha, coach.Visible) = (coachAlpha, coachAlpha > 0);
     }
 
-    (ButtonFunction, string)[] settledKeys = [], comingKeys = [];
+    ControlMode keyMode, comingMode;
     float comingFor;
 
     /// In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.
-    (ButtonFunction, string)[] Settled((ButtonFunction, string)[] keys)
+    void SettleKeys()
     {
         const float settles = 0.4f;
-        comingFor = keys == comingKeys ? comingFor + App.Delta : 0;
-        comingKeys = keys;
-        bool isSeen = keysAlpha > 0 || touchLayer?.IsShown == true;
-        if (comingFor >= settles || !isSeen) settledKeys = keys;
-        return settledKeys;
+        ControlMode now = match!.GetLocalTeam().KeyMode;
+        comingFor = now == comingMode ? comingFor + App.Delta : 0;
+        comingMode = now;
+        if (comingFor >= settles || !match.IsClockRunning()) keyMode = now;
     }
+
+    /// Without the ball.
+    bool Defends => keyMode is ControlMode.Defence or ControlMode.OpponentKickOff;
 
     static float Approach(float value, float goal, float speed) =>
         value + Math.Clamp(goal - value, -speed * App.Delta, speed * App.Delta);

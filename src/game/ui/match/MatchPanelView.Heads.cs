@@ -43,8 +43,7 @@ public sealed partial class MatchPanelView
             return;
         }
         MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
-        MatchPlayer? next = steered == null || match.GetLocalTeam().ControlMode != ControlMode.Defence
-            ? null : match.GetLocalTeam().GetSwitchCandidate();
+        MatchPlayer? next = steered == null || keyMode != ControlMode.Defence ? null : match.GetLocalTeam().GetSwitchCandidate();
         if (next == steered) next = null;
         string nextKey = NextManKey(next);
         bool lines = GameSettings.Instance.IsCursorMode;

@@ -39,6 +39,8 @@ public sealed class PlayerHubMgr : Component
     public int ChargeValue { get; private set; }
     /// Off: only the aim of set pieces is drawn.
     public bool ShowsRing { get; set; } = true;
+    /// His side does not have the ball: the ring has gaps.
+    public bool Defends { get; set; }
 
     internal static PlayerHubMgr Make(MatchSimulation match, MatchScene scene, Chalk chalk)
     {
@@ -235,14 +237,13 @@ public sealed class PlayerHubMgr : Component
     /// White; it fills with the club's colour while his skill comes back, and beats once when it is there.
     void UpdateRing(MatchPlayer player)
     {
-        bool defends = match.GetLocalTeam().ControlMode is ControlMode.Defence or ControlMode.OpponentKickOff;
         float heading = Yaw(player.GetRunDirection());
         SkillButtonTrigger? skill = SkillOf(player);
         bool rested = skill != null && (skill.IsActive() || skill.IsRageEnough()),
             ready = rested && skill!.GetCooldownProgress() <= 0;
         float back = rested ? 1 - skill!.GetCooldownProgress() : 0;
         foreach (Ring ring in (Ring[])[disc, coolDownReady])
-            (ring.Pieces, ring.Gap, ring.From) = defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
+            (ring.Pieces, ring.Gap, ring.From) = Defends ? (defencePieces, defenceGap, heading + 45) : (1, 0, heading);
         (disc.Visible, coolDownReady.Visible) = (!ready, ready);
         disc.Alpha = rested && !ready ? 0.55f : 0.95f;
         coolDownBar.Visible = rested && !ready && back > 0.01f;
