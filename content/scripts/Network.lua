@@ -200,8 +200,8 @@ local function OnTicket(answer)
     if answer.error == "elsewhere" then return PlaysElsewhere() end
     Wait(waits)
     if answer.error then
-        -- Another copy of the game serves on this computer: then this one plays by itself.
-        if answer.error == "version" and Main().IP == here then return PlayAlone() end
+        -- Another copy of the game serves on this computer, or its disk is full: then this one plays by itself.
+        if Main().IP == here then return PlayAlone() end
         line, back = nil, false
         Main():CheckHotFix()
         return Refused("Tips", answer.error == "version" and "WrongVersion" or "SignInFailed")
@@ -216,6 +216,7 @@ local function OnEntered(answer)
     account.user = answer.user
     Net():SendPing()
     Main():StarHeartBeat()
+    Friendly.Back(answer.match)
     if back then return Return() end
     GoIn()
 end

@@ -29,10 +29,11 @@ public sealed class FriendlyTests : FreshPlayer
     static object?[]? Script(string name, params object?[] values) =>
         AppFacade.Instance.GetManager<LuaManager>("LuaManager")!.CallFunction(name, values);
 
-    [Fact, Trait("Speed", "slow")]
-    public async Task A_friend_is_invited_played_and_met_again_after_a_lost_line()
+    Task Serve() => Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
+
+    /// From the start of the game to the moment in which both are called to a match.
+    OnlinePlayer Invite()
     {
-        await Serve(Path.Combine(GameFolders.Packaged, "web"), matchDefine: 90);
         App.Start(false);
         GameSettings.Instance.SetAgreenmentState(true);
         StartCommand.Begin();
@@ -46,7 +47,7 @@ public sealed class FriendlyTests : FreshPlayer
         Script("Club.Save");
 
         string lineUp = Script("Friendly.Own") is [string text, ..] ? text : "";
-        using OnlinePlayer other = friend = new("127.0.0.1", server!.Port, lineUp)
+        friend = new("127.0.0.1", server!.Port, lineUp)
         {
             Teams = (home, away) => [.. Script("Friendly.Sides", home, away)!.Take(2).Cast<TeamData>()],
         };
@@ -57,8 +58,16 @@ public sealed class FriendlyTests : FreshPlayer
         // His last match was on another ground.
         GameSettings.Instance.HostSide = 1;
         Script("Network.Invite", new Dictionary<string, object> { ["user"] = friend.User, ["name"] = "Ann" });
-        // The friend's line breaks while both load.
         Until(() => friend.Match != null, "The friend is not called to a match.");
+        return friend;
+    }
+
+    [Fact, Trait("Speed", "slow")]
+    public async Task A_friend_is_invited_played_and_met_again_after_a_lost_line()
+    {
+        await Serve();
+        using OnlinePlayer friend = Invite();
+        // The friend's line breaks while both load.
         friend.Leave();
         Until(() => CmWaitView.Instance!.IsAsking, "Nobody says why the match does not begin.");
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("ConnectTips6"));
@@ -79,6 +88,28 @@ public sealed class FriendlyTests : FreshPlayer
         Assert.Equal((true, friend.Side), (friend.Result!.Counts, friend.Result.Winner));
         Until(() => App.Root.All<Node>().Any(node => node.Name.StartsWith("Result")), "There is no result.");
         Assert.Empty(errors);
+    }
+
+    /// "You are back where you were", he was promised, and found himself in the menus without a word.
+    [Fact, Trait("Speed", "slow")]
+    public async Task Whose_match_is_lost_with_the_server_hears_it()
+    {
+        await Serve();
+        using OnlinePlayer friend = Invite();
+        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 1000, "There is no match.");
+        // This computer takes over at once, with the same clubs, but it knows nothing of the match.
+        StopServing();
+        try
+        {
+            Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the server is gone.");
+            Press("key:Enter");
+            Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
+            SignIn();
+            string lost = LTLocalization.GetText("OnlineForgotten");
+            Until(() => App.Root.All<Text>().Any(text => text.Value == lost), "Nobody says it.", 5);
+            Assert.Empty(errors);
+        }
+        finally { OwnServer.Stop(); }
     }
 
     /// Esc asks for a time-out; the next time it opens a menu, which must not say that play stands.

@@ -203,6 +203,11 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
         ann.Check();
         ben.Check();
+        // Only whoever is new cannot be written down, and hears why.
+        using Guest eve = new(server.Port);
+        eve.Connect();
+        eve.Send(MessageId.SignIn, new() { ["secret"] = new string('a', 64), ["version"] = "1", ["content"] = "" });
+        Assert.Equal("disk", eve.Wait(MessageId.Ticket).Text("error", 40));
     }
 
     /// A computer that loses its power says no goodbye: without an end to patience its player would be here for ever.

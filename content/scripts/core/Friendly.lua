@@ -75,18 +75,25 @@ local function Count(answer, side, rival, seed)
     return true
 end
 
--- Matches that were played to their end without him, as the computer played for him.
-local missed = {}
+-- Matches that were played to their end without him, as the computer played for him; and one of which the server knows nothing.
+local missed, forgotten = {}, nil
+
+-- He is let in again. `match`: the one that still runs. A server that was started anew meanwhile has none.
+function Friendly.Back(match)
+    if call and not match and not result and not call.over then forgotten, call = call.seed, nil end
+end
 
 -- He hears of them as soon as his club is there.
 function Friendly.TellMissed()
     if not Club.now then return end
     for _, answer in ipairs(missed) do
+        if answer.seed == forgotten then forgotten = nil end
         if Count(answer, answer.side, answer.rival.user, answer.seed) then
             Screen.Tell("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0))
         end
     end
-    missed = {}
+    if forgotten then Screen.Tell("OnlineForgotten") end
+    missed, forgotten = {}, nil
 end
 
 -- The server has it in its books, or says why it has not.
@@ -105,6 +112,7 @@ end
 
 -- What the server has in its books counts, whatever the board says.
 function Friendly.Given(own, other)
+    call.over = true
     if not result or result.kind == 0 then return end
     own.goals, other.goals = Goals(result, call.side, own.goals, other.goals)
 end

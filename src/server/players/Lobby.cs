@@ -75,28 +75,39 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
 
     void SignIn(Connection from, JsonElement json)
     {
-        JsonObject answer = [];
-        if (options.Content() is { Length: > 0 } content && json.Text("content", 100) != content) answer["error"] = "version";
-        else
+        JsonObject answer;
+        try
         {
-            byte[] secret = Convert.FromHexString(json.Text("secret", 64));
-            if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
-            Account account = store.SignIn(SHA256.HashData(secret));
-            string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
-            lock (gate)
-            {
-                foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
-                    tickets.Remove(old);
-                if (tickets.Count >= kMostTickets) throw new InvalidOperationException("Too many sign in at once.");
-                tickets[ticket] = new(account, key, Now + kTicketLasts);
-            }
-            answer = new()
-            {
-                ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
-            };
+            bool plays = options.Content() is not { Length: > 0 } content || json.Text("content", 100) == content;
+            answer = plays ? GiveTicket(json) : new() { ["error"] = "version" };
+        }
+        // Whoever is new here needs room on the disk.
+        catch (DbException fault)
+        {
+            options.Log($"A new player: {fault.Message}");
+            answer = new() { ["error"] = "disk" };
         }
         from.Send(MessageId.Ticket, answer);
         from.CloseAfterSending();
+    }
+
+    JsonObject GiveTicket(JsonElement json)
+    {
+        byte[] secret = Convert.FromHexString(json.Text("secret", 64));
+        if (secret.Length != 32) throw new InvalidDataException("That is no secret.");
+        Account account = store.SignIn(SHA256.HashData(secret));
+        string ticket = Convert.ToHexString(RandomNumberGenerator.GetBytes(16)), key = MessageCipher.NewKey();
+        lock (gate)
+        {
+            foreach (string old in tickets.Where(one => one.Value.Until < Now).Select(one => one.Key).ToList())
+                tickets.Remove(old);
+            if (tickets.Count >= kMostTickets) throw new InvalidOperationException("Too many sign in at once.");
+            tickets[ticket] = new(account, key, Now + kTicketLasts);
+        }
+        return new()
+        {
+            ["user"] = account.Id, ["code"] = account.Code, ["ticket"] = ticket, ["key"] = key, ["port"] = link.Port,
+        };
     }
 
     void Enter(Connection from, JsonElement json)

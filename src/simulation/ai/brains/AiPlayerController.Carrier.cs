@@ -60,9 +60,14 @@ public sealed partial class AiPlayerController
         bool headsAtGoal = headerChance && FixVector3.Distance(position, goal) < headerRange;
         if (headsAtGoal) ConsiderShot(commands, goal, speed, SFix.kOne);
         if (best.receiver != null) IssuePass(commands, best.receiver, best.kind);
-        if (outlook.shotChance > SFix.kDotOne && !headsAtGoal)
-            ConsiderShot(commands, goal, speed, Me.GetStat(PlayerProperty.SpecialShotBias));
-        else if (TriesFromFar(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
+        else if (IsTrappedAtTouchLine(position)) ClearIntoTouch(commands, position);
+        // From further out nobody heads at the goal unless he is told to.
+        if (!headerChance || shotCommanded && !headsAtGoal)
+        {
+            if (outlook.shotChance > SFix.kDotOne)
+                ConsiderShot(commands, goal, speed, Me.GetStat(PlayerProperty.SpecialShotBias));
+            else if (TriesFromFar(position, goal, Me.GetMoveLimits())) IssueShot(commands, goal, 0, speed);
+        }
         DribbleEvaluator.EvaluateDribble(match, Me.GetPlayerIndex(), evaluator, out direction, out speed,
             Team.GetTeamData().GetTactics());
     }
@@ -160,6 +165,17 @@ public sealed partial class AiPlayerController
             SafeRelease(commands);
         }
     }
+
+    /// In his own third and near a touch line, with an opponent upon him.
+    bool IsTrappedAtTouchLine(FixVector3 position)
+    {
+        const long upon = 30000;
+        return position.x * Team.GetDefendedSide() > match.Defines.pitchHalfWL / 3
+            && Math.Abs(position.y) > match.Defines.pitchHalfHL * 3 / 5 && Me.GetDistanceToNearestOpponent() < upon;
+    }
+
+    void ClearIntoTouch(PlayerCommandList commands, FixVector3 position) =>
+        Clear(commands, new(Team.GetAttackDirection() * 5000, SFixMath.SignLong(position.y) * 10000, 0), SFix.kDotFour);
 
     /// 20 to 30 m out, with room ahead, somebody has a go now and then.
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)

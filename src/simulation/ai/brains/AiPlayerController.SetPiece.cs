@@ -27,7 +27,7 @@ public sealed partial class AiPlayerController
     FixVector3 TakePenalty(PlayerCommandList commands)
     {
         // The foot pulls the ball back towards the middle: into a corner he has to aim far beyond its post.
-        const long beyond = 90000;
+        const long beyond = 75000;
         if (lastActionType != PlayerActionType.Shot)
         {
             long aside = DrawMetres(5);

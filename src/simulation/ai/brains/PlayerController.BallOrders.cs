@@ -105,15 +105,20 @@ public partial class PlayerController
         command.isFree = false;
     }
 
-    /// Away from the own goal, more or less the way he looks: high or, if no clip fits, low.
+    /// Away from the own goal, more or less the way he looks.
     protected void BuildClearance(PlayerCommandList commands, SFix highPower)
     {
         FixVector3 facing = Me.GetRunDirection();
         FixVector3 ahead = FixVector3.Scale(facing, new(5000, 3000, 0))
             .NormalizedOr(default) * match.Random.Random(SFix.kZero, SFix.kHalf);
         long sideways = SFixMath.SignLong(facing.y) * (long)(match.Random.Random(SFix.kZero, SFix.kDotThree) * 10000);
-        FixVector3 away = (ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0)).NormalizedOr(default);
-        FixVector3 direction = (away + new FixVector3(0, 0, 3000)).NormalizedOr(facing);
+        Clear(commands, ahead + new FixVector3(Me.GetTeam().GetDefendedSide() * -5000, sideways, 0), highPower);
+    }
+
+    /// High or, if no clip fits, low.
+    protected void Clear(PlayerCommandList commands, FixVector3 way, SFix highPower)
+    {
+        FixVector3 direction = (way.NormalizedOr(default) + new FixVector3(0, 0, 3000)).NormalizedOr(Me.GetRunDirection());
         AddClearance(PlayerActionType.HighPass, highPower);
         AddClearance(PlayerActionType.ThroughPass, SFix.kDotEight);
 
