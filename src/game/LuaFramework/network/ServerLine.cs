@@ -12,7 +12,7 @@ public enum ServerType { kLoginServer, kGameServer }
 public sealed class ServerLine : IDisposable
 {
     const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
-    /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
+    /// Another program may have the server's place: who says nothing to the first message for so many seconds is no server.
     const float kPatience = 5;
 
     static readonly long start = Stopwatch.GetTimestamp();
@@ -22,6 +22,7 @@ public sealed class ServerLine : IDisposable
     KcpUdpClient? udpSocket;
     MessageCipher? cipher;
     double pingAt = double.MaxValue, authAt = double.MaxValue, answerUntil = double.MaxValue;
+    bool isAnswered;
     string host = "";
 
     public ServerLine() => socket = new(Tell);
@@ -70,6 +71,7 @@ public sealed class ServerLine : IDisposable
         StopEncrypt();
         this.host = host;
         pingAt = answerUntil = double.MaxValue;
+        isAnswered = false;
         socket.Connect(host, port, again);
     }
 
@@ -98,17 +100,18 @@ public sealed class ServerLine : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
-        if (ServerType == ServerType.kLoginServer) answerUntil = Now + kPatience;
+        if (!isAnswered) answerUntil = Math.Min(answerUntil, Now + kPatience);
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
 
-    /// The orders of a match: by the quick line, or where there is none by the other one.
-    public void SendQuickly(PooledByteBuf message)
+    /// The orders of a match: by the quick line, or where there is none by the other one. False: they will not arrive.
+    public bool SendQuickly(PooledByteBuf message)
     {
-        if (udpSocket?.AuthState == UdpAuthState.Success) udpSocket.Send(message.RawBuffer, message.ReadableBytes);
-        else if (cipher != null) Send(message.Readable);
+        bool isTaken = udpSocket?.AuthState == UdpAuthState.Success ? udpSocket.Send(message.RawBuffer, message.ReadableBytes)
+            : cipher != null && Send(message.Readable);
         message.Release();
+        return isTaken;
     }
 
     public void SendPlainUdp(byte[] message)
@@ -164,7 +167,7 @@ public sealed class ServerLine : IDisposable
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {
-                answerUntil = double.MaxValue;
+                (isAnswered, answerUntil) = (true, double.MaxValue);
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
             }
