@@ -121,7 +121,7 @@ end
 function Game.CloseGameGuide() Guide.End() end
 function Game.guideCallBack(step) Guide.Step(step) end
 function Game.finishCallBack() Guide.Last() end
-function Game.nodeCallBack() Guide.Waits() end
+function Game.nodeCallBack(_, step) Guide.Waits(step) end
 function Game.DestroyConversation() end
 function Game.PlayVideoFinish() end
 

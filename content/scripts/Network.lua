@@ -11,7 +11,16 @@ local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
 local line, account, alone, signing, back
 -- `inside`: he is past the login panel. `told`: the panel that stands knows the servers.
 local inside, told
+-- He has signed in on another screen, and may have played there.
+local elsewhere
+-- `try`: he wants to get in since then, and it has failed so often; nothing once he is in or knows why not.
+-- `waits`: the flag of the wait that he sees meanwhile.
+local try, waits
 local asked = {}
+
+-- A line that does not come, or breaks before he is let in, is tried again after so many seconds each time. Whoever has waited
+-- for `patience` hears it at once.
+local pauses, patience = { 0.5, 1, 2 }, 4
 
 local function Main() return LuaHelper.GetMainManager() end
 local function Net() return LuaHelper.GetNetManager() end
@@ -33,7 +42,7 @@ function Network.Ask(id, content, answer)
     Network.Send(id, content)
 end
 
-function Network.IsOnline() return line == "game" and not alone end
+function Network.IsOnline() return line == "game" and not alone and not try end
 function Network.Code() return account and account.code end
 
 -- Signing in
@@ -50,21 +59,42 @@ end
 -- The first of the list is this computer.
 local function Chosen() return Main().ServerID == 1 and here or AppConst.LoginServerIP end
 
-local function Dial(again)
-    line, account, alone, signing, back = "login", nil, false, false, again and inside
+-- Each step on the way has the whole patience of a wait.
+local function Wait(flag)
+    if waits then LuaHelper.GetPanelManager():CloseWait(waits) end
+    waits = flag
+    if waits then LuaHelper.GetPanelManager():ShowWait(waits) end
+end
+
+local function Stop()
+    Wait(nil)
+    try = nil
+end
+
+local function Call()
+    line, account, signing = "login", nil, false
+    Wait(waits)
+    Net():SendConnectLoginServer(Main().IP, Main().port)
+end
+
+local function Dial(again, wait)
+    Net().Logout = false
+    alone, back, try = false, again and inside, { failed = 0, since = Main():GetClientTimeStampms() }
     if not back then
         inside = false
         Main().IP = Chosen()
-        -- This computer answers at once.
-        if Main().IP ~= here then LuaHelper.GetPanelManager():ShowWait(calling) end
+        -- About a friend's computer the overlay has a question when it takes too long.
+        wait = Main().IP == here and returning or calling
     end
-    Net():SendConnectLoginServer(Main().IP, Main().port)
+    Wait(wait)
+    Call()
 end
 
 -- At the end of the start the panel wants the servers; when the player goes on it wants a line.
 function Network.OnSendConnectLogin()
     if not Network.listed then return Network.OnCSServerInfo() end
-    Dial(false)
+    -- Whoever presses Enter again has to wait: a new line would throw the answer away.
+    if not try or back or Main().IP ~= Chosen() then Dial(false) end
 end
 
 function Network.OnCSServerInfo()
@@ -75,7 +105,6 @@ function Network.OnCSServerInfo()
 end
 
 function Network.Login(_, _, secret, version)
-    if alone then return Network.Alone() end
     -- The one that did not let him in may still be on the line.
     if Main().IP ~= Chosen() then return Dial(false) end
     -- Whoever presses Enter again has to wait for the answer, too.
@@ -87,7 +116,8 @@ end
 function Network.Register() end
 
 local function GoIn()
-    inside, told = true, false
+    Stop()
+    inside, told, elsewhere = true, false, false
     Main():ConnectGameServerSuccess(true)
 end
 
@@ -98,28 +128,80 @@ function Network.Alone()
     GoIn()
 end
 
+-- The club has been played on with elsewhere.
+local function TakeNewer(club)
+    Club.now = club
+    Screen.Tell("ClubNewer")
+    if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
+end
+
 -- What he has saved meanwhile goes to the server now.
 local function Return()
+    Stop()
     back, line = false, "game"
-    LuaHelper.GetPanelManager():CloseWait(returning)
-    if Club.now and Network.IsOnline() then Club.Send() end
+    if Screen.Now() == Online then Online:Ask() end
+    if alone or not Club.now then return end
+    if not elsewhere then return Club.Send() end
+    elsewhere = false
+    Network.Ask(LoadClub, {}, function(answer)
+        if answer.club and answer.club.rev >= Club.now.rev then TakeNewer(answer.club) else Club.Send() end
+    end)
+end
+
+-- The server of this computer does not serve this game: its copy of the club is here, too.
+local function PlayAlone()
+    if not back then return Network.Alone() end
+    alone = true
+    Return()
 end
 
 -- What the player reads when the server that he has chosen does not let him in. He may choose another one.
 local function Refused(title, why)
+    Stop()
     if not inside and not told then Network.OnCSServerInfo() end
     LuaHelper.SendMessageCommand(NotiConst.Login_Show_Tips, { Words.Of(title), Words.Of(why) })
 end
 
+-- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or play on
+-- without friends.
+local function StaysAway(changed)
+    Stop()
+    local plays = LuaHelper.GetMatchSetting():IsGameing()
+    LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
+    if changed then Screen.Tell("ServerChanged") end
+end
+
+-- The line did not come, or broke before he was let in.
+local function Lost()
+    local now = try
+    -- The server ends it after a refusal, too.
+    if not now then return end
+    now.failed = now.failed + 1
+    -- If the server is not the one from last time, only the player can say whether he means it.
+    local changed = Net():ServerHasChanged()
+    local pause = pauses[now.failed]
+    if pause and not changed and Main():GetClientTimeStampms() < now.since + 1000 * patience then
+        Net():After(pause, function()
+            if try == now then Call() end
+        end)
+    elseif Main().IP == here then PlayAlone()
+    elseif back then StaysAway(changed)
+    else Refused("NetworkE", changed and "ServerChanged" or "ConnectTips") end
+end
+
+-- Were this screen to come back by itself, the two would throw each other out for ever.
+local function PlaysElsewhere()
+    Net().Logout, alone, elsewhere = true, true, true
+    Screen.Tell("PlaysElsewhere")
+    if Screen.Now() == Online then Online:Ask() end
+end
+
 local function OnTicket(answer)
-    LuaHelper.GetPanelManager():CloseWait(calling)
+    if answer.error == "elsewhere" then return PlaysElsewhere() end
+    Wait(waits)
     if answer.error then
         -- Another copy of the game serves on this computer: then this one plays by itself.
-        if answer.error == "version" and Main().IP == here then
-            if not back then return Network.Alone() end
-            alone = true
-            return Return()
-        end
+        if answer.error == "version" and Main().IP == here then return PlayAlone() end
         line, back = nil, false
         Main():CheckHotFix()
         return Refused("Tips", answer.error == "version" and "WrongVersion" or "SignInFailed")
@@ -146,6 +228,7 @@ function Network.OnReRequestLoginMsg()
     local function Take(club)
         if copy and (not club or copy.rev > club.rev) then club = copy end
         Club.now = club
+        Friendly.TellMissed()
         Main():SetWaitLoginMsg(false)
         if club and Network.IsOnline() and club == copy then Club.Send() end
     end
@@ -155,12 +238,7 @@ end
 
 function Network.SaveClub(club)
     Network.Ask(SaveClub, { rev = club.rev, club = club }, function(answer)
-        -- Somebody has played on with it elsewhere.
-        if answer.club and answer.club.rev > Club.now.rev then
-            Club.now = answer.club
-            Screen.Tell("ClubNewer")
-            if Screen.Now() and Screen.Now().tab then Screen.Open("Home") end
-        end
+        if answer.club and answer.club.rev > Club.now.rev then TakeNewer(answer.club) end
     end)
 end
 
@@ -188,6 +266,7 @@ local handlers = {
 
 function Network.OnSocket(id, buffer)
     if id == Connected or id == ConnectedAgain then
+        Wait(waits)
         if line == "login" then
             if back then Network.Login(nil, nil, LuaHelper.GetGameSDKManager():GetToken(), AppConst.GetVersion())
             else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
@@ -196,23 +275,7 @@ function Network.OnSocket(id, buffer)
             Net():BeginEncrypt(account.key)
         end
         return
-    elseif id == Failed or id == Ended then
-        -- The server of this computer is silent: its copy of the club is here, too.
-        if line == "login" and Main().IP == here then
-            alone = true
-            if back then Return() else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
-        elseif line == "login" and back then
-            LuaHelper.GetPanelManager():CloseWait(returning)
-            -- A match against the computer goes on, and it is tried again behind it. In the menus he may sign in elsewhere, or
-            -- play on without friends.
-            local plays = LuaHelper.GetMatchSetting():IsGameing()
-            LuaHelper.SendMessageCommand(plays and NotiConst.ReConnectMessage or NotiConst.ReLoginMessage)
-            if Net():ServerHasChanged() then Screen.Tell("ServerChanged") end
-        elseif line == "login" then
-            LuaHelper.GetPanelManager():CloseWait(calling)
-            Refused("NetworkE", Net():ServerHasChanged() and "ServerChanged" or "ConnectTips")
-        end
-        return
+    elseif id == Failed or id == Ended then return Lost()
     end
     local call = asked[id]
     -- Not all that comes is for scripts, or a text.
@@ -230,10 +293,7 @@ end
 function Network.OnCSLogout() Network.Unload() end
 
 -- He waits for it.
-function Network.OnReconnectBlock()
-    if inside then LuaHelper.GetPanelManager():ShowWait(returning) end
-    Network.OnReconnectBG()
-end
+function Network.OnReconnectBlock() Dial(true, returning) end
 
 -- The line to the game's server is gone: back the same way.
 function Network.OnReconnectBG() Dial(true) end

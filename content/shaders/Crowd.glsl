@@ -16,12 +16,10 @@ float Wave(float at)
 void Place()
 {
     // The normal brings: who it is (a number from 0 to 1), whose colours, how high in the picture this corner is.
-    // Whoever stands beside the pitch turns to the eye: 2 more for his one side, 4 more for the other.
-    float edge = floor(in_normal.x * 0.5), who = in_normal.x - edge * 2.0, side = in_normal.y, top = in_normal.z;
-    vec2 way = normalize(eye.xz - world.xz) * (edge * (1.125 - 0.675 * edge));
+    float who = in_normal.x, side = in_normal.y, top = in_normal.z;
     float joy = side > 1.5 ? cheer.y : cheer.x, sway = Wave(time * (0.7 + who) + who * 90.0) * (0.025 + 0.05 * joy) * top;
     float jump = max(Wave(time * (5.0 + who * 3.0) + who * 60.0), 0.0) * joy * joy * 0.45 * step(who, 0.25 + joy);
-    world += vec3(sway - way.y, jump + top * joy * 0.06, sway * 0.6 + way.x);
+    world += vec3(sway, jump + top * joy * 0.06, sway * 0.6);
     // From here on all is in the light: his shirt, his skin, and how fair his hair is.
     vec3 light = (sky_color * 0.85 + sun_color * 0.55)
         * (tint.a * mix(1.0, clamp(1.15 - world.y * 0.05, 0.14, 1.0), dusk));

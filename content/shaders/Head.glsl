@@ -13,7 +13,7 @@ vec4 Paint()
     vec3 is = texture(picture, uv).rgb;
     float eyeball = smoothstep(0.55, 0.9, is.b), lips = smoothstep(0.05, 0.42, is.b) * (1.0 - eyeball);
     vec3 c = mix(skin, skin * vec3(0.92, 0.62, 0.6), lips);
-    c = mix(c, hair.rgb, is.g);
+    c = mix(c, hair.rgb, is.g * (1.0 - tint.b));
     c = mix(c, mix(vec3(1.0, 0.66, 0.45), vec3(0.93, 0.92, 0.9), smoothstep(0.3, 0.8, is.r)), eyeball) * is.r;
     return vec4(Figure(c, n, tint.r, 0.14 + eyeball * 0.5), 1);
 }

@@ -14,9 +14,8 @@ public static class Input
     public static IReadOnlyList<Pointer> Pointers => Touch.Pointers;
     /// The direction of a quick stroke, y up.
     public static event Action<Vector2>? Swiped;
-    public static bool HasPad => Devices.HasPad;
-    /// Its buttons were pressed last, not a key or the mouse.
-    public static bool UsesPad => HasPad && Devices.PadWasLast;
+    /// Buttons of a pad were pressed last, not a key or the mouse.
+    public static bool UsesPad => Devices.HasPad && Devices.PadWasLast;
 
     /// -1 to 1, up and right positive.
     public static float Axis(string name)

@@ -90,7 +90,7 @@ partial class GameSettings
 
     /// A programmed person has no time for whole matches.
     internal static bool OneMinute { get; set; }
-    internal static int RowOf(int define) => OneMinute && define == 1 ? 91 : define;
+    internal static int RowOf(int define) => OneMinute && define is 1 or 6 ? 91 : define;
 
     /// False when there is no such row: then everything stays as it was. 0: no match in particular.
     public bool SetMatchDefine(int id)

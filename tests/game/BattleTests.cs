@@ -231,6 +231,18 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
+    public void Photographers_turn_after_the_ball()
+    {
+        PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
+        for (int i = 0; i < 120; i++) App.Tick();
+        Node ball = Launch.Instance!.Scene!.Ball;
+        Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name == "photographer")];
+        Assert.Equal(20, all.Length);
+        Assert.All(all, one => Assert.True(System.Numerics.Vector3.Dot(one.Forward,
+            System.Numerics.Vector3.Normalize(ball.WorldPosition - one.WorldPosition)) > 0.8f));
+    }
+
+    [Fact]
     public void On_another_ground_the_others_victory_is_cheered()
     {
         GameSettings.Instance.SetMusic(true);

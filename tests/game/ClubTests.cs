@@ -85,6 +85,14 @@ public sealed class ClubTests : IDisposable
         Assert.Null(scripts.CallFunction("Game.CreateNPCTeamData", 99, 1)?.FirstOrDefault());
     }
 
+    /// His friend had won, and he had played no match at all.
+    [Fact]
+    public void A_match_that_ended_without_him_counts_once()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();
@@ -169,6 +177,8 @@ public sealed class ClubTests : IDisposable
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");
+                // Beginners are helped.
+                Assert.Equal(kind == "first" || kind == "league" && club == "Fresh", GameSettings.Instance.TutorialEnable);
                 for (int side = 0; side < 2; side++)
                 {
                     List<PlayerData> men = data.GetTeamData(side).playerData;
@@ -310,6 +320,36 @@ public sealed class ClubTests : IDisposable
         Assert.True(faults.Count == 0, string.Join('\n', faults));
 
         static MapView Map() => App.Root.All<MapView>().Single(map => map.Node.ActiveInTree);
+    }
+
+    /// The key that went on in the tour once changed the formation, too.
+    [Fact]
+    public void Who_does_what_the_coach_says_has_two_men_swapped_and_nothing_else()
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
+        Wait(90);
+        string before = LineUp();
+        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key);
+        string swapped = LineUp();
+        Assert.NotEqual(before, swapped);
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp2"));
+        Press("Enter");
+        Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp3"));
+        Press("Enter");
+        Assert.Equal(swapped, LineUp());
+        Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
+
+        static void Press(string key)
+        {
+            Input.Set("key:" + key, 1);
+            Wait(3);
+            Input.Set("key:" + key, 0);
+            Wait(60);
+        }
     }
 
     public static TheoryData<string> Screens =>

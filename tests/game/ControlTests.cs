@@ -55,6 +55,35 @@ public sealed class ControlTests
         App.Stop();
     }
 
+    /// Else the picture would turn round with the kick, and up lead back until then.
+    [Fact]
+    public void Behind_a_player_who_defends_a_corner_up_leads_away_from_the_camera_too()
+    {
+        MatchSimulation match = Start();
+        CameraFollow camera = CameraFollow.Instance!;
+        MatchDirector director = camera.Node.Need<MatchDirector>();
+        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.follow);
+        for (int i = 0; i < 600 && !match.IsClockRunning(); i++) Hold("key:S", i % 30 < 15 ? 1 : 0);
+        Launch.Instance!.Queue(match =>
+        {
+            match.SetBallOutOfPlay();
+            match.GetReferee().BeginStoryRestart(new() { StartSide = 1, StartRestartType = 3, StartMinute = 20 });
+        });
+        int before = 0, after = 0;
+        for (int i = 0; i < 1500 && after < 2 * App.Rate; i++)
+        {
+            App.Tick();
+            RestartState restart = match.GetReferee().GetRestartState();
+            if (restart.active && match.GetMatchTimeMs() <= restart.startTime + 100 || director.IsAway) continue;
+            if (restart.active) before++;
+            else if (before > 0) after++;
+            Assert.True(camera.Node.Forward.X * match.GetLocalTeam().GetAttackDirection() > 0);
+        }
+        Assert.True(before > 30 && after == 2 * App.Rate);
+        GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
+        App.Stop();
+    }
+
     /// The computer brings the ball forward, a person takes over and shoots.
     [Fact, Trait("Speed", "slow")]
     public void Whoever_takes_over_before_the_goal_can_shoot()

@@ -118,6 +118,8 @@ public sealed class EffectCosts
         MatchScene scene = Launch.Instance!.Scene!;
         if (App.Find("tifo") is { Active: true } cloth) Compare("banner at the kick-off", on => cloth.Active = on);
         Play(9);
+        Node staff = App.Find("staff")!;
+        Compare("people beside the pitch", on => staff.Active = on);
         Compare("shadows", on => Quality.Shadows = on ? Shadows.Soft : Shadows.None);
         Light sun = App.Scene.All<Light>().First(one => one.Shadows);
         Vector3[] lamps = sun.Lamps;

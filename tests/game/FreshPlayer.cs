@@ -23,6 +23,8 @@ public abstract class FreshPlayer : IDisposable
         Settings.File = Path.Combine(folder, "settings.txt");
         GameFolders.Data = Data;
         Assets.AddFolder(GameFolders.Packaged);
+        // He has not played yet, whatever tests before him have.
+        GameSettings.Instance.SetMatchTag((int)GameFlowState.None);
     }
 
     protected virtual bool IsError(LogEntry entry) => entry.Kind == LogKind.Error;
@@ -41,10 +43,17 @@ public abstract class FreshPlayer : IDisposable
         AppConst.WebPort = server!.Port;
     }
 
+    /// On the same thread: scripts run on no other.
+    protected void StopServing()
+    {
+        server?.DisposeAsync().AsTask().Wait();
+        server = null;
+    }
+
     public virtual void Dispose()
     {
         App.Stop();
-        server?.DisposeAsync().AsTask().Wait();
+        StopServing();
         Log.Written -= Note;
         Settings.File = null;
         (GameFolders.Data, AppConst.WebPort, AppConst.DebugMode) = (shippedData, ServerOptions.DefaultPort, true);

@@ -299,7 +299,7 @@ public sealed class HudPictures
 
     static void HalfTime()
     {
-        Send(MatchSignalKind.Whistle, a: 3);
+        Send(MatchSignalKind.PeriodEnds, a: (long)MatchPeriod.FirstHalf);
         Play(1);
         Take("halftime");
     }

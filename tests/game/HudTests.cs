@@ -282,7 +282,8 @@ public sealed class HudTests : GameWithoutWindow
     [Fact]
     public void A_page_holds_the_match_until_it_has_been_read()
     {
-        PanelTests.Open(new() { UserSide = 0, Seed = 2, IsTutorial = true });
+        // One of the first matches in the league.
+        PanelTests.Open(new() { UserSide = 0, Seed = 2, Define = 6 });
         PlayOn();
         // Not while somebody is seen from near.
         bool open = false;
@@ -357,12 +358,38 @@ public sealed class HudTests : GameWithoutWindow
         Ticks(90);
         Text clock = Panel.Node.Need<Text>("Main/captions/place/caption/big");
         Assert.Equal((stands, "0:59"), (Match.GetMatchTimeMs(), clock.Value));
+        // Who looks into the menu meanwhile does not end it.
+        Panel.Pause();
+        Ticks(3);
+        Input.Set("Pause", 1);
+        Ticks(3);
+        Input.Set("Pause", 0);
+        Ticks(10);
+        Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
         Input.Set("key:Enter", 1);
         Ticks(3);
         Input.Set("key:Enter", 0);
         Ticks(60);
         Assert.True(Match.GetMatchTimeMs() > stands + 500);
         Assert.False(CameraFollow.Instance!.GetStop());
+        Assert.Empty(complaints);
+    }
+
+    /// His stick is still where it was when the ball went in.
+    [Fact]
+    public void A_replay_runs_although_somebody_still_runs()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(300);
+        Input.Set("key:Right", 1);
+        Ticks(3);
+        Launch.Instance!.Queue(match => match.EnterPlayback());
+        Ticks(3);
+        Assert.True(Match.IsPlayback());
+        Ticks(1500, () => !Match.IsPlayback());
+        Input.Set("key:Right", 0);
+        Assert.False(Match.IsPlayback());
         Assert.Empty(complaints);
     }
 

@@ -18,6 +18,8 @@ public sealed class JourneyTests : FreshPlayer
     static string Screen => MainManager.Instance is { LoadEnd: true } && Util.CallMethod("Screen", "Name") is [string name, ..]
         ? name : "";
 
+    static bool IsOnline => Util.CallMethod("Network", "IsOnline") is [true];
+
     // A tick is a sixtieth of a second for the game: without a rest its questions would come too fast for the server.
     const int rest = 1;
 
@@ -108,12 +110,62 @@ public sealed class JourneyTests : FreshPlayer
         // The line breaks and comes back without leading him anywhere else.
         ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
         line.Break();
-        Until(() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name == "tips", "Nobody says that the line is gone.");
+        Until(() => Asks() == "tips", "Nobody says that the line is gone.");
         Assert.False(line.IsConnected());
         Press("Enter");
         Until(() => line is { ServerType: ServerType.kGameServer } && line.IsConnected() && !CmWaitView.Instance!.IsBlock(),
             "The line does not come back.");
-        Assert.Equal((true, "Home"), (Util.CallMethod("Network", "IsOnline")![0], Screen));
+        Assert.Equal((true, "Home"), (IsOnline, Screen));
+
+        // He signs in on another screen, too. The two once threw each other out for ever.
+        using OnlinePlayer twin = new("127.0.0.1", server!.Port, "redmoor") { Secret = ServerTrust.SecretFor("") };
+        twin.SignIn();
+        Until(() =>
+        {
+            twin.Tick(new());
+            return twin.User != 0 && !IsOnline && !line.IsConnected();
+        }, "The first screen does not hear of the second.");
+        for (int i = 0; i < 300; i++) App.Tick();
+        Assert.Equal((false, "nothing"), (line.IsConnected(), Asks()));
+        Util.CallMethod("Screen", "Open", "Online");
+        Until(() => Screen == "Online", "The friends do not show.");
+        Press("R");
+        Until(() => IsOnline, "He does not come back when he wants to.");
+    }
+
+    /// One bad moment, and he once played without his friends until the next start.
+    [Fact]
+    public async Task Whose_line_breaks_while_he_signs_in_is_online_all_the_same()
+    {
+        await Serve();
+        App.Start(false);
+        StartCommand.Begin();
+        Until(() => MainManager.Instance is { LoadEnd: true }, "The login panel does not come.");
+        ServerLine line = AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line;
+        // The copy of the game that serves on this computer is closed: this one takes over, and its first line breaks, too.
+        StopServing();
+        bool broken = false;
+        int tick = 0;
+        try
+        {
+            Until(() =>
+            {
+                if (!broken && line is { ServerType: ServerType.kGameServer, HasLetIn: false } && line.IsConnected())
+                {
+                    line.Break();
+                    broken = true;
+                }
+                Input.Set("key:Enter", tick++ % 40 == 0 ? 1 : 0);
+                return Screen == "Found";
+            }, "He does not get in.");
+            Assert.True(broken);
+            Assert.True(IsOnline);
+        }
+        finally
+        {
+            Input.Set("key:Enter", 0);
+            OwnServer.Stop();
+        }
     }
 
     /// Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.
@@ -228,6 +280,13 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Equal("14a", Launch.Instance!.Lesson!.Scene);
         Press("Escape", "Down", "Down", "Down", "Down", "Enter");
         Until(() => Screen == "Academy", "The academy does not come back.");
+
+        // A film may end a match, too.
+        Util.CallMethod("Matches", "Begin", "practice");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
+        new Node("film").Add<Director>(one => one.Timeline = Track.Parse("film\n  end\n    exit ExitControlAsset length=1")).Play();
+        Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }
 

@@ -13,16 +13,19 @@ public sealed class LessonTests
         protected readonly Random random = new(seed);
         public MatchSimulation Match = null!;
         public MatchRecorder Lesson = null!;
+        public MatchRunner Runner = null!;
         /// What is asked now, and for how many seconds it has been.
         protected ButtonFunction? Key;
         protected string Words = "";
         protected FixVector3? Target;
+        /// A ring or an arrow shows him a place.
+        public bool IsPointed => Target != null;
         protected double Since;
         public int Buttons { get; protected set; }
         protected FixVector3 Stick;
         public bool IsSteering => Stick != default;
         public int Choices, Finished, Missed, Introductions, Introduced = -1;
-        public bool Left;
+        public bool Left, Learnt, SeesTips;
 
         public int Ready => 1;
 
@@ -48,8 +51,8 @@ public sealed class LessonTests
         void ILessonPanel.HideGuideDialog() { }
         void ILessonPanel.ShowPlayerInfo(int id) => Introduced = id;
         void ILessonPanel.HidePlayerInfo() => Introductions++;
-        void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex) { }
-        void ILessonPanel.HideTips() { }
+        void ILessonPanel.ShowTips(string tip1, string tip2, string tip3, int buttonIndex) => SeesTips = true;
+        void ILessonPanel.HideTips() => SeesTips = false;
         void ILessonPanel.ShowGuideCD(int seconds, string text) { }
         void ILessonPanel.ShowSkip() { }
         void ILessonPanel.HideSkip() { }
@@ -76,6 +79,7 @@ public sealed class LessonTests
         void ILessonPanel.ShowCtrlBtn(int btnMask, bool showSkill) { }
         void ILessonPanel.ActivateCanvasMask() { }
         void ILessonPanel.DeactiveGuideUI() { }
+        void ILessonPanel.RememberLesson() => Learnt = true;
         public Action<int>? OnChoice { get; set; }
         public Action<int>? OnChoiceTeam { get; set; }
         public Action? CompleteTraining { get; set; }
@@ -174,7 +178,7 @@ public sealed class LessonTests
         MatchRunner? runner = null;
         MatchRecorder lesson = new(pupil, pupil, pupil, operation => runner!.Queue(operation), files ?? Read);
         (pupil.Match, pupil.Lesson) = (match, lesson);
-        runner = new(match, lesson, pupil);
+        pupil.Runner = runner = new(match, lesson, pupil);
         lesson.Init(match);
         const double tick = 1.0 / 30;
         double time = 0;
@@ -213,7 +217,8 @@ public sealed class LessonTests
             lock (faults)
                 // Whoever only has to shoot scores; where others are in the way he may miss his chance.
                 if (time >= 150 || pupil.Lesson.GivenUp.Count > 0 || one.name == "Drill14" && pupil.Missed > 0
-                    || one.name == "First" && pupil.Match.GetStatistics().GetGoalCount(0) < 2) faults.Add(what);
+                    || one.name == "First" && (pupil.Match.GetStatistics().GetGoalCount(0) < 2 || !pupil.Learnt))
+                    faults.Add(what);
         });
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
@@ -295,31 +300,98 @@ public sealed class LessonTests
         Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
+    /// A scene in which recorded hands run forward for 1.35 s.
+    static Func<string, byte[]?> Recorded(string events) => name =>
+    {
+        if (name == "First") return Script(events);
+        InputRecord still = InputRecord.Read(Read(name)!, 22);
+        InputRecord moves = new()
+        {
+            RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
+            Clock = still.Clock, Places = still.Places,
+        };
+        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
+        using MemoryStream to = new();
+        moves.Write(to);
+        return to.ToArray();
+    };
+
     [Fact]
     public void Recorded_hands_play_until_they_end_and_then_the_person_does()
     {
-        byte[]? Files(string name)
-        {
-            if (name == "First") return Script("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
-            InputRecord still = InputRecord.Read(Read(name)!, 22);
-            InputRecord moves = new()
-            {
-                RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
-                Clock = still.Clock, Places = still.Places,
-            };
-            for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
-            using MemoryStream to = new();
-            moves.Write(to);
-            return to.ToArray();
-        }
+        Func<string, byte[]?> files = Recorded("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
         Idle pupil = new();
-        Play("First", pupil, 1.3, Files);
+        Play("First", pupil, 1.3, files);
         MatchPlayer man = pupil.Match.FindPlayerById(6)!;
         Assert.True(man.GetPosition().x > -126000 + 20000, man.GetPosition().ToString());
         pupil = new();
-        Assert.InRange(Play("First", pupil, 20, Files), 2, 3);
+        Assert.InRange(Play("First", pupil, 20, files), 2, 3);
         Assert.Same(pupil.Match.GetInputController(0),
             pupil.Match.GetTeam(0)!.GetActiveSlotPlayer()!.GetHumanController()!.GetInputController());
+    }
+
+    [Fact]
+    public void What_recorded_hands_have_begun_the_person_ends()
+    {
+        Obedient pupil = new(1);
+        Assert.True(Play("First", pupil, 20, Recorded("<Event Name='MoveTo' PosX='2' PosY='2' Reach='3' Text='Run.'/>")) < 20);
+        Assert.Empty(pupil.Lesson.GivenUp);
+    }
+
+    /// The ring followed the recording again, and the scene ended with it.
+    [Fact]
+    public void Who_has_his_side_back_keeps_it_when_the_match_has_stood_still()
+    {
+        Idle pupil = new();
+        Play("First", pupil, 6, Recorded("<Event Name='FreeControl' Time='+0.3' TimeOut='+0.3'/>"
+            + "<Event Name='ClickButton' Button='Pass' Player='9'/>"));
+        Assert.Equal((1, true, MatchRecorderState.None), (pupil.Introductions, pupil.Lesson.Enable, pupil.Lesson.RecorderState));
+    }
+
+    [Fact]
+    public void A_slow_moment_points_at_who_is_meant_and_leaves_nothing_behind()
+    {
+        byte[] script = Script("<Event Name='SlowMotion' EndTime='+5'><Tip Target='10' Text1='He waits.'/></Event>");
+        Idle pupil = new();
+        Play("First", pupil, 1, name => name == "First" ? script : Read(name));
+        Assert.True(pupil.SeesTips && pupil.IsPointed);
+        pupil.Lesson.SkipScene();
+        pupil.Lesson.Process(0.03f);
+        Assert.False(pupil.SeesTips || pupil.IsPointed);
+    }
+
+    /// Runs over the touch line, with the ball.
+    sealed class Runaway() : Pupil(1)
+    {
+        protected override void Act() => Stick = -FixVector3.UnitY;
+    }
+
+    /// Before the players are placed, and after the whistle.
+    [Theory]
+    [InlineData(11)]
+    [InlineData(15)]
+    public void Who_leaves_a_lesson_while_the_ball_is_out_sees_a_throw_in(int seconds)
+    {
+        Runaway pupil = new();
+        byte[] script = Script("<Event Name='FreeControl' TimeOut='+60'/>");
+        Play("First", pupil, seconds, name => name == "First" ? script : Read(name));
+        MatchSimulation match = pupil.Match;
+        Assert.False(match.IsClockRunning());
+        ulong clock = match.GetMatchClock();
+        pupil.Lesson.SkipLesson();
+        pupil.Lesson.Process(0.03f);
+        pupil.Runner.RunUntil(match.GetMatchTimeMs() + 20000);
+        Assert.True(match.GetMatchClock() > clock + 2000);
+    }
+
+    /// The clock stands then, and the lesson stood with it.
+    [Theory]
+    [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
+    [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]
+    public void A_time_of_the_score_board_does_not_wait_for_a_ball_that_is_out(string events)
+    {
+        byte[] script = Script(events);
+        Assert.True(Play("First", new Runaway(), 60, name => name == "First" ? script : Read(name)) < 60);
     }
 
     [Fact]

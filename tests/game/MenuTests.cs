@@ -67,11 +67,15 @@ public sealed class MenuTests : IDisposable
         nine.Number = "10";
         men.ShowPlayerModel(first, nine, 1, 1);
         Assert.Same(Assets.Load<Texture>("PlayerModel/Number/High/number_9"), other.humanoidInfo!.numberMesh!.Material.Texture);
+        men.ShowLevelUpEffect(first);
+        first.renderCamera!.Fov = 30;
         men.RecylePlayerModel(first);
         men.RecylePlayerModel(first);
         Assert.Null(first.image);
         Assert.Same(first, men.GetPlayerModel());
         Assert.NotNull(first.image);
+        // Neither the lens of the last panel nor what he was cheered with there.
+        Assert.Equal((other.renderCamera!.Fov, false), (first.renderCamera.Fov, first.lvUpEffect!.Active));
         Assert.NotSame(first, men.GetPlayerModel());
     }
 

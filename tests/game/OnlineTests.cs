@@ -75,6 +75,27 @@ public sealed class OnlineTests : IAsyncLifetime
         }, 30000));
     }
 
+    /// The end of the line before, heard late, once ended the new one.
+    [Fact]
+    public void WhoCallsAgainHearsNothingOfTheLineBefore()
+    {
+        List<int> heard = [];
+        using ServerLine line = new() { Received = (key, _) => heard.Add(key) };
+        line.ConnectLogin("127.0.0.1", server.Port);
+        Assert.True(SpinWait.SpinUntil(line.IsConnected, 10000));
+        line.Break();
+        Assert.True(SpinWait.SpinUntil(() => !line.IsConnected(), 10000));
+        // Its end is told from another thread.
+        Thread.Sleep(100);
+        line.ConnectLogin("127.0.0.1", server.Port);
+        Assert.True(SpinWait.SpinUntil(() =>
+        {
+            line.Process();
+            return heard.Count > 0;
+        }, 10000));
+        Assert.Equal([TcpSocketClient.Connected], heard);
+    }
+
     /// Nobody told him, and the second try was taken.
     [Fact]
     public void AServerThatHasChangedIsRefusedOnceAndThePlayerHears()

@@ -55,7 +55,7 @@ public sealed class PanelTests : GameWithoutWindow
         foreach (string name in new[] { "MatchAdvantageEvent", "MatchPhaseEvent", "ShowMatchMask" })
             Send(new(MatchSignalKind.Notification, A: 1, Text: name));
         Send(new(MatchSignalKind.Goal, 0, match.GetTeam(0)!.GetPlayerAt(9).GetPlayerIndex()));
-        Send(new(MatchSignalKind.Whistle, A: 3));
+        Send(new(MatchSignalKind.PeriodEnds, A: (long)MatchPeriod.FirstHalf));
         Send(new(MatchSignalKind.MatchEnds, A: (long)MatchEndType.MatchEnd));
         for (int i = 0; i < 120; i++) App.Tick();
         Assert.True(match.IsGameOver());

@@ -12,7 +12,7 @@ namespace Server.Tests;
 sealed class Guest : IDisposable
 {
     readonly int port;
-    readonly byte[] secret = RandomNumberGenerator.GetBytes(32);
+    byte[] secret = RandomNumberGenerator.GetBytes(32);
     readonly List<byte[]> unread = [];
     TcpClient client = null!;
     FrameReader frames = new();
@@ -28,6 +28,14 @@ sealed class Guest : IDisposable
         Guest guest = new(server.Port);
         guest.SignIn();
         return guest;
+    }
+
+    /// The same player on another screen.
+    public Guest Twin()
+    {
+        Guest twin = new(port) { secret = secret };
+        twin.SignIn();
+        return twin;
     }
 
     public void Connect()
@@ -87,6 +95,9 @@ sealed class Guest : IDisposable
             frames.Append(bytes.AsSpan(0, count));
         }
     }
+
+    /// Up to the last message that he has waited for.
+    public bool HasHeard(int id) => unread.Exists(message => ServerMessage.IdOf(message) == id);
 
     /// The server still answers him.
     public void Check()

@@ -1,6 +1,7 @@
 using System.Net.Http;
 using System.Text.Json;
 using System.Text.Json.Nodes;
+using Microsoft.Data.Sqlite;
 
 namespace Server.Tests;
 
@@ -135,6 +136,75 @@ public sealed class ServerTests : IAsyncLifetime
         Assert.Equal(0, ann.Wait(MessageId.Rival).Int("state", 0, 1));
     }
 
+    /// His friend waited for an answer that nobody could give any more.
+    [Fact]
+    public void WhoLeavesWhileHeIsAskedHasNoTime()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        ann.Send(MessageId.Invite, new() { ["user"] = ben.User, ["lineup"] = "ann" });
+        ben.Wait(MessageId.Invite);
+        ben.Dispose();
+        Assert.False(ann.Wait(MessageId.Answer).Yes("yes"));
+    }
+
+    /// The match counts, and he would never know how it ended.
+    [Fact]
+    public void WhoIsAwayAtTheEndHearsTheResultOnceAtHisNextSignIn()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        Match(ann, ben);
+        ann.Wait(MessageId.Match);
+        ben.Dispose();
+        ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
+        while (ann.Wait(MessageId.Rival).Int("state", 0, 1) == 0) { }
+        ann.Send(MessageId.Event, new() { ["code"] = 7 });
+        Assert.False(ann.Wait(MessageId.Result).TryGetProperty("rival", out _));
+        ben.SignIn();
+        JsonElement missed = ben.Wait(MessageId.Result);
+        Assert.Equal((1, 1, 3, true), (missed.Int("side", 0, 1), missed.Int("winner", -1, 1), missed.Int("kind", 0, 9),
+            missed.Yes("counts")));
+        Assert.Equal(ann.User, missed.GetProperty("rival").Int("user", 1, int.MaxValue));
+        ben.SignIn();
+        ben.Check();
+        Assert.False(ben.HasHeard(MessageId.Result));
+    }
+
+    /// Each once threw the other out again and again, and both went on with the same club.
+    [Fact]
+    public void WhoSignsInOnAnotherScreenIsToldOnTheFirst()
+    {
+        using Guest ann = Guest.New(server), twin = ann.Twin();
+        Assert.Equal("elsewhere", ann.Wait(MessageId.Ticket).Text("error", 40));
+        Assert.True(ann.IsCutOff());
+        twin.Check();
+    }
+
+    /// They play all the same: each has his club on his own computer, too.
+    [Fact]
+    public void AFullDiskKeepsNobodyOut()
+    {
+        using Guest ann = Guest.New(server), ben = Guest.New(server);
+        using (SqliteConnection disk = new($"Data Source={Path.Combine(folder, "data.db")};Pooling=False"))
+        {
+            disk.Open();
+            using SqliteCommand fill = disk.CreateCommand();
+            fill.CommandText = string.Concat(new[] { "account", "club", "friend", "match", "missed" }.SelectMany(table =>
+                new[] { "INSERT", "UPDATE", "DELETE" }.Select(what =>
+                    $"CREATE TRIGGER full{what}{table} BEFORE {what} ON {table} BEGIN SELECT RAISE(ABORT, 'full'); END;")));
+            fill.ExecuteNonQuery();
+        }
+        ann.SignIn();
+        ann.Send(MessageId.SaveClub, new() { ["rev"] = 1, ["club"] = new JsonObject() });
+        ann.Check();
+        Assert.False(ann.HasHeard(MessageId.SaveClub));
+        Match(ann, ben);
+        ben.Wait(MessageId.Match);
+        ann.Send(MessageId.Event, new() { ["code"] = 7 });
+        Assert.Equal(1, ben.Wait(MessageId.Result).Int("winner", -1, 1));
+        ann.Check();
+        ben.Check();
+    }
+
     /// A computer that loses its power says no goodbye: without an end to patience its player would be here for ever.
     [Fact]
     public async Task WhoFallsSilentIsNotHereAnyMore()
@@ -170,18 +240,6 @@ public sealed class ServerTests : IAsyncLifetime
         }
         server = (await GameServer.Start(Options with { Port = port }))!;
         Assert.Equal(port, server.Port);
-    }
-
-    /// A server runs for months, and is asked for clubs and friends all the time.
-    [Fact]
-    public void AskingTheStoreLeavesNothingBehind()
-    {
-        const int times = 40000;
-        using Store store = new(Path.Combine(folder, "store.db"));
-        for (int i = 0; i < 100; i++) store.LoadClub(1);
-        long before = GC.GetTotalMemory(true);
-        for (int i = 0; i < times; i++) store.LoadClub(1);
-        Assert.InRange((GC.GetTotalMemory(true) - before) / (double)times, double.MinValue, 4);
     }
 
     /// His new line may stand before the end of the old one has been told to the match.

@@ -56,32 +56,57 @@ function Friendly.Side() return call.side end
 -- Why there is no match, in a sentence.
 local reasons = { version = "OnlineVersion", late = "OnlineLate", gone = "OnlineGone", differs = "OnlineAlone" }
 
+-- The goals of both sides as the server has them, the own ones first. Who gives up loses.
+local function Goals(answer, side, own, other)
+    if answer.kind == 1 then return answer.goals[side + 1], answer.goals[2 - side] end
+    if answer.winner ~= side then return Matches.Conceded(own, other) end
+    local lost, won = Matches.Conceded(other, own)
+    return won, lost
+end
+
+-- Wins, draws and defeats against a friend. A match counts once, even if the server tells of it again.
+local function Count(answer, side, rival, seed)
+    if Club.now.counted == seed then return false end
+    local record = Club.now.friends[tostring(rival)] or { 0, 0, 0 }
+    local place = answer.winner < 0 and 2 or answer.winner == side and 1 or 3
+    record[place] = record[place] + 1
+    Club.now.friends[tostring(rival)], Club.now.counted = record, seed
+    Club.Save()
+    return true
+end
+
+-- Matches that were played to their end without him, as the computer played for him.
+local missed = {}
+
+-- He hears of them as soon as his club is there.
+function Friendly.TellMissed()
+    if not Club.now then return end
+    for _, answer in ipairs(missed) do
+        if Count(answer, answer.side, answer.rival.user, answer.seed) then
+            Screen.Tell("MatchMissed", answer.rival.name, Goals(answer, answer.side, 0, 0))
+        end
+    end
+    missed = {}
+end
+
 -- The server has it in its books, or says why it has not.
 function Friendly.Booked(answer)
+    if answer.rival then
+        table.insert(missed, answer)
+        return Friendly.TellMissed()
+    end
     if not call then return end
     result = answer
     if answer.why ~= "" then Screen.Tell(reasons[answer.why] or "OnlineGone") end
     -- It never began.
     if answer.kind == 0 then return Matches.Leave("Online") end
-    if not answer.counts or not Club.now then return end
-    local rival = tostring(call.rival.user)
-    local record = Club.now.friends[rival] or { 0, 0, 0 }
-    local place = answer.winner < 0 and 2 or answer.winner == call.side and 1 or 3
-    record[place] = record[place] + 1
-    Club.now.friends[rival] = record
-    Club.Save()
+    if answer.counts and Club.now then Count(answer, call.side, call.rival.user, call.seed) end
 end
 
--- What the server has in its books counts, whatever the board says. Who gives up loses.
+-- What the server has in its books counts, whatever the board says.
 function Friendly.Given(own, other)
     if not result or result.kind == 0 then return end
-    if result.kind == 1 then
-        own.goals, other.goals = result.goals[call.side + 1], result.goals[2 - call.side]
-        return
-    end
-    local loser, winner = own, other
-    if result.winner == call.side then loser, winner = other, own end
-    loser.goals, winner.goals = Matches.Conceded(loser.goals, winner.goals)
+    own.goals, other.goals = Goals(result, call.side, own.goals, other.goals)
 end
 
 return Friendly

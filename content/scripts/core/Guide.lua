@@ -1,10 +1,14 @@
--- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, and leaving the screen or its page ends it.
+-- Shows a new owner around the menus, once. Nothing is blocked: any key goes on, or doing what was said. Leaving the screen or
+-- its page ends it.
 local Guide = {}
 
 -- Where the words stand when their usual corner is taken.
 local places = { LineUp = Vector2(52, 548) }
 
-local name, panel, screen, page, buttons, waits, last
+-- What a step waits for in place of a key.
+local deeds = { LineUp = { "swap" } }
+
+local name, panel, screen, page, buttons, waits, last, deed
 -- The key that ended it is still down.
 local used = false
 -- Ticks that it has stood; who only passes by has not seen it.
@@ -19,7 +23,7 @@ function Guide.Begin(which, points)
     -- The one before may have led here.
     if Screen.Now() ~= screen then Guide.End() end
     if Club.now.seen[which] or name then return end
-    name, buttons, screen, waits, last, stood = which, points, Screen.Now(), false, false, 0
+    name, buttons, screen, waits, last, deed, stood = which, points, Screen.Now(), false, false, nil, 0
     page = screen.page
     if not Manager() or not Manager():StartTimeLineByName(which, 0) then name = nil end
 end
@@ -49,12 +53,20 @@ function Guide.Step(step)
     elseif step.GuideType == 3 then Game.TellStory(step.StoryId) end
 end
 
-function Guide.Waits() waits = true end
+function Guide.Waits(step) waits, deed = true, name and deeds[name] and deeds[name][step] end
 function Guide.Last() last = true end
+
+-- He has done something on the screen: what the guide waits for, or something else, and then it is over.
+function Guide.Did(what)
+    if not name or not deed then return end
+    if what ~= deed then return Guide.End() end
+    waits, deed = false, nil
+    Manager():GuideContinue()
+end
 
 -- Enter goes on, too, and opens nothing meanwhile. A click is meant for what it hits.
 function Guide.GoesOn()
-    return (name ~= nil or used) and (Input.Held("key:Enter") or Input.Held("key:Space") or Input.Held("pad:A"))
+    return (name ~= nil and not deed or used) and (Input.Held("key:Enter") or Input.Held("key:Space") or Input.Held("pad:A"))
 end
 
 -- True when somebody was still talking.
@@ -82,7 +94,7 @@ function Guide.Update()
     if not name then return end
     if Screen.Now() ~= screen or screen.page ~= page then return Guide.End() end
     stood = stood + 1
-    if not pressed or not waits then return end
+    if not pressed or not waits or deed then return end
     waits = false
     if not last then return Manager():GuideContinue() end
     used = true

@@ -133,8 +133,11 @@ function Matches.Begin(kind, number)
 end
 
 function Matches.Define()
-    if MatchModule.Kind == "drill" then return Matches.number end
-    return MatchModule.Kind == "cup" and cups[Club.now.cup.round] or defines[MatchModule.Kind] or 1
+    local kind = MatchModule.Kind
+    if kind == "drill" then return Matches.number end
+    -- Whoever has just begun is helped.
+    if kind == "league" and Club.now.season.no == 1 and Season.Round() < 3 then return 6 end
+    return kind == "cup" and cups[Club.now.cup.round] or defines[kind] or 1
 end
 
 -- Lessons are written for one shape.

@@ -5,6 +5,11 @@ function Online:Show(ui)
     self.ui, self.adds = ui, false
     ui:Find(Image, "answer/bar").Color = Club.Colour()
     Stage.Show(ui:Find(Image, "man"), Club.Man(Club.now.eleven.captain), "crossed")
+    self:Ask()
+end
+
+-- The server may come back while he looks.
+function Online:Ask()
     self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
     Network.Ask(1003, {}, function(answer) self:Draw(answer) end)
 end
@@ -63,7 +68,7 @@ end
 function Online:Hints()
     if self.adds then return { { key = "Enter", pad = "A", text = "HintAddFriend" }, Screen.HintBack } end
     -- Without a server there is nobody to ask.
-    if not self.answer.code then return {} end
+    if not self.answer.code then return { { key = "R", pad = "X", text = "ReConnect", call = Network.OnReconnectBlock } } end
     local hints = { { key = "N", pad = "X", text = "HintAddFriend", call = function() self:Add(true) end } }
     if self.answer.friends and #self.answer.friends > 0 then
         table.insert(hints, 1, { key = "Enter", pad = "A", text = "Play" })

@@ -29,15 +29,17 @@ end
 
 function SquadLineUp:Show(ui, fresh)
     self.ui = ui
-    local now, forms = Club.now, ui:Find(ListView, "forms")
+    local now, forms, shape = Club.now, ui:Find(ListView, "forms"), nil
     forms.Render = function(i, row)
         local form = LineUp.Forms[i + 1]
         local title, mark = row:Find(Text, "title"), row:Find(Image, "mark")
         title.Value, title.Bold, title.Color = form, form == now.eleven.form, form == now.eleven.form and "#fff" or "#dfe5ee"
         mark.Visible, mark.Color = form == now.eleven.form, Club.Colour()
+        if mark.Visible then shape = row end
     end
     forms.Changed = function() self:Say(Words.Of("FormWhy")) end
     forms.Chosen = function()
+        if Guide.GoesOn() then return end
         LineUp.Reform(LineUp.Forms[forms.Selected + 1])
         self:Changed()
     end
@@ -53,7 +55,7 @@ function SquadLineUp:Show(ui, fresh)
     self:Choice(ui:Find(Widget, "also"), function(way) self:Move(2, way) end, function() return Words.Of("AlsoWhy") end)
     self:Draw()
     if fresh then self.shirts[now.eleven.captain].shirt.Focused = true end
-    Guide.Begin("LineUp", { false, forms:RowAt(0), ui:Find(Widget, "move") })
+    Guide.Begin("LineUp", { false, shape, ui:Find(Widget, "move") })
 end
 
 -- Left and right change it, Enter takes the next. `about`: a sentence about what is chosen now.
@@ -63,7 +65,9 @@ function SquadLineUp:Choice(widget, change, about)
         self:Changed()
         self:Say(about())
     end
-    widget.Clicked = function() widget.Turned(1) end
+    widget.Clicked = function()
+        if not Guide.GoesOn() then widget.Turned(1) end
+    end
     widget.Entered = function() self:Say(about()) end
 end
 
@@ -88,6 +92,7 @@ end
 
 function SquadLineUp:Changed()
     Club.Save()
+    Guide.Did("change")
     self:Show(self.ui)
     Screen.Hints()
 end
@@ -265,6 +270,7 @@ function SquadLineUp:Swap(first, second)
     -- He is the one whom the player thinks of.
     self.shirts[first].shirt.Focused = true
     Screen.Hints()
+    if done then Guide.Did("swap") end
 end
 
 -- With the mouse

@@ -6,6 +6,7 @@ namespace Content;
 
 /// Lessons: the script as it is written, and for each of its scenes the moment that it begins with. A line `Place` names only who
 /// matters; the others stand where their lines would be. Metres from the middle, x towards the goal that the person attacks.
+/// A record that was played for a scene, as lessons/SCENE.txt, takes the place of its `Place`.
 static class LessonBuild
 {
     /// Where the bundle of lessons lies.
@@ -52,12 +53,15 @@ static class LessonBuild
                     string output = Path.Combine(target, scene + ".txt");
                     faults.Expect(!File.Exists(output), $"lessons/{name}.xml: there are two scenes \"{scene}\".");
                     using FileStream to = File.Create(output);
-                    Moment(record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match)
-                        .Write(to);
+                    string played = Path.Combine(content, "lessons", scene + ".txt");
+                    InputRecord begins = File.Exists(played) ? Played(played, match) : Moment(
+                        record.Element("Place") ?? throw new FormatException($"{scene} has no Place"), scene, shape, match);
+                    begins.Write(to);
                 }
                 File.Copy(path, Path.Combine(target, name + ".xml"));
             }
-            catch (Exception fault) when (fault is FormatException or System.Xml.XmlException or KeyNotFoundException)
+            catch (Exception fault) when (fault is FormatException or System.Xml.XmlException or KeyNotFoundException
+                or InvalidDataException)
             {
                 faults.Add($"lessons/{name}.xml: {fault.Message}");
             }
@@ -77,6 +81,9 @@ static class LessonBuild
             File.Copy(file, copy);
         }
     }
+
+    static InputRecord Played(string file, Config.MatchDefineDefine match) =>
+        InputRecord.Read(File.ReadAllBytes(file), match.Player_1P.Count + match.Player_2P.Count);
 
     static InputRecord Moment(XElement place, string scene, FormationEntry[] shape, Config.MatchDefineDefine match)
     {

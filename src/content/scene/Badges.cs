@@ -92,9 +92,9 @@ static class Badges
             if (!woman)
             {
                 using SKPath jaw = new();
-                jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.062f, 1.65f); jaw.QuadTo(-0.05f, 1.612f, -0.03f, 1.614f);
-                jaw.QuadTo(0, 1.622f, 0.03f, 1.614f);
-                jaw.QuadTo(0.05f, 1.612f, 0.062f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
+                jaw.MoveTo(-0.11f, 1.655f); jaw.LineTo(-0.0715f, 1.65f); jaw.QuadTo(-0.062f, 1.608f, -0.034f, 1.611f);
+                jaw.QuadTo(0, 1.622f, 0.034f, 1.611f);
+                jaw.QuadTo(0.062f, 1.608f, 0.0715f, 1.65f); jaw.LineTo(0.11f, 1.655f); jaw.LineTo(0.11f, 1.55f);
                 jaw.LineTo(-0.11f, 1.55f); jaw.Close();
                 using SKPaint hair = Soft(255, thick, 0, thick, 0.004f);
                 canvas.DrawPath(jaw, hair);

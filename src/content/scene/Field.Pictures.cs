@@ -12,7 +12,6 @@ static partial class Field
         Clouds(Path.Combine(folder, "clouds"));
         BallPicture(Path.Combine(folder, "ball"));
         FlatPeople.Crowd(Path.Combine(folder, "crowd"));
-        FlatPeople.Staff(Path.Combine(folder, "staff"));
         Picture.Write(Path.Combine(folder, "net"), 128, 128, canvas =>
         {
             using SKPaint thread = new() { Color = SKColors.White, StrokeWidth = 9, IsAntialias = true };

@@ -2,7 +2,7 @@ using SkiaSharp;
 
 namespace Content;
 
-/// People as flat pictures: the crowd, and those who work beside the pitch.
+/// People as flat pictures: the crowd.
 static class FlatPeople
 {
     /// Each stands in a field of its own.
@@ -74,87 +74,19 @@ static class FlatPeople
             canvas.DrawOval(head, top + 2, 7.5f, 9, skin);
         }
         if (i % 5 == 2) canvas.DrawRect(10, top + 16, 43, 7, shade);
+        Face(canvas, head, top + 2);
     }
 
-    /// From before, from behind, from behind with the hands on the hips, and seated with a camera.
-    public static void Staff(string file) => Picture.Write(file, 8 * wide, 2 * high, canvas =>
+    /// As much of it as one sees from the pitch: where the eyes lie, the nose and the mouth.
+    static void Face(SKCanvas canvas, float x, float y)
     {
-        canvas.Scale(2);
-        for (int i = 0; i < 4; i++)
+        using SKPaint eye = Fill(95, 0, 0), hollow = Fill(200, 0, 0), nose = Line(205, 0, 0, 1.8f), mouth = Line(140, 0, 0, 1.5f);
+        foreach (int side in (int[])[-1, 1])
         {
-            bool sits = i == 3;
-            canvas.Save();
-            canvas.Translate(i * wide, sits ? 44 : 0);
-            if (sits) Seat(canvas);
-            else Legs(canvas, i == 2 ? 6 : 3);
-            Trunk(canvas, i is 1 or 2, sits);
-            if (sits) Camera(canvas);
-            else Arms(canvas, i == 2);
-            canvas.Restore();
+            canvas.DrawOval(x + side * 3.7f, y - 0.8f, 2.6f, 1.7f, hollow);
+            canvas.DrawOval(x + side * 3.7f, y - 0.6f, 1.4f, 1, eye);
         }
-    });
-
-    /// On a low stool, his knees apart.
-    static void Seat(SKCanvas canvas)
-    {
-        using SKPaint stool = Fill(45, 0, 255), trousers = Line(150, 0, 255, 8), shoe = Fill(40, 0, 0);
-        canvas.DrawRect(25, 58, 14, 20, stool);
-        canvas.DrawLine(28, 56, 18, 60, trousers);
-        canvas.DrawLine(36, 56, 46, 60, trousers);
-        canvas.DrawLine(18, 60, 19, 76, trousers);
-        canvas.DrawLine(46, 60, 45, 76, trousers);
-        canvas.DrawOval(18, 80, 5, 2.5f, shoe);
-        canvas.DrawOval(46, 80, 5, 2.5f, shoe);
-    }
-
-    static void Legs(SKCanvas canvas, float apart)
-    {
-        using SKPaint leg = Line(70, 255, 0, 9), shoe = Fill(40, 0, 0);
-        canvas.DrawLine(28, 64, 29 - apart, 118, leg);
-        canvas.DrawLine(36, 64, 35 + apart, 118, leg);
-        canvas.DrawOval(28 - apart, 123, 6, 3.5f, shoe);
-        canvas.DrawOval(36 + apart, 123, 6, 3.5f, shoe);
-    }
-
-    static void Trunk(SKCanvas canvas, bool behind, bool sits)
-    {
-        using SKPaint cloth = Fill(225, 255, 0), seam = Line(150, 255, 0, 1.2f), neck = Fill(185, 0, 0), skin = Fill(240, 0, 0),
-            hair = Fill(255, 0, 255);
-        canvas.DrawRect(29, 17, 6, 8, neck);
-        canvas.DrawRoundRect(20.5f, 22, 23, sits ? 36 : 43, 8, 7, cloth);
-        if (!sits) canvas.DrawLine(32, 26, 32, 62, seam);
-        canvas.DrawOval(32, 12, 6.6f, 8.6f, behind ? hair : skin);
-        if (!behind) canvas.DrawOval(32, 6.5f, 7.2f, 4.6f, hair);
-    }
-
-    /// Both hands hold it, ready under his chin.
-    static void Camera(SKCanvas canvas)
-    {
-        using SKPaint arm = Line(185, 255, 0, 7), forearm = Line(215, 0, 0, 5), camera = Fill(45, 0, 255),
-            lens = Fill(20, 0, 255), glass = Fill(60, 0, 255);
-        canvas.DrawLine(23, 28, 18, 38, arm);
-        canvas.DrawLine(41, 28, 46, 38, arm);
-        canvas.DrawLine(18, 41, 27, 33, forearm);
-        canvas.DrawLine(46, 41, 37, 33, forearm);
-        canvas.DrawRoundRect(25, 25, 14, 9, 2, 2, camera);
-        canvas.DrawCircle(32, 30, 4.6f, lens);
-        canvas.DrawCircle(32, 30, 2.4f, glass);
-    }
-
-    static void Arms(SKCanvas canvas, bool onHips)
-    {
-        using SKPaint arm = Line(185, 255, 0, 7), skin = Fill(240, 0, 0);
-        if (onHips)
-        {
-            canvas.DrawLine(22, 28, 12, 44, arm);
-            canvas.DrawLine(12, 44, 21, 57, arm);
-            canvas.DrawLine(42, 28, 52, 44, arm);
-            canvas.DrawLine(52, 44, 43, 57, arm);
-            return;
-        }
-        canvas.DrawLine(22, 28, 18, 60, arm);
-        canvas.DrawLine(42, 28, 46, 60, arm);
-        canvas.DrawCircle(18, 65, 3.2f, skin);
-        canvas.DrawCircle(46, 65, 3.2f, skin);
+        canvas.DrawLine(x, y, x, y + 2.4f, nose);
+        canvas.DrawLine(x - 2.2f, y + 5.6f, x + 2.2f, y + 5.6f, mouth);
     }
 }

@@ -321,7 +321,8 @@ sealed class Footballer
             points.Add(p + normal * before);
             normals.Add(normal);
             uvs.Add(uv(region, p));
-            tints.Add(new(Open(p, normal), !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
+            tints.Add(new(Open(everything, p, normal),
+                !cloth ? 0 : region == KitMap.Boot ? 1 : region == KitMap.Glove ? 0.5f : 0, 0, 1));
             var (bone, weight) = Bones(p, region, cloth);
             bones.Add(bone);
             weights.Add(weight);
@@ -359,19 +360,6 @@ sealed class Footballer
         for (int i = 0; i < normals.Length; i++)
             normals[i] = normals[i].LengthSquared() < 1e-20f ? Vector.UnitY : Vector.Normalize(normals[i]);
         return normals;
-    }
-
-    /// 1 under the open sky, less in folds and between limbs.
-    float Open(Vector at, Vector normal)
-    {
-        float closed = 0, weight = 1;
-        for (int i = 1; i <= 5; i++)
-        {
-            float far = 0.022f * i;
-            closed += MathF.Max(0, far - everything(at + normal * far)) / far * weight;
-            weight *= 0.75f;
-        }
-        return Math.Clamp(1 - closed * 0.33f, 0.25f, 1);
     }
 
     public static float Ramp(float from, float to, float at)

@@ -16,6 +16,8 @@ sealed class Head
     readonly Solid face, hair, both;
 
     const int Face = 0, Skin = 1, Hair = 2;
+    /// The picture of the face ends before the ears.
+    const float ear = -0.014f;
     public static readonly Patch FacePatch = new(0, 0, 0.75f, 1, -0.1f, 1.79f, 0.1f, 1.53f);
 
     public Head(Skeleton rig, string[] line)
@@ -44,9 +46,9 @@ sealed class Head
     /// Brows, cheeks, nose, eyes, lips, ears and neck.
     static Solid Features(Solid skull, float wide, float nose, float brow)
     {
-        Solid front = Join(0.014f, skull,
+        Solid cheeks = Pair(Egg(new(0.04f * wide, 1.634f, -0.0585f), new(0.021f, 0.024f, 0.021f)));
+        Solid front = Join(0.014f, Join(0.035f, skull, cheeks),
             Pair(Limb(new(0.042f, 1.681f, -0.0755f), 0.01f * brow, new(0.013f, 1.678f, -0.0875f), 0.0105f * brow)),
-            Pair(Egg(new(0.041f * wide, 1.64f, -0.06f), new(0.02f, 0.017f, 0.022f))),
             Limb(new(0, 1.67f, -0.0915f), 0.0068f, new(0, 1.636f, -0.1005f - 0.0045f * nose), 0.0092f * nose));
         front = Join(0.006f, front, Pair(Ball(new(0.0095f * nose, 1.631f, -0.0955f), 0.0068f * nose)));
         front = Without(front, Pair(Ball(new(0.031f * wide, 1.66f, -0.102f), 0.0145f)), 0.016f);
@@ -105,12 +107,23 @@ sealed class Head
 
     public bool HasHair { get; }
 
+    Surface SkinSurface(float cell) => Surface.Of(face, new(-0.11f, 1.535f, -0.15f), new(0.11f, 1.8f, 0.13f), cell);
+
+    Surface HairSurface(float cell) =>
+        HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), cell)
+            .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
+
+    /// Without a picture of the face, for those whom nobody looks at for long.
+    public (Surface Skin, Surface Hair, Surface Eyes) Rough() =>
+        (SkinSurface(0.007f).Sort(p => hair(p) < -0.01f ? -1 : Skin), HairSurface(0.008f),
+            Surface.Of(Pair(Egg(new(0.031f, 1.66f, -0.0865f), new(0.013f, 0.0065f, 0.005f))), new(-0.06f, 1.64f, -0.1f),
+                new(0.06f, 1.68f, -0.07f), 0.003f));
+
     public void Write(string folder)
     {
-        Surface skin = Surface.Of(face, new(-0.11f, 1.535f, -0.15f), new(0.11f, 1.8f, 0.13f), 0.0042f)
-            .Split(p => p.Z + 0.028f).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < -0.028f ? Face : Skin);
-        Surface locks = HasHair ? Surface.Of(hair, new(-0.13f, 1.54f, -0.15f), new(0.13f, 1.83f, 0.18f), 0.005f)
-            .Sort(p => face(p) < -0.011f ? -1 : Hair) : new();
+        Surface skin = SkinSurface(0.0042f)
+            .Split(p => p.Z - ear).Sort(p => hair(p) < -0.01f ? -1 : p.Y < 1.542f ? -1 : p.Z < ear ? Face : Skin);
+        Surface locks = HairSurface(0.005f);
         float Care(Vector p) => p.Z < -0.04f && p.Y < 1.7f ? 5 : 1;
         foreach (var (ending, faces, hairs) in new[] { ("_high", 2600, 1200), ("", 1100, 420), ("_far", 190, 100) })
         {
@@ -152,7 +165,9 @@ sealed class Head
             for (int i = 1; i <= 3; i++)
                 closed += MathF.Max(0, 0.012f * i - both(p + smooth[corner] * (0.012f * i))) / (0.012f * i);
             float under = Math.Clamp((1.575f - p.Y) / 0.04f, 0, 1) * 0.35f;
-            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, 0, 1));
+            // A beard thins out towards the neck, but meets the hair before the ear.
+            float bare = region == Hair ? 0 : Footballer.Ramp(-0.045f, ear, p.Z) * Footballer.Ramp(1.635f, 1.605f, p.Y);
+            tints.Add(new(Math.Clamp(1 - closed * 0.3f - under, 0.3f, 1), region == Hair ? 1 : 0, bare, 1));
         });
         Footballer.Frame(points, normals, uvs, tints);
         int count = points.Count;

@@ -74,6 +74,19 @@ static class Solids
     public static Solid Without(Solid solid, Solid hole, float soft = 0.004f) => at => -Join(-solid(at), hole(at), soft);
     public static Solid Both(Solid left, float soft) => at => Join(left(at), left(at with { X = -at.X }), soft);
 
+    /// How open to the sky its surface is there: 1, or less in folds and between limbs.
+    public static float Open(Solid all, Vector3 at, Vector3 normal)
+    {
+        float closed = 0, weight = 1;
+        for (int i = 1; i <= 5; i++)
+        {
+            float far = 0.022f * i;
+            closed += MathF.Max(0, far - all(at + normal * far)) / far * weight;
+            weight *= 0.75f;
+        }
+        return Math.Clamp(1 - closed * 0.33f, 0.25f, 1);
+    }
+
     /// The way out of the solid.
     public static Vector3 Out(Solid solid, Vector3 at, float step = 0.002f)
     {

@@ -61,7 +61,6 @@ sealed class Stadium
             }
         }
         stadium.Masts();
-        stadium.TouchLine(folder);
         Tifo(Path.Combine(folder, "tifo"));
         stadium.cloths.Write(Path.Combine(folder, "banners"));
         Picture.Write(Path.Combine(folder, "banners"), 1024, Banners * 64, canvas =>
@@ -139,49 +138,6 @@ sealed class Stadium
             }
             if (neighbour is { } last) Draw(crowd[firstBlock + blocks - 1].Far, last, last, y, outside, along);
         }
-    }
-
-    /// Who works there: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch the stands.
-    void TouchLine(string folder)
-    {
-        // Pictures of "staff": from before, from behind, with his hands at his sides, seated with a camera.
-        const int before = 0, behind = 1, waiting = 2, seated = 3;
-        Builder all = new();
-        Vector3 coat = new(0.1f, 0.11f, 0.15f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f),
-            boys = new(0.2f, 0.42f, 0.75f);
-        foreach (int side in (int[])[-1, 1])
-        {
-            int team = side < 0 ? 1 : 2;
-            Worker(all, new(side * 13, -36.8f), coat, waiting);
-            Worker(all, new(side * 13 + 2.4f, -38.6f), coat, behind);
-            for (int i = 0; i < 9; i++) Worker(all, new(side * 13 - 4.2f + i * 0.97f, -42.7f), coat, seated, team);
-            for (int i = 0; i < 10; i++)
-            {
-                float z = (i % 2 * 2 - 1) * (8.5f + i / 2 * 1.7f + 0.4f * random.NextSingle());
-                Worker(all, new(side * (59.5f + 0.5f * random.NextSingle()), z), i % 3 == 0 ? coat : bib, seated);
-            }
-            foreach (float x in (float[])[14, 42]) Worker(all, new(side * x, 38.4f), boys, before);
-            foreach (float z in (float[])[-25, 25]) Worker(all, new(side * 58.6f, z), boys, before);
-            for (int i = 0; i < 5; i++) Worker(all, new(side * (6 + i * 11.5f), 42.6f), steward, behind);
-        }
-        all.Write(Path.Combine(folder, "staff"));
-    }
-
-    /// All his corners lie where he stands: the shader "Crowd" spreads them. On the bench one is seen from the pitch only.
-    void Worker(Builder to, Vector2 at, Vector3 colour, int picture, int bench = 0)
-    {
-        const float half = 0.45f, tall = 1.8f;
-        float u = picture / 4f, who = 0.8f + 0.19f * random.NextSingle(), left = who, right = who;
-        Vector2 along = default;
-        if (bench > 0) along = new(-half, 0);
-        else (left, right) = (who + 2, who + 4);
-        Vector4 tint = new(colour, 1);
-        int first = to.Point(Up(at + along, 0), new(left, bench, 0), new(u + 0.25f, 1), tint);
-        to.Point(Up(at + along, tall), new(left, bench, 0.6f), new(u + 0.25f, 0), tint);
-        to.Point(Up(at - along, tall), new(right, bench, 0.6f), new(u, 0), tint);
-        to.Point(Up(at - along, 0), new(right, bench, 0), new(u, 1), tint);
-        to.Triangle(first, first + 2, first + 1);
-        to.Triangle(first, first + 3, first + 2);
     }
 
     /// Held high and swung: white at the pole, then the club's colour. Its picture is a piece of somebody's shirt.

@@ -60,6 +60,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
 
     static readonly ConcurrentQueue<(char Kind, uint Id, int Window)> dead = new();
+    static nint library;
 
     /// Counts windows: what was made for one is gone with it.
     internal static int Window { get; private set; }
@@ -68,59 +69,79 @@ static unsafe class Gl
     internal static void Load()
     {
         Window++;
-        nint library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
-        void* At(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
+        library = NativeLibrary.Load("raylib", typeof(Raylib_cs.Raylib).Assembly, null);
+        LoadState();
+        LoadTextures();
+        LoadMeshes();
+        LoadPrograms();
+        LoadTargets();
+        const int maxSamples = 0x8D57;
+        int samples;
+        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(maxSamples, &samples);
+        MostSamples = samples;
+    }
+
+    static void* At(string name) => *(void**)NativeLibrary.GetExport(library, "glad_gl" + name);
+
+    static void LoadState()
+    {
         Clear = (delegate* unmanaged<int, void>)At("Clear");
         Enable = (delegate* unmanaged<int, void>)At("Enable");
         Disable = (delegate* unmanaged<int, void>)At("Disable");
         DepthFunc = (delegate* unmanaged<int, void>)At("DepthFunc");
         CullSide = (delegate* unmanaged<int, void>)At("CullFace");
         FrontFace = (delegate* unmanaged<int, void>)At("FrontFace");
-        ActiveTexture = (delegate* unmanaged<int, void>)At("ActiveTexture");
         ClearColor = (delegate* unmanaged<float, float, float, float, void>)At("ClearColor");
         Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
         Scissor = (delegate* unmanaged<int, int, int, int, void>)At("Scissor");
         BlendFunc = (delegate* unmanaged<int, int, void>)At("BlendFunc");
         BlendFuncSeparate = (delegate* unmanaged<int, int, int, int, void>)At("BlendFuncSeparate");
-        PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
         DepthRange = (delegate* unmanaged<double, double, void>)At("DepthRange");
         ColorMask = (delegate* unmanaged<byte, byte, byte, byte, void>)At("ColorMask");
         DepthMask = (delegate* unmanaged<byte, void>)At("DepthMask");
+        Flush = (delegate* unmanaged<void>)At("Flush");
+    }
+
+    static void LoadTextures()
+    {
+        ActiveTexture = (delegate* unmanaged<int, void>)At("ActiveTexture");
+        PixelStore = (delegate* unmanaged<int, int, void>)At("PixelStorei");
         GenTextures = (delegate* unmanaged<int, uint*, void>)At("GenTextures");
         DeleteTextures = (delegate* unmanaged<int, uint*, void>)At("DeleteTextures");
-        GenBuffers = (delegate* unmanaged<int, uint*, void>)At("GenBuffers");
-        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteBuffers");
-        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)At("GenVertexArrays");
-        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)At("DeleteVertexArrays");
-        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)At("GenFramebuffers");
-        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteFramebuffers");
-        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("GenRenderbuffers");
-        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteRenderbuffers");
         BindTexture = (delegate* unmanaged<int, uint, void>)At("BindTexture");
-        BindBuffer = (delegate* unmanaged<int, uint, void>)At("BindBuffer");
-        BindFramebuffer = (delegate* unmanaged<int, uint, void>)At("BindFramebuffer");
-        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)At("BindRenderbuffer");
-        BindVertexArray = (delegate* unmanaged<uint, void>)At("BindVertexArray");
-        UseProgram = (delegate* unmanaged<uint, void>)At("UseProgram");
-        EnableAttribute = (delegate* unmanaged<uint, void>)At("EnableVertexAttribArray");
-        DisableAttribute = (delegate* unmanaged<uint, void>)At("DisableVertexAttribArray");
-        CompileShader = (delegate* unmanaged<uint, void>)At("CompileShader");
-        LinkProgram = (delegate* unmanaged<uint, void>)At("LinkProgram");
-        DeleteShader = (delegate* unmanaged<uint, void>)At("DeleteShader");
-        DeleteProgram = (delegate* unmanaged<uint, void>)At("DeleteProgram");
         TexImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexImage2D");
         TexSubImage = (delegate* unmanaged<int, int, int, int, int, int, int, int, void*, void>)At("TexSubImage2D");
         TexParameter = (delegate* unmanaged<int, int, int, void>)At("TexParameteri");
         TexParameterF = (delegate* unmanaged<int, int, float, void>)At("TexParameterf");
         TexBuffer = (delegate* unmanaged<int, int, uint, void>)At("TexBuffer");
+    }
+
+    static void LoadMeshes()
+    {
+        GenBuffers = (delegate* unmanaged<int, uint*, void>)At("GenBuffers");
+        DeleteBuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteBuffers");
+        GenVertexArrays = (delegate* unmanaged<int, uint*, void>)At("GenVertexArrays");
+        DeleteVertexArrays = (delegate* unmanaged<int, uint*, void>)At("DeleteVertexArrays");
+        BindBuffer = (delegate* unmanaged<int, uint, void>)At("BindBuffer");
+        BindVertexArray = (delegate* unmanaged<uint, void>)At("BindVertexArray");
+        EnableAttribute = (delegate* unmanaged<uint, void>)At("EnableVertexAttribArray");
+        DisableAttribute = (delegate* unmanaged<uint, void>)At("DisableVertexAttribArray");
         BufferData = (delegate* unmanaged<int, nint, void*, int, void>)At("BufferData");
         BufferSubData = (delegate* unmanaged<int, nint, nint, void*, void>)At("BufferSubData");
         AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)At("VertexAttribPointer");
         Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)At("VertexAttrib4f");
         DrawElements = (delegate* unmanaged<int, int, int, nint, void>)At("DrawElements");
         DrawElementsInstanced = (delegate* unmanaged<int, int, int, nint, int, void>)At("DrawElementsInstanced");
-        Flush = (delegate* unmanaged<void>)At("Flush");
         DrawArrays = (delegate* unmanaged<int, int, int, void>)At("DrawArrays");
+    }
+
+    static void LoadPrograms()
+    {
+        UseProgram = (delegate* unmanaged<uint, void>)At("UseProgram");
+        CompileShader = (delegate* unmanaged<uint, void>)At("CompileShader");
+        LinkProgram = (delegate* unmanaged<uint, void>)At("LinkProgram");
+        DeleteShader = (delegate* unmanaged<uint, void>)At("DeleteShader");
+        DeleteProgram = (delegate* unmanaged<uint, void>)At("DeleteProgram");
         CreateShader = (delegate* unmanaged<int, uint>)At("CreateShader");
         CreateProgram = (delegate* unmanaged<uint>)At("CreateProgram");
         ShaderSource = (delegate* unmanaged<uint, int, byte**, int*, void>)At("ShaderSource");
@@ -136,15 +157,22 @@ static unsafe class Gl
         Uniform3 = (delegate* unmanaged<int, int, float*, void>)At("Uniform3fv");
         Uniform4 = (delegate* unmanaged<int, int, float*, void>)At("Uniform4fv");
         UniformMatrix = (delegate* unmanaged<int, int, byte, float*, void>)At("UniformMatrix4fv");
+    }
+
+    static void LoadTargets()
+    {
+        GenFramebuffers = (delegate* unmanaged<int, uint*, void>)At("GenFramebuffers");
+        DeleteFramebuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteFramebuffers");
+        GenRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("GenRenderbuffers");
+        DeleteRenderbuffers = (delegate* unmanaged<int, uint*, void>)At("DeleteRenderbuffers");
+        BindFramebuffer = (delegate* unmanaged<int, uint, void>)At("BindFramebuffer");
+        BindRenderbuffer = (delegate* unmanaged<int, uint, void>)At("BindRenderbuffer");
         FramebufferTexture = (delegate* unmanaged<int, int, int, uint, int, void>)At("FramebufferTexture2D");
         FramebufferRenderbuffer = (delegate* unmanaged<int, int, int, uint, void>)At("FramebufferRenderbuffer");
         RenderbufferSamples = (delegate* unmanaged<int, int, int, int, int, void>)At("RenderbufferStorageMultisample");
         CheckFramebuffer = (delegate* unmanaged<int, int>)At("CheckFramebufferStatus");
         Blit = (delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void>)At("BlitFramebuffer");
         ReadPixels = (delegate* unmanaged<int, int, int, int, int, int, void*, void>)At("ReadPixels");
-        int samples;
-        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(0x8D57, &samples);
-        MostSamples = samples;
     }
 
     internal static uint New(delegate* unmanaged<int, uint*, void> generate)

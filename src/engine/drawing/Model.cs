@@ -16,7 +16,7 @@ public class Model : Component
     /// With bones it is skinned: they place the points, and the own node does not count.
     public Node[] Bones { get; set; } = [];
 
-    /// The mesh's far copy is drawn where it is smaller than so many pixels; 0: as the quality says.
+    /// The mesh's far copy is drawn where it is smaller than so many pixels, and throws no shadow; 0: as the quality says.
     public float FarBelow { get; set; }
     /// Nothing is drawn where it is smaller than so many: a name that nobody could read.
     public float Least { get; set; }

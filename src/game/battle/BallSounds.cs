@@ -100,7 +100,7 @@ public sealed class CrowdSongs : Component
         Launch.Instance?.Signals.On(MatchSignalKind.Goal, this, signal =>
         {
             foreach (Speaker song in songs) song.Stop();
-            pause = signal.Side == 0 ? afterGoal : longest;
+            pause = signal.Side == MatchAudioMgr.Host ? afterGoal : longest;
         });
     }
 

@@ -22,6 +22,8 @@ static class BattleScene
     {
         foreach (Node child in App.Scene.Children.ToArray()) child.Destroy();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Gameing);
+        // Pictures are smoothed as a whole during a match, unless the player wants more.
+        Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
         Assets.Make(scene != "SceneBattle_new" && Assets.Has<Layout>(scene) ? scene : Name, App.Scene);
         Node ball = App.Find("Ball") ?? new Node("Ball");
         BallAverage average = App.Scene.All<BallAverage>().FirstOrDefault() ?? new Node("BallAverage").Add<BallAverage>();

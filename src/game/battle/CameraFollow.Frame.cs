@@ -52,12 +52,14 @@ public sealed partial class CameraFollow
     {
         // Beside it there must be room for who plays it.
         const float high = 0.86f, low = 0.6f, wide = 0.74f;
+        // What flies past the camera is gone.
+        const float tooNear = 5;
         own = Node.Rotation;
         Vector3 at = Vector3.Transform(targetball.WorldPosition - Node.Position, Quaternion.Conjugate(Node.Rotation));
         float half = MathF.Tan(viewCamera.Fov * MathF.PI / 360), across = half * App.Width / App.Height;
         // Before a corner the men are what matters, and nobody runs after a ball that is out.
         bool isOut = Math.Abs(targetball.WorldPosition.X) > GoalLine + 4;
-        bool follows = at.Z > 1 && !isOut
+        bool follows = at.Z > tooNear && !isOut
             && match.GetReferee().GetRestartState() is not { active: true, kind: SetPieceType.Corner };
         Vector2 beyond = follows ? new(Beyond(at.X / at.Z, across * wide), Beyond(at.Y / at.Z, half * high)) : default;
         // However high it flies, the grass below it stays in the picture: the stand plays no football.
@@ -115,7 +117,8 @@ public sealed partial class CameraFollow
         if (at.X < FOVChangePos.X || at.X > FOVChangePos.Y)
             fovX *= 1 - Math.Min((Math.Abs(at.X) - FOVChangePos.Y) / (width - FOVChangePos.Y), 1) * FOVChangePercent_Pos;
         float fov = Math.Min(fovX, ZoomOnPlayer(match, fovX, fovZ, delta));
-        viewCamera.Fov = currentFov = Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta);
+        currentFov = dynamicState ? Maths.Lerp(currentFov, FOVOffset + fov, FOVChangeSpeed * delta) : classicBaseFov;
+        viewCamera.Fov = currentFov;
     }
 
     float ZoomOnPlayer(MatchSimulation match, float fovX, float fovZ, float delta)
@@ -161,37 +164,66 @@ public sealed partial class CameraFollow
     /// ball. Where nobody steers, the ball is enough.
     void FollowPlayer(MatchSimulation match, float delta)
     {
-        const float boards = 38, end = 59;
-        sideSign = match.GetLocalTeam().GetAttackDirection();
-        Vector3 at = Flat(LookAhead(match, delta));
         RestartState restart = match.GetReferee().GetRestartState();
-        if (restart.active && restart.kind == SetPieceType.Corner)
+        // Until everybody is put in his place, as he was before the whistle: sides may change, and the men come to a corner.
+        bool stands = !restart.active || match.GetMatchTimeMs() > restart.startTime;
+        if (stands) sideSign = match.GetLocalTeam().GetAttackDirection();
+        Vector3 at = LookAhead(match, delta);
+        at.X = Math.Clamp(at.X, -GoalLine, GoalLine);
+        bool waits = stands && restart is { active: true, kind: SetPieceType.Corner };
+        if (waits) LookAtCorner(restart.position.ToSceneVector());
+        cornerLeft = waits ? flight : cornerLeft - delta;
+        if (cornerLeft <= 0)
         {
-            // The flag at one edge of the picture, the far post at the other.
-            Vector3 flag = restart.position.ToSceneVector();
-            goalPosition = new(flag.X - 38 * Math.Sign(flag.X), 7, 0.35f * flag.Z);
-            goalRotation = Maths.Look(new Vector3(flag.X, 0, 0.37f * flag.Z) - goalPosition);
-        }
-        else if (match.GetUserSide() < 0)
-        {
-            Vector3 goal = new(75 * sideSign, 0, 0);
-            goalPosition = at - 17 * Unit(goal - at) + new Vector3(0, 5.5f, 0);
-            goalPosition.Z = Math.Clamp(goalPosition.Z, -boards, boards);
-            goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
-        }
-        else
-        {
-            MatchTeam team = match.GetLocalTeam();
-            Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
-            float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
-            float from = Math.Max(last - 9 - 0.7f * apart, -end);
-            goalPosition = new(from * sideSign, 5 + 0.1f * apart, Math.Clamp(across, -boards, boards));
-            // A little towards the goal.
-            goalRotation = Maths.Look(new Vector3((from + 20) * sideSign, 0, 0.85f * across) - goalPosition);
+            if (match.GetUserSide() < 0) LookBehindBall(at);
+            else LookBehindMan(match, at);
         }
         // A ball that is played back must not roll out under the camera.
         bool backs = (Node.Position.X - goalPosition.X) * sideSign > 3;
-        Ease((backs ? 10 : 4) * delta);
+        // Calmly away from a corner.
+        float pace = Math.Clamp(1.5f - 2 * cornerLeft, 1.5f, 4);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, pace * delta);
+        Node.Position = Maths.Damp(Node.Position, goalPosition, ref followSpeed, backs ? 0.12f : 1 / pace, delta);
+    }
+
+    /// Inside the boards, beside the pitch and behind the goals.
+    const float boards = 38, end = 59;
+    /// Seconds until a corner has come down among the men; so long it is shown as before the kick.
+    const float flight = 1.1f;
+    float cornerLeft;
+    Vector3 followSpeed;
+
+    void LookBehindBall(Vector3 at)
+    {
+        Vector3 goal = new(75 * sideSign, 0, 0);
+        goalPosition = at - 17 * Unit(goal - at);
+        goalPosition = new(Math.Clamp(goalPosition.X, -end, end), 5.5f, Math.Clamp(goalPosition.Z, -boards, boards));
+        goalRotation = Maths.Look(at + 3 * Unit(goal - at) + new Vector3(0, 0.8f, 0) - goalPosition);
+    }
+
+    void LookBehindMan(MatchSimulation match, Vector3 at)
+    {
+        MatchTeam team = match.GetLocalTeam();
+        Vector3 man = Standing(team.GetActiveSlotPlayer() ?? team.GetControlledPlayer()) ?? at;
+        float apart = Math.Abs(man.Z - at.Z), last = Math.Min(man.X * sideSign, at.X * sideSign), across = (man.Z + at.Z) / 2;
+        float from = Math.Max(last - 9 - 0.7f * apart, -end);
+        // From behind the own goal over the crossbar, not through the net, and down at the men before it. A goal kick goes far.
+        float above = Math.Clamp((-from - GoalLine) * 0.6f, 0, 3.5f);
+        bool isFar = match.GetReferee().GetRestartState() is { active: true, kind: SetPieceType.GoalKick };
+        goalPosition = new(from * sideSign, 5 + 0.1f * apart + above, Math.Clamp(across, -boards, boards));
+        // A little towards the goal.
+        goalRotation = Maths.Look(new Vector3((from + 20 - (isFar ? 0 : above)) * sideSign, 0, 0.85f * across) - goalPosition);
+    }
+
+    /// The flag at one edge of the picture, the far post at the other. Before the own goal from behind it: up must not mean back
+    /// for who defends.
+    void LookAtCorner(Vector3 flag)
+    {
+        int half = Math.Sign(flag.X);
+        bool isOwn = half != sideSign;
+        goalPosition = isOwn ? new(flag.X + 6.5f * half, 9, -0.42f * flag.Z) : new(flag.X - 38 * half, 7, 0.35f * flag.Z);
+        Vector3 middle = isOwn ? new(flag.X - 11 * half, 0, 0.25f * flag.Z) : new(flag.X, 0, 0.37f * flag.Z);
+        goalRotation = Maths.Look(middle - goalPosition);
     }
 
     void Enter()
@@ -245,12 +277,15 @@ public sealed partial class CameraFollow
     void FollowFromGoal(MatchSimulation match, float delta)
     {
         Vector3 ball = targetball.Position;
-        const float chest = 1.2f;
+        const float chest = 1.2f, around = 5.5f;
         // What comes in it lets fly past, and looks who is glad about it.
         bool isIn = ball.X * sideSign >= (float)match.Defines.pitchHalfW;
         Vector3 aim = isIn && FocusPlayer(match) is { } scorer ? scorer with { Y = chest } : ball;
         if (!isIn || aim != ball) goalRotation = Maths.Look(aim - goalPosition);
-        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, 2 * delta);
+        Node.Rotation = Maths.Slerp(Node.Rotation, goalRotation, (isIn ? 4 : 2) * delta);
+        if (!isIn || aim == ball) return;
+        float fov = 2 * Degrees(MathF.Atan(around / 2 / Vector3.Distance(aim, goalPosition)));
+        viewCamera.Fov = Maths.Lerp(viewCamera.Fov, Math.Min(goalviewFov, fov), 4 * delta);
     }
 
     void Ease(float t)

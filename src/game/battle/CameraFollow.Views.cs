@@ -6,7 +6,7 @@ namespace Game;
 public sealed partial class CameraFollow
 {
     const int enterStepCount = 40;
-    const float enterStartFov = 25, enterEndFov = 17, followFov = 40;
+    const float enterStartFov = 25, enterEndFov = 17, followFov = 40, goalviewFov = 48;
     static readonly Vector3 enterPoint = new(0, 18, -60.5f), tvBasePosition = new(0, 19, -60), dynamicPosition = new(0, 18, -65);
     static readonly Quaternion enterStart = Euler(20, 0), classicTurn = Euler(17.5f, 0), tvTurn = Euler(16.5f, 0),
         dynamicTurn = Euler(17, 0);
@@ -43,6 +43,7 @@ public sealed partial class CameraFollow
             enterPath.Add(Vector3.Lerp(enterPoint, end, t * t * t));
         }
         enterStep = 0;
+        dynamicState = true;
         CameraMoveType = ECameraMove.entergame;
         ApplyClipPlanes();
         bool begins = Match?.Options.MatchBG is not { } story || story.StartMinute is 0 or 45 or 90 or 105;
@@ -63,7 +64,7 @@ public sealed partial class CameraFollow
         broadcastRotation = enterEnd;
         currentFov = classicBaseFov = Match?.Options.IsSmallPitch == true ? 16 : 17;
         CameraMoveType = CameraDefaultType;
-        if (CameraMoveType == ECameraMove.follow) viewCamera.Fov = followFov;
+        if (CameraMoveType == ECameraMove.follow) (viewCamera.Fov, cut) = (followFov, true);
         ApplyClipPlanes();
         enterStep = 0;
         enterPath.Clear();
@@ -83,7 +84,15 @@ public sealed partial class CameraFollow
     internal static bool IsForPlay(ECameraMove type) =>
         type is ECameraMove.classic or ECameraMove.TV or ECameraMove.dynamic or ECameraMove.follow;
 
-    bool SetUp(ECameraMove type, MatchSimulation match)
+    bool SetUp(ECameraMove type, MatchSimulation match) => type switch
+    {
+        _ when IsForPlay(type) => SetUpForPlay(type, match),
+        ECameraMove.backview or ECameraMove.followview or ECameraMove.closeview or ECameraMove.goalview =>
+            SetUpReplay(type, match),
+        _ => SetUpSetPiece(type, match),
+    };
+
+    bool SetUpForPlay(ECameraMove type, MatchSimulation match)
     {
         Vector3 ball = targetball.Position;
         switch (type)
@@ -107,46 +116,59 @@ public sealed partial class CameraFollow
                 goalPosition.Y = 2.5f;
                 Take(followFov);
                 break;
-            case ECameraMove.backview:
-                sideSign = EventDirection(match);
-                goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
-                (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
-                Take(backviewFov);
-                break;
+        }
+        return true;
+    }
+
+    bool SetUpReplay(ECameraMove type, MatchSimulation match)
+    {
+        sideSign = EventDirection(match);
+        if (type == ECameraMove.backview)
+        {
+            goalPosition = new((GoalLine + 14) * sideSign, 8, 0);
+            (goalRotation, backviewFov) = AimFromBehindGoal(target.Position, false);
+            Take(backviewFov);
+            return true;
+        }
+        if (FocusPlayer(match) is not { } scorer) return false;
+        Vector3 ball = targetball.Position;
+        switch (type)
+        {
             case ECameraMove.followview:
-                if (FocusPlayer(match) is not { } followed) return false;
-                sideSign = EventDirection(match);
-                goalPosition = followed + FollowViewOff1 * Unit(followed - ball);
+                goalPosition = scorer + FollowViewOff1 * Unit(scorer - ball);
                 goalRotation = Look(goalPosition, ball, FollowViewRotX1);
                 goalPosition.Y = FollowViewPosY1;
                 Take(60);
                 break;
             case ECameraMove.closeview:
-                if (FocusPlayer(match) is not { } scorer) return false;
-                sideSign = EventDirection(match);
                 goalPosition = new(0.8f * scorer.X, 3, BesideMiddle(scorer.Z));
                 goalRotation = AimAtGoal();
                 Take(40);
                 break;
             case ECameraMove.goalview:
-                if (FocusPlayer(match) is not { } shooter) return false;
-                sideSign = EventDirection(match);
                 // In the net, on the other side than he.
-                goalPosition = new(((float)match.Defines.pitchHalfW + 1.7f) * sideSign, 1.7f, shooter.Z > 0 ? -2.6f : 2.6f);
+                goalPosition = new((GoalLine + 1.7f) * sideSign, 1.7f, scorer.Z > 0 ? -2.6f : 2.6f);
                 goalRotation = Maths.Look(ball - goalPosition);
-                Take(48);
+                Take(goalviewFov);
                 break;
+        }
+        return true;
+    }
+
+    bool SetUpSetPiece(ECameraMove type, MatchSimulation match)
+    {
+        Vector3 spot = match.GetBall().PredictL(0).ToSceneVector();
+        switch (type)
+        {
             case ECameraMove.Cornerview:
-                Vector3 corner = match.GetBall().PredictL(0).ToSceneVector();
-                int sx = corner.X < 0 ? -1 : 1, sz = corner.Z < 0 ? -1 : 1;
-                Node.Position = corner + new Vector3(5 * sx, 6.5f, 15 * sz);
+                int sx = spot.X < 0 ? -1 : 1, sz = spot.Z < 0 ? -1 : 1;
+                Node.Position = spot + new Vector3(5 * sx, 6.5f, 15 * sz);
                 Node.Rotation = Euler(15, 20 * sx * sz + 90 * (sz + 1));
                 viewCamera.Fov = 30;
                 break;
             case ECameraMove.FreeKickview:
                 sideSign = match.GetLocalTeam().GetAttackDirection();
-                Vector3 spot = match.GetBall().PredictL(0).ToSceneVector(),
-                    goal = new((float)match.Defines.pitchHalfW * sideSign, 0, 0);
+                Vector3 goal = new(GoalLine * sideSign, 0, 0);
                 spot += 12 * Unit(spot - goal);
                 goalPosition = spot with { Y = 3 };
                 goalRotation = Look(spot, goal, 8);

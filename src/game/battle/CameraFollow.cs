@@ -41,7 +41,7 @@ public sealed partial class CameraFollow : Component
     public int PosSide { get; set; } = -1;
 
     Camera viewCamera = null!;
-    bool stopped, cut;
+    bool stopped, cut, dynamicState = true;
 
     public override int Order => 50;
 
@@ -88,6 +88,9 @@ public sealed partial class CameraFollow : Component
     /// Freezes the camera where it is.
     public void SetStop(bool value) => stopped = value;
     public bool GetStop() => stopped;
+
+    /// Whether the classic view may come nearer and go back; each match begins so.
+    public void SetDynamicState(bool value) => dynamicState = value;
 
     public void SetCameraProperty(Vector3 position, Vector3 angles, float fov)
     {

@@ -56,6 +56,8 @@ public sealed class GoalReplay
     public float Position { get; set; }
     public int First { get; private set; }
     public int Last { get; private set; }
+    /// It has been seen to the end; online the other side may still look at it.
+    public bool IsOver => IsSecondTime && Position >= Last;
     public int FrameCount => tracks[0].Count;
 
     /// The picture of this moment, in ms of the match.
@@ -69,16 +71,15 @@ public sealed class GoalReplay
     internal void RememberPass(ulong time) => passTime = time;
 
     /// The pass before it belongs to it.
-    internal void RememberShot(ulong time) => (shotTime, firstPass) = (time, passTime);
-
-    internal void RememberGoal(ulong time)
+    internal void RememberShot(ulong time)
     {
-        // So long the ball may be on its way; a later goal came out of play.
-        const ulong flight = 1000;
+        (shotTime, firstPass) = (time, passTime);
+        // By the time of the goal the next kick-off is awarded.
         RestartState restart = runner.Match.GetReferee().GetRestartState();
-        goalTime = time;
-        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline + flight;
+        wasPenalty = restart.kind == SetPieceType.Penalty && time <= restart.takeDeadline;
     }
+
+    internal void RememberGoal(ulong time) => goalTime = time;
 
     internal PlayerTagItem NewTag() => pool.Acquire();
 
@@ -208,7 +209,7 @@ public sealed class GoalReplay
                 CameraFollow.Instance?.ChangeViewType(view, false);
             }
             Advance();
-            if (Position >= Last && IsSecondTime) Close();
+            if (IsOver) Close();
             else if (Position >= Last)
             {
                 IsSecondTime = true;

@@ -99,8 +99,13 @@ public sealed partial class Launch : Component
         if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
         Controls.Attach(match);
         (Match, Scene) = (match, scene);
-        Progress = 1;
         figures.Active = true;
+        if (App.HasWindow && Camera.Main is { } eye)
+        {
+            Rehearsal rehearsal = Rehearsal.Make(eye, scene);
+            yield return Wait.Until(() => !rehearsal.IsAlive);
+        }
+        Progress = 1;
         // Online when the other one is ready, too.
         if (Online != null) Online.Loaded(100);
         else if (mayBegin) GameStart();
@@ -137,12 +142,13 @@ public sealed partial class Launch : Component
     internal static MatchSimulation MakeMatch(MatchSetup setup, IMatchInput? input = null)
     {
         GameContent content = GameContent.Instance;
-        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define) with
+        MatchOptions options = content.Options(setup.Seed).WithMatchDefine(setup.Define);
+        options = options with
         {
             UserSide = setup.UserSide,
             TickRate = ticksOfAMatch,
             AILevel = setup.AILevel,
-            TutorialEnable = setup.IsTutorial,
+            TutorialEnable = options.TutorialEnable || setup.IsTutorial,
             IsTraining = setup.IsTraining,
             IsOnline = setup.Line != null,
             IsOnlineSync = setup.Line != null,
@@ -175,7 +181,9 @@ public sealed partial class Launch : Component
             Settings.Set(firstMatchKey, 1);
             Tell(NotiConst.First_Time_Enter_Game, true);
         }
-        // What was loaded is tidied up now, not in the middle of an attack.
+        // What was loaded is tidied up now, not in the middle of an attack: the second time it becomes old, and those who only
+        // look for what is new leave it alone.
+        GC.Collect();
         GC.Collect();
         IsPlaying = true;
     }

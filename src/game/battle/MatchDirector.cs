@@ -131,38 +131,36 @@ public sealed class MatchDirector : Component
         {
             // The result stands over the last picture.
             if (shown != null) Film();
-            return;
         }
-        if (introduced != null)
+        else if (introduced != null) FilmIntroduced(introduced);
+        else
         {
-            if (shown?.Figure != introduced) Show(introduced, float.MaxValue, portrait);
-            if (shown == null) return;
-            Film();
-            // Nobody takes somebody else for him.
-            foreach (MatchPlayerView other in scene.Players)
-                if (other != shown) other.Rig.Node.Active = false;
-            return;
+            RestartState restart = match.GetReferee().GetRestartState();
+            float now = scene.PresentTime;
+            ChooseWhom(view, restart, now);
+            FilmPlay(view, restart, now);
         }
-        RestartState restart = match.GetReferee().GetRestartState();
-        float now = scene.PresentTime;
+    }
+
+    void FilmIntroduced(MatchPlayer man)
+    {
+        if (shown?.Figure != man) Show(man, float.MaxValue, portrait);
+        if (shown == null) return;
+        Film();
+        // Nobody takes somebody else for him.
+        foreach (MatchPlayerView other in scene.Players)
+            if (other != shown) other.Rig.Node.Active = false;
+    }
+
+    /// Who matters now, if something has just happened.
+    void ChooseWhom(CameraFollow view, RestartState restart, float now)
+    {
         if (restart.active && restart.startTime != placedFor && now > restart.startTime)
         {
             placedFor = restart.startTime;
             view.Cut();
             Return();
-            if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
-            {
-                Show(taker, now + takerShown * 1000, standing);
-                // While somebody plays he needs his view back, unless all wait for a penalty.
-                if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
-                    spot = ShotAtGoal(restart);
-            }
-            // Once more the man of the moment, before the ball lies in the middle again.
-            else if (restart.beginTime > now + 2500)
-            {
-                if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
-                else (panorama, until) = (true, now + panoramaShown * 1000);
-            }
+            ShowRestart(restart, now);
             scorer = -1;
         }
         else if (goalTime != 0 && now > goalTime + beforeCheering * 1000)
@@ -179,15 +177,40 @@ public sealed class MatchDirector : Component
         else if (cardFor != restart.awardTime && restart.active && now > restart.awardTime + beforeCard * 1000)
         {
             cardFor = restart.awardTime;
-            // A card takes a second more.
-            if (match.GetReferee().Booked is { } sinner)
-            {
-                Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
-                booked = scene.Referee == null ? null : scene.Find(sinner);
-            }
+            if (match.GetReferee().Booked is { } sinner) ShowCard(sinner, restart);
         }
         if (now >= until || shown is MatchPlayerView { Player: var filmed } && !filmed.IsOnPitch())
             (shown, panorama) = (null, false);
+    }
+
+    /// Everybody has just been put in his place.
+    void ShowRestart(RestartState restart, float now)
+    {
+        if (restart.kind != SetPieceType.KickOff && restart.taker is { } taker)
+        {
+            Show(taker, now + takerShown * 1000, standing);
+            // While somebody plays he needs his view back, unless all wait for a penalty.
+            if (shown != null && (match.GetUserSide() < 0 || restart.kind == SetPieceType.Penalty))
+                spot = ShotAtGoal(restart);
+        }
+        // Once more the man of the moment, before the ball lies in the middle again.
+        else if (restart.beginTime > now + 2500)
+        {
+            if (match.FindPlayerById(scorer) is { } happy) Show(happy, now + scorerShown * 1000, portrait);
+            else (panorama, until) = (true, now + panoramaShown * 1000);
+        }
+    }
+
+    /// Over the sinner's shoulder. A card takes a second more.
+    void ShowCard(MatchPlayer sinner, RestartState restart)
+    {
+        Show((BodyView?)scene.Referee ?? scene.Find(sinner), restart.startTime + 100, standing);
+        booked = scene.Referee == null ? null : scene.Find(sinner);
+    }
+
+    /// The man of the moment, a shot from where it was taken, or what the chosen view shows.
+    void FilmPlay(CameraFollow view, RestartState restart, float now)
+    {
         if (view.CameraMoveType is ECameraMove.Penaltyview or ECameraMove.FreeKickview)
         {
             aimed = (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far);
@@ -258,10 +281,18 @@ public sealed class MatchDirector : Component
         Vector3 level = Vector3.Normalize((goal - eye) with { Y = 0 });
         Node.Position = eye;
         Node.Rotation = Maths.Look(level - new Vector3(0, MathF.Tan(middle), 0));
-        // Whoever waits behind the taker does not hide him.
-        (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, behind - 4.5f, 260);
-        StepAside(Node.Forward, 0, 0);
+        (camera.Fov, camera.Near, camera.Far) = ((low - high + margin) * 180 / MathF.PI, 1, 260);
+        foreach (MatchPlayerView other in scene.Players)
+            if (other.Player != shooter) LeaveOut(other);
+        if (scene.Referee is { } referee) LeaveOut(referee);
         if (IsShotOver()) spot = null;
+
+        // Whoever waits behind the taker does not hide him.
+        void LeaveOut(BodyView other)
+        {
+            const float beside = 3.6f;
+            if (Vector3.Dot(other.Rig.Node.WorldPosition - eye, way) < behind - beside) other.Rig.Node.Active = false;
+        }
 
         float Below(Vector3 point) => MathF.Atan((eye.Y - point.Y) / Vector3.Distance(eye with { Y = 0 }, point with { Y = 0 }));
     }
@@ -326,34 +357,8 @@ public sealed class MatchDirector : Component
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
         {
-            aim = body;
-            float best = float.MinValue, inward = body.X < 0 ? 1 : -1;
-            Vector3 face = shown.Figure.GetLookDirection().ToSceneVector();
-            if (booked != null) place = BehindShoulder(booked.Rig.Node.WorldPosition, body);
-            else FilmFrom(cameraZ);
-            // Who takes a restart is always seen from where the match is seen.
-            if (!takes && booked == null)
-            {
-                FilmFrom(-cameraZ);
-                // Who cheers runs to the corner flag: somebody waits for him there.
-                Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
-            }
-
-            // From the middle of the pitch outward: stands and the corner flag are behind him.
-            void FilmFrom(float z)
-            {
-                float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
-                foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
-                    Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
-            }
-
-            void Try(Vector3 from)
-            {
-                float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
-                if (LooksThroughGoal(from, body)) seen -= 4;
-                if (seen > best + 0.1f) (place, best) = (from, seen);
-            }
-            fresh = false;
+            (fresh, aim) = (false, body);
+            place = booked != null ? BehindShoulder(booked.Rig.Node.WorldPosition, body) : BestPlace(body, takes);
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
@@ -374,6 +379,35 @@ public sealed class MatchDirector : Component
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
     }
 
+    /// Beside the pitch, from where he is seen best: from in front, and nobody before him.
+    Vector3 BestPlace(Vector3 body, bool takes)
+    {
+        float most = float.MinValue, inward = body.X < 0 ? 1 : -1;
+        Vector3 best = default, face = shown!.Figure.GetLookDirection().ToSceneVector();
+        FilmFrom(cameraZ);
+        // Who takes a restart is always seen from where the match is seen.
+        if (takes) return best;
+        FilmFrom(-cameraZ);
+        // Who cheers runs to the corner flag: somebody waits for him there.
+        Try(new(-inward * 59, lowest, body.Z < 0 ? cameraZ : -cameraZ));
+        return best;
+
+        // From the middle of the pitch outward: stands and the corner flag are behind him.
+        void FilmFrom(float z)
+        {
+            float far = Math.Clamp(Math.Abs(body.Z - z) / 70, 0, 1);
+            foreach (float side in (ReadOnlySpan<float>)[1, 2.2f, 0.4f, -0.5f, -1.2f, -2.2f])
+                Try(new(Math.Clamp(body.X + inward * (7 + 20 * far) * side, -farthestX, farthestX), lowest + 1.2f * far, z));
+        }
+
+        void Try(Vector3 from)
+        {
+            float seen = Clearance(from, body) + 2 * Vector3.Dot(face, Vector3.Normalize(from - body));
+            if (LooksThroughGoal(from, body)) seen -= 4;
+            if (seen > most + 0.1f) (best, most) = (from, seen);
+        }
+    }
+
     /// From behind a man towards another one, as far away as there is grass, and so much aside that both are seen.
     static Vector3 BehindShoulder(Vector3 man, Vector3 other)
     {
@@ -392,7 +426,10 @@ public sealed class MatchDirector : Component
     {
         const float slim = 0.7f, wide = 0.9f;
         foreach (MatchPlayerView other in scene.Players) Hide(other);
-        if (scene.Referee is { } referee) Hide(referee);
+        if (scene.Referee is not { } referee) return;
+        // Who cheers does so without him.
+        if (cheers && shown != referee) referee.Rig.Node.Active = false;
+        else Hide(referee);
 
         void Hide(BodyView other)
         {

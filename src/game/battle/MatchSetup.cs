@@ -18,7 +18,7 @@ sealed record MatchSetup
     public int UserSide { get; init; }
     public uint Seed { get; init; } = (uint)Environment.TickCount;
     public int AILevel { get; init; } = 100;
-    /// Pages and tips for who has played only a few matches.
+    /// Pages and tips for who has played only a few matches, also where the row has none.
     public bool IsTutorial { get; init; }
     /// Drills to choose from, as in the academy.
     public bool IsTraining { get; init; }

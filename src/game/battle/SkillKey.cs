@@ -41,13 +41,16 @@ sealed class SkillKey
     void Choose(MatchSimulation match)
     {
         if (!match.IsClockRunning() || match.GetLocalTeam().GetActiveSlotPlayer() is not { } player) return;
-        bool attacks = match.GetLocalTeam().HasBallToPlay;
         if (player.Skills.Personal is { } own && Suits(own)) Take(own, SwipeDirection.Up);
         else if (player.Skills.Techniques.FirstOrDefault(Suits) is { } technique) Take(technique, SwipeDirection.Down);
 
         bool Suits(SkillButtonTrigger skill) => skill.GetButtonFunction() != none && !skill.IsActive()
-            && skill.GetCooldownProgress() == 0 && skill.ControlButton <= ControlButtonSlot.Through_Offense == attacks;
+            && skill.GetCooldownProgress() == 0 && SuitsMoment(skill, match.GetLocalTeam());
 
         void Take(SkillButtonTrigger skill, SwipeDirection way) => (button, stroke, sent) = (skill.GetButtonFunction(), way, 0);
     }
+
+    /// Some are for who has the ball, the others for who wants it.
+    public static bool SuitsMoment(SkillButtonTrigger skill, MatchTeam team) =>
+        skill.ControlButton <= ControlButtonSlot.Through_Offense == team.HasBallToPlay;
 }

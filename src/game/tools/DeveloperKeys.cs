@@ -58,7 +58,8 @@ sealed class DeveloperKeys : Component
         string file = Path.Combine(Path.GetTempPath(), "record0.txt");
         if (lesson.IsRecording) lesson.StopRecord(file);
         else lesson.StartRecord(match);
-        Log.Info(lesson.IsRecording ? "Your hands are recorded; F3 ends it." : $"What you did stands in {file}.");
+        Log.Info(lesson.IsRecording ? "Your hands are recorded; F3 ends it."
+            : $"What you did stands in {file}. As content/lessons/{lesson.Scene}.txt it leads into this scene.");
     }
 
     /// They stay when the scene changes.

@@ -11,7 +11,7 @@ namespace Game;
 /// Somebody who plays online without looking: he signs in, finds his rival and gives his orders by a program.
 sealed class OnlinePlayer : IDisposable
 {
-    readonly string secret = Convert.ToHexString(RandomNumberGenerator.GetBytes(32)), host;
+    readonly string host;
     readonly int port;
     readonly string squad;
     string ticket = "", key = "";
@@ -32,6 +32,7 @@ sealed class OnlinePlayer : IDisposable
     /// What went wrong, in the server's words.
     public string Error { get; private set; } = "";
     public string Content { get; init; } = "";
+    public string Secret { get; init; } = Convert.ToHexString(RandomNumberGenerator.GetBytes(32));
     /// Plays whomever he is asked by.
     public bool Accepts { get; init; } = true;
     /// His match is the one on the screen, and the person in front of it plays.
@@ -75,7 +76,7 @@ sealed class OnlinePlayer : IDisposable
         switch (id)
         {
             case TcpSocketClient.Connected when Line.ServerType == ServerType.kLoginServer:
-                Send(MessageId.SignIn, new() { ["secret"] = secret, ["version"] = "1", ["content"] = Content });
+                Send(MessageId.SignIn, new() { ["secret"] = Secret, ["version"] = "1", ["content"] = Content });
                 break;
             case TcpSocketClient.Connected:
                 Send(MessageId.Enter, new() { ["ticket"] = ticket, ["host"] = host });

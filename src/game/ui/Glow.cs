@@ -6,11 +6,10 @@ public sealed class GlowPrePass : Component
 {
     /// Than his picture: what is out of focus needs no more, and it costs a sixteenth.
     const int smaller = 4;
-    const int rounds = 2;
     const float apart = 1.5f;
 
     Camera camera = null!;
-    readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
+    readonly Blur blur = new();
 
     /// The man's own camera.
     public Camera? Follows { get; set; }
@@ -21,7 +20,7 @@ public sealed class GlowPrePass : Component
         camera =
             Node.Add<Camera>(one =>
                 (one.Enabled, one.Target, one.Shader, one.Background) = (false, blurredTexture, "GlowReplace", default));
-        camera.Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
+        camera.Effects = blur.Effects;
     }
 
     /// Nobody glows: the card's memory is free for others.
@@ -34,10 +33,8 @@ public sealed class GlowPrePass : Component
     protected override void OnLateUpdate()
     {
         if (Follows is not { Target: { } picture } film) return;
-        int width = Math.Max(1, picture.Width / smaller), height = Math.Max(1, picture.Height / smaller);
-        blurredTexture.Resize(width, height);
-        across.Set("_BlurSize", new Vector2(apart / width, 0));
-        down.Set("_BlurSize", new Vector2(0, apart / height));
+        blurredTexture.Resize(Math.Max(1, picture.Width / smaller), Math.Max(1, picture.Height / smaller));
+        blur.Fit(blurredTexture, apart);
         (camera.Only, camera.Fov, camera.Near, camera.Far, camera.Layers) = (film.Only, film.Fov, film.Near, film.Far,
             film.Layers);
         // His glow moves as often as he does in his picture.

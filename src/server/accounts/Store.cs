@@ -36,6 +36,8 @@ public sealed class Store : IDisposable
                 side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
                 lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
                 record BLOB NOT NULL);
+            CREATE TABLE IF NOT EXISTS missed (id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES account,
+                result BLOB NOT NULL);
             CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
             """);
     }
@@ -57,7 +59,7 @@ public sealed class Store : IDisposable
             {
                 if (ReadAccount("secret = $key", secret) is { } known)
                 {
-                    Run("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
+                    RunIfPossible("UPDATE account SET seen = $now WHERE id = $id", ("$now", now), ("$id", known.Id));
                     return known;
                 }
                 string code = System.Security.Cryptography.RandomNumberGenerator.GetString(kCodeLetters, 6);
@@ -130,6 +132,24 @@ public sealed class Store : IDisposable
             ("$record", match.Record), ("$kept", kKeptMatches));
     }
 
+    /// The message that says how his match has ended, for when he signs in again.
+    internal void KeepResult(int account, byte[] message)
+    {
+        lock (gate) Run("INSERT INTO missed (account, result) VALUES ($id, $result)", ("$id", account), ("$result", message));
+    }
+
+    /// Each is given out once.
+    internal List<byte[]> TakeResults(int account)
+    {
+        lock (gate)
+        {
+            List<byte[]> results = Read("SELECT result FROM missed WHERE account = $id ORDER BY id",
+                row => row.GetFieldValue<byte[]>(0), ("$id", account));
+            if (results.Count > 0) RunIfPossible("DELETE FROM missed WHERE account = $id", ("$id", account));
+            return results;
+        }
+    }
+
     // What the server keeps for itself
 
     /// The value of this name; made at the first time.
@@ -149,6 +169,13 @@ public sealed class Store : IDisposable
     {
         using SqliteCommand command = Command(text, values);
         command.ExecuteNonQuery();
+    }
+
+    /// For what nobody would miss: a full disk keeps no player out.
+    void RunIfPossible(string text, params ReadOnlySpan<(string Name, object Value)> values)
+    {
+        try { Run(text, values); }
+        catch (SqliteException) { }
     }
 
     List<T> Read<T>(string text, Func<SqliteDataReader, T> make, params ReadOnlySpan<(string Name, object Value)> values)

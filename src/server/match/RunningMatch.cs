@@ -65,12 +65,11 @@ sealed partial class RunningMatch
         side.WayAskedAt = MatchLink.Now;
         side.Mark = 0;
         side.ComesBack = back;
-        Account rival = Other(side).Player.Account;
         Send(side, MessageId.Match, new()
         {
             ["match"] = Id, ["side"] = Sides[0] == side ? 0 : 1, ["seed"] = seed, ["define"] = link.Options.MatchDefine,
             ["lineups"] = new JsonArray(Sides[0].LineUp, Sides[1].LineUp), ["auto"] = Other(side).Auto, ["own"] = side.Auto,
-            ["rival"] = new JsonObject { ["user"] = rival.Id, ["name"] = rival.Name, ["crest"] = rival.Crest }, ["back"] = back,
+            ["rival"] = Card(Other(side).Player.Account), ["back"] = back,
         });
         byte[] host = Encoding.UTF8.GetBytes(side.Player.Host);
         byte[] endpoint = new byte[14 + host.Length];
@@ -81,6 +80,9 @@ sealed partial class RunningMatch
         host.CopyTo(endpoint, 14);
         side.Player.Connection?.Send(ServerMessage.Of(MessageId.UdpEndpoint, endpoint));
     }
+
+    static JsonObject Card(Account player) =>
+        new() { ["user"] = player.Id, ["name"] = player.Name, ["crest"] = player.Crest };
 
     static void Send(MatchSide side, int id, JsonObject content) => side.Player.Connection?.Send(id, content);
 
@@ -178,10 +180,8 @@ sealed partial class RunningMatch
                 break;
             case givesUp:
                 int loser = Sides[0] == side ? 0 : 1;
-                phase = Phase.Over;
-                for (int i = 0; i < 2; i++)
-                    Send(Sides[i], MessageId.Result, Outcome([0, 0], 1 - loser, true, i == loser ? 2 : 3));
-                End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up");
+                End([0, 0], loser == 0 ? "side 0 gave up" : "side 1 gave up",
+                    Outcome([0, 0], 1 - loser, true, loser == 0 ? 2 : 3), Outcome([0, 0], 1 - loser, true, loser == 1 ? 2 : 3));
                 break;
         }
     }
@@ -218,26 +218,36 @@ sealed partial class RunningMatch
         if (!counts)
             link.Options.Log($"match {Id}: one says {goals[0]}-{goals[1]}, the other {second.Goals![0]}-{second.Goals[1]}");
         int winner = goals[0] == goals[1] || !counts ? -1 : goals[0] > goals[1] ? 0 : 1;
-        phase = Phase.Over;
-        foreach (MatchSide side in Sides)
-            Send(side, MessageId.Result, Outcome(goals, winner, counts, 1, counts ? "" : "differs"));
-        End(goals, counts ? "played" : "differs");
+        string why = counts ? "" : "differs";
+        End(goals, counts ? "played" : "differs", Outcome(goals, winner, counts, 1, why), Outcome(goals, winner, counts, 1, why));
     }
 
     void CallOff(string why)
     {
-        phase = Phase.Over;
         foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome([0, 0], -1, false, 0, why));
-        End([0, 0], "called off: " + why, false);
+        Close();
     }
 
-    void End(int[] goals, string kind, bool keep = true)
+    void Close()
     {
         phase = Phase.Over;
         foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
-        if (!keep) return;
+    }
+
+    /// `results`: what each side hears; nothing when each plays on alone. Whoever is away hears it when he signs in again.
+    void End(int[] goals, string kind, params JsonObject[] results)
+    {
+        for (int i = 0; i < results.Length; i++) Send(Sides[i], MessageId.Result, results[i]);
+        Close();
         link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
             [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
+        for (int i = 0; i < results.Length; i++)
+        {
+            if (!Sides[i].IsAway && Sides[i].Player.IsHere) continue;
+            // By then his game knows nothing of this match. If it has heard the result after all, the seed tells.
+            (results[i]["seed"], results[i]["side"], results[i]["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
+            link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, results[i]));
+        }
     }
 
     /// Something in here went wrong: the two play on alone.

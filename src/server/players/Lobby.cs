@@ -1,3 +1,4 @@
+using System.Data.Common;
 using System.Globalization;
 using System.Security.Cryptography;
 using System.Text;
@@ -29,7 +30,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
     public void Receive(Connection from, byte[] message)
     {
         int id = ServerMessage.IdOf(message);
-        if (from.Player is { } player) Receive(player, from, id, message);
+        if (from.Player is { } player)
+        {
+            if (player.Connection != from) throw new InvalidDataException("He has signed in elsewhere.");
+            try { Receive(player, from, id, message); }
+            // A full disk is no fault of his: he keeps his line, and his own computer keeps the club.
+            catch (DbException fault) { options.Log($"{player.Account.Code}, message {id}: {fault.Message}"); }
+        }
         else if (id == MessageId.SignIn) SignIn(from, ServerMessage.Json(message));
         else if (id == MessageId.Enter) Enter(from, ServerMessage.Json(message));
         else if (id == MessageId.Ping) from.Send(message.AsSpan(0, Math.Min(6, message.Length)));
@@ -44,6 +51,7 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             if (player.Connection != connection) return;
             player.Connection = null;
             if (player.Match == null) players.Remove(player.Id);
+            Decline(player);
             TellFriends(player);
         }
         player.Match?.LineLost(player);
@@ -109,10 +117,13 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             JsonObject answer = new() { ["user"] = player.Id };
             if (player.Match != null) answer["match"] = player.Match.Id;
             from.Send(MessageId.Entered, answer);
+            foreach (byte[] result in store.TakeResults(player.Id)) from.Send(result);
+            Decline(player);
             TellFriends(player);
         }
         // The same player from elsewhere, or after a line that only he knows to be broken.
-        before?.Close();
+        before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
+        before?.CloseAfterSending();
         player.Match?.Return(player);
     }
 
@@ -237,6 +248,14 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
                 ["user"] = host.Id, ["name"] = host.Account.Name, ["crest"] = host.Account.Crest,
             });
         }
+    }
+
+    /// He has left, or is back without the question: whoever invited him need not wait.
+    static void Decline(Player guest)
+    {
+        if (guest.Invitation is { } invitation && invitation.Until >= Now)
+            invitation.Host.Connection?.Send(MessageId.Answer, new() { ["user"] = guest.Id, ["yes"] = false });
+        guest.Invitation = null;
     }
 
     static string LineUp(JsonElement json)

@@ -41,6 +41,8 @@ public sealed partial class PlayerModelManager : Manager
         model.image ??= model.renderTexture;
         shown.Add(model);
         model.filmed = double.MinValue;
+        // Another panel may have come nearer.
+        model.renderCamera.Fov = fieldOfView;
         model.rollGO!.Position = defaultPos;
         LoadAnimatorController(model, animCtrlType);
         return model;
@@ -50,7 +52,7 @@ public sealed partial class PlayerModelManager : Manager
     {
         Node place = Assets.Make(template, Studio) ?? new Node("RenderImageCamera_n", Studio);
         Camera camera = model.renderCamera = place.Need<Camera>();
-        (camera.Fov, camera.Only) = (fieldOfView, place);
+        camera.Only = place;
         model.rollGO = place.Need<Node>("RollGO");
         model.light = model.rollGO.Find("Light");
         model.humanoidInfo = model.rollGO.Need<Node>("High_body_skin_N").Add<PlayerHumanoidInfo>();
@@ -94,6 +96,8 @@ public sealed partial class PlayerModelManager : Manager
         // Given back twice he would stand in two panels.
         if (!shown.Remove(playerModel)) return;
         HideCardEffects(playerModel);
+        // It would begin again with the next panel.
+        if (playerModel.lvUpEffect.Alive() is { } rise) rise.Active = false;
         if (playerModel.rollGO is { } roll) roll.Angles = default;
         EndGlow(playerModel);
         playerModel.Reset();

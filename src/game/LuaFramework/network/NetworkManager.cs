@@ -43,10 +43,11 @@ public sealed class NetworkManager : Manager
                 break;
             case TcpSocketClient.Failed or TcpSocketClient.Ended:
                 MainManager.Instance.Alive()?.OnDisconnected();
+                LineLost?.Invoke();
+                // Until he is let in the scripts look for the way: once more, or to another server.
+                if (!Line.HasLetIn) break;
                 OnLineLost();
-                // Who signs in may have to try another server.
-                if (Line.ServerType == ServerType.kGameServer) return;
-                break;
+                return;
             case MessageId.Match:
                 System.Text.Json.JsonElement call = ServerMessage.Json(data.ToBytes());
                 (ComesBack, HelpsOwn) = (call.Yes("back"), call.Yes("own"));
@@ -57,14 +58,13 @@ public sealed class NetworkManager : Manager
 
     void OnLineLost()
     {
+        if (Logout) return;
         CmWaitView.Instance.Alive()?.ShowNothing();
-        if (Line.ServerType != ServerType.kGameServer || Logout) return;
         MainManager.Instance.Alive()?.StopHeartBeat();
-        LineLost?.Invoke();
         ReConnect();
     }
 
-    /// To the game's server, and not because the player wanted it.
+    /// Or it did not come. Whoever closes it himself is not told.
     public static event Action? LineLost;
 
     public void ReConnect()

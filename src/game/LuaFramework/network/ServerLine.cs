@@ -12,8 +12,8 @@ public enum ServerType { kLoginServer, kGameServer }
 public sealed class ServerLine : IDisposable
 {
     const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
-    /// Another program may have the server's place: who says nothing to the first message for so many seconds is no server.
-    const float kPatience = 5;
+    /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
+    const float kPatience = 4;
 
     static readonly long start = Stopwatch.GetTimestamp();
 
@@ -22,7 +22,6 @@ public sealed class ServerLine : IDisposable
     KcpUdpClient? udpSocket;
     MessageCipher? cipher;
     double pingAt = double.MaxValue, authAt = double.MaxValue, answerUntil = double.MaxValue;
-    bool isAnswered;
     string host = "";
 
     public ServerLine() => socket = new(Tell);
@@ -34,6 +33,8 @@ public sealed class ServerLine : IDisposable
     /// Of the last message that the server has counted; goes back with each one.
     public ushort ServerIndex { get; private set; }
     public bool IsConnected() => socket.IsConnected();
+    /// The game's server has answered: whoever it refuses hears nothing.
+    public bool HasLetIn { get; private set; }
     public string ServerKey => socket.ServerKey;
     public KcpUdpClient? Udp => udpSocket;
     /// For tests.
@@ -60,9 +61,6 @@ public sealed class ServerLine : IDisposable
     public void ConnectGame(string host, int port, bool again)
     {
         ServerType = ServerType.kGameServer;
-        socket.Close();
-        // What the old one has still to say is of no interest to anybody.
-        socket = new(Tell);
         Open(host, port, again);
     }
 
@@ -71,7 +69,10 @@ public sealed class ServerLine : IDisposable
         StopEncrypt();
         this.host = host;
         pingAt = answerUntil = double.MaxValue;
-        isAnswered = false;
+        HasLetIn = false;
+        // What the old one has still to say is of no interest to anybody.
+        socket.Close();
+        socket = new(Tell);
         socket.Connect(host, port, again);
     }
 
@@ -100,7 +101,7 @@ public sealed class ServerLine : IDisposable
         message.CopyTo(numbered);
         numbered[^2] = (byte)ServerIndex;
         numbered[^1] = (byte)(ServerIndex >> 8);
-        if (!isAnswered) answerUntil = Math.Min(answerUntil, Now + kPatience);
+        if (!HasLetIn) answerUntil = Now + kPatience;
         if (cipher == null && ServerType == ServerType.kLoginServer) numbered = numbered[..^2];
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
@@ -167,7 +168,8 @@ public sealed class ServerLine : IDisposable
             var (_, key, data) = next;
             if (key == TcpSocketClient.Frame)
             {
-                (isAnswered, answerUntil) = (true, double.MaxValue);
+                answerUntil = double.MaxValue;
+                HasLetIn = ServerType == ServerType.kGameServer;
                 if (cipher != null) data = Decode(data);
                 key = data.ReadShort();
             }

@@ -7,7 +7,8 @@ namespace LuaFramework;
 
 enum DisType { Exception, Disconnect }
 
-/// The line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own.
+/// One line to the server: whole messages in a stream. What happens on it is told to the owner, from threads of its own, until he
+/// closes it. Whoever calls again takes a new one.
 public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tell)
 {
     public const int Connected = 101, Failed = 102, Ended = 103, Frame = 104, ConnectedAgain = 111;
@@ -18,9 +19,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     FrameReader frames = new();
     /// What is still to be written; one piece after another.
     Task writing = Task.CompletedTask;
-    bool notify = true;
-    /// Counts the connections: what an old one still says is not heard.
-    int current;
+    volatile bool closed;
 
     /// Proves that the server is the same as last time. Empty on this computer, where nobody can step in between.
     public string ServerKey { get; private set; } = "";
@@ -38,27 +37,16 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     /// `bg`: the player is not told, he has been here before.
     public void Connect(string host, int port, bool bg)
     {
-        int number;
-        FrameReader incoming;
-        string known = ServerTrust.KeyOf(host);
-        lock (gate)
-        {
-            Drop();
-            // A client that is used again begins anew: no half frame, no spent report.
-            InitReceiveStream();
-            notify = true;
-            writing = Task.CompletedTask;
-            (number, incoming) = (++current, frames);
-        }
-        _ = Open(host, port, bg, number, incoming, known);
+        InitReceiveStream();
+        _ = Open(host, port, bg, ServerTrust.KeyOf(host));
     }
 
-    async Task Open(string host, int port, bool bg, int number, FrameReader incoming, string known)
+    async Task Open(string host, int port, bool bg, string known)
     {
         TcpClient? made = null;
         try
         {
-            using CancellationTokenSource patience = new(5000);
+            using CancellationTokenSource patience = new(4000);
             IPAddress[] addresses = await AddressesOf(host, patience.Token).ConfigureAwait(false);
             if (addresses.Length == 0) throw new SocketException((int)SocketError.HostNotFound);
             made = new TcpClient { NoDelay = true };
@@ -77,7 +65,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
             }
             lock (gate)
             {
-                if (number != current)
+                if (closed)
                 {
                     made.Dispose();
                     return;
@@ -86,41 +74,39 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
                 Address = $"{(reached.IsIPv4MappedToIPv6 ? reached.MapToIPv4() : reached)}";
             }
             tell(this, bg ? ConnectedAgain : Connected, new());
-            await Read(line, incoming, number).ConfigureAwait(false);
+            await Read(line).ConfigureAwait(false);
         }
         catch (Exception fault) when (fault is not OutOfMemoryException)
         {
             made?.Dispose();
-            OnDisconnected(DisType.Exception, fault.Message, number);
+            OnDisconnected(DisType.Exception, fault.Message);
         }
     }
 
-    async Task Read(Stream line, FrameReader incoming, int number)
+    async Task Read(Stream line)
     {
         byte[] buffer = new byte[8192];
         while (true)
         {
             int count = await line.ReadAsync(buffer).ConfigureAwait(false);
-            if (number != current) return;
+            if (closed) return;
             if (count < 1)
             {
-                OnDisconnected(DisType.Disconnect, "bytesRead < 1", number);
+                OnDisconnected(DisType.Disconnect, "bytesRead < 1");
                 return;
             }
             NetTrafficCounter.AddBytes(count);
-            incoming.Append(buffer.AsSpan(0, count));
-            while (incoming.Next() is { } body) tell(this, Frame, new(body));
+            frames.Append(buffer.AsSpan(0, count));
+            while (frames.Next() is { } body) tell(this, Frame, new(body));
         }
     }
 
-    void OnDisconnected(DisType reason, string text, int number)
+    void OnDisconnected(DisType reason, string text)
     {
         lock (gate)
         {
-            if (number != current) return;
+            if (closed) return;
             Drop();
-            if (!notify) return;
-            notify = false;
         }
         Log.Warn($"Connection was closed by the server:>{text} Distype:>{reason}");
         int key = reason == DisType.Exception ? Failed : Ended;
@@ -169,7 +155,7 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
     {
         lock (gate)
         {
-            current++;
+            closed = true;
             Drop();
         }
     }

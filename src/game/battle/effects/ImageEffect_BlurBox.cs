@@ -5,13 +5,13 @@ namespace Game;
 public sealed class ImageEffect_BlurBox : Component
 {
     const int smaller = 8;
-    static readonly Vector2[] taps = [new(-1, -1), new(-1, 1), new(1, 1), new(1, -1)];
 
     Camera? camera;
     Texture? picture;
+    readonly Blur blur = new();
 
-    /// How far the copies lie apart, in points of the small picture; 0: it stays sharp.
-    public float BlurSize { get; set; } = 0.75f;
+    /// How far the samples lie apart, in points of the small picture; 0: it stays sharp.
+    public float BlurSize { get; set; } = 0.5f;
 
     protected override void OnCreate()
     {
@@ -21,25 +21,18 @@ public sealed class ImageEffect_BlurBox : Component
         {
             Repeats = false, Mips = false, Samples = 4,
         };
-        float far = BlurSize * smaller / Canvas.PixelScale;
-        for (int i = 0; i < taps.Length; i++)
-            new Node("tap", Node).Add<Image>(image =>
-            {
-                // A little over the edges; each one lets through so much that all count alike.
-                image.Texture = picture;
-                (image.Size, image.Alpha) = (frame.Size + new Vector2(4 * far), 1f / (i + 1));
-                image.At = taps[i] * far - new Vector2(2 * far);
-            });
+        blur.Fit(picture, BlurSize);
+        new Node("blur", Node).Add<Image>(image => (image.Texture, image.Size) = (picture, frame.Size));
     }
 
     protected override void OnEnable()
     {
-        if (camera.Alive() != null) camera!.Target = picture;
+        if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (picture, blur.Effects);
     }
 
     /// Another panel may take the place of this one, with the sharp picture behind it.
     protected override void OnDisable()
     {
-        if (camera.Alive() != null) camera!.Target = null;
+        if (camera.Alive() is { } seen) (seen.Target, seen.Effects) = (null, []);
     }
 }

@@ -65,15 +65,11 @@ public sealed class Mark : Component
         model.Material = Look(Shape is MarkShape.Light or MarkShape.Zone);
     }
 
+    /// Both kinds.
+    internal static Material[] Looks => [Look(false), Look(true)];
+
     static Material Look(bool light) =>
         new() { Shader = light ? "MarkLight" : "MarkLine", Blend = light ? Blend.Light : Blend.Decal, TwoSided = true };
-
-    /// Draws both kinds once, too small to be seen: without a graphics card the first picture of each takes 0.05 s, which may
-    /// pass before kick-off, not in the middle of play.
-    internal static void Rehearse()
-    {
-        foreach (bool light in (ReadOnlySpan<bool>)[false, true]) Model.Draw(square, default, Look(light));
-    }
 
     protected override void OnEnable()
     {

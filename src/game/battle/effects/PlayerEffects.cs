@@ -39,7 +39,6 @@ public sealed class PlayerEffects : Component
     internal static PlayerEffects Make(MatchSimulation match, MatchScene scene, MatchSignalHub signals)
     {
         MatchEffectSpawner.PreloadEffects(match);
-        Mark.Rehearse();
         PlayerEffects made = new Node("Effects").Add<PlayerEffects>(one => (one.match, one.scene) = (match, scene));
         signals.On(MatchSignalKind.PlayerEffect, made, made.OnPlayerEffect);
         signals.On(MatchSignalKind.PlayerChain, made, made.OnChain);

@@ -33,6 +33,8 @@ interface ILessonPanel
     /// The picture is covered for a moment, while everybody is put somewhere else.
     void ActivateCanvasMask();
     void DeactiveGuideUI();
+    /// He has done all that the lesson asked for: no page tells him the same again.
+    void RememberLesson();
     Action<int>? OnChoice { get; set; }
     Action<int>? OnChoiceTeam { get; set; }
     Action? CompleteTraining { get; set; }

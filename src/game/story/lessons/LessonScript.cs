@@ -119,6 +119,8 @@ sealed class LessonEvent(XmlElement node)
     public long Reach => (long)(Fraction("Reach", 1.5f) * 10000);
     public LessonEvent[] Tips => [.. node.ChildNodes.OfType<XmlElement>().Select(one => new LessonEvent(one))];
     public string Tip(int number) => node.GetAttribute("Text" + number);
+    /// Slot of the man at whom a tip points from then on; 0: whoever it was before.
+    public int TipTarget => Number(node, "Target", 0);
 
     /// How many ms are left until then; 0: its time has come. `since`: match time at which what it counts from began.
     public ulong Left(string name, MatchSimulation match, ulong since, ulong otherwise)
@@ -126,9 +128,11 @@ sealed class LessonEvent(XmlElement node)
         string text = node.GetAttribute(name);
         if (!double.TryParse(text, NumberStyles.Float, CultureInfo.InvariantCulture, out double seconds) || seconds < 0)
             return otherwise;
-        // The shown clock stands still while the ball is out.
-        var (then, now) = text[0] == '+' ? (since + (ulong)(seconds * 1000), match.GetMatchTimeMs())
-            : ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock());
+        bool isShown = text[0] != '+';
+        var (then, now) = isShown ? ((ulong)(seconds * 1000) / (ulong)Math.Max(1, match.MatchTimeSpeed), match.GetMatchClock())
+            : (since + (ulong)(seconds * 1000), match.GetMatchTimeMs());
+        // When the ball has gone out the shown clock stands, and goes on with the next scene only.
+        if (isShown && now > 0 && !match.IsBallInPlay()) return 0;
         return then > now ? then - now : 0;
     }
 

@@ -25,12 +25,22 @@ partial class MatchRecorder
     bool saidNear;
     float heldFor;
     int dialogID;
+    /// Seconds that the line which is said now stands at least.
+    float linePatience = pagePatience;
     int heldBefore;
     bool introducing, introduced;
+    /// Nobody had touched anything when the last sentence came.
+    bool idleBefore;
+    /// Of a slow moment: how many tips have been shown, and the slot of the man whom they are about.
+    int tip, pointedAt;
 
     void ForgetSentence()
     {
-        if (asked || saidNear) panel.SayNothing();
+        if (asked || saidNear)
+        {
+            panel.SayNothing();
+            panel.HideTips();
+        }
         if (held) queue(match => match.Pace.StopSlowMotion());
         if (introducing) panel.HidePlayerInfo();
         introducing = introduced = false;
@@ -73,11 +83,15 @@ partial class MatchRecorder
         if (Current is not { } wanted) return;
         bool isDue = wanted.Left("Time", match, sceneStart, 0) == 0;
         if (isDue && !begun) (begun, eventStart) = (true, match.GetMatchTimeMs());
-        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count && !isDue)
+        if (RecorderState == MatchRecorderState.Playing && frame >= record!.Frames.Count)
         {
-            // Nothing more was recorded, and its moment will not come.
-            NextEvent();
-            return;
+            // Nothing more was recorded: he plays himself, or its moment will not come.
+            if (!isDue)
+            {
+                NextEvent();
+                return;
+            }
+            GiveBack();
         }
         if (!asked && !isDue && !IsDone(wanted)) return;
         if (wanted.Player > 0 && !introduced && tried == 0 && Introduce(wanted.Player, delta)) return;
@@ -204,8 +218,6 @@ partial class MatchRecorder
         queue(match => match.Pace.StartSlowMotion(match.GetMatchTimeMs() + slowsFor, SFix.kDotTwo, false));
     }
 
-    bool idleBefore;
-
     bool IsNearGoal =>
         match.GetBall().CurrentPos().x * match.GetTeam(Side)!.GetAttackDirection() > match.Defines.pitchHalfWL - nearGoal;
 
@@ -284,17 +296,13 @@ partial class MatchRecorder
         while (tip < tips.Length && tips[tip].Left("Time", match, sceneStart, 0) == 0)
         {
             LessonEvent one = tips[tip++];
-            if (one.Mate > 0) pointedAt = one.Mate;
+            if (one.TipTarget > 0) pointedAt = one.TipTarget;
             panel.ShowTips(LTLocalization.Say(one.Tip(1)), LTLocalization.Say(one.Tip(2)), LTLocalization.Say(one.Tip(3)),
                 one.Tip(3) == "" ? 0 : one.Slot);
         }
         PointAt(pointedAt);
-        if (left > 0) return;
-        panel.HideTips();
-        NextEvent();
+        if (left == 0) NextEvent();
     }
-
-    int tip, pointedAt;
 
     /// Somebody speaks, line after line, while the match stands.
     void Talk(LessonEvent wanted, float delta)
@@ -333,8 +341,6 @@ partial class MatchRecorder
         ProcessNum = 3;
         SetState(record is { Frames.Count: > 0 } ? MatchRecorderState.Playing : MatchRecorderState.None);
     }
-
-    float linePatience = pagePatience;
 
     void ShowLine(int line)
     {

@@ -46,9 +46,10 @@ partial class MatchRecorder
         return false;
     }
 
-    /// The person plays on from here.
+    /// The person plays on from here, also after a pause.
     void GiveBack()
     {
+        record = null;
         SetState(MatchRecorderState.None);
         queue(match => TakeOver(match, Side, 0));
     }

@@ -60,7 +60,7 @@ sealed partial class MatchRecorder : IMatchInput
     /// The scene that is played, for whoever wants to tell where it went wrong.
     public string Scene => scene?.ID ?? "";
 
-    /// Scenes that were passed over because they did not work, however often they were tried.
+    /// Scenes that were passed over: he wanted it, or they did not work, however often they were tried.
     public List<string> GivenUp { get; } = [];
 
     LessonEvent? Current =>
@@ -176,6 +176,7 @@ sealed partial class MatchRecorder : IMatchInput
         {
             match.GetStatistics().SetGoalCount(0, own);
             match.GetStatistics().SetGoalCount(1, other);
+            AppFacade.Instance.SendMessageCommand(NotiConst.Goal_Scored);
         }
         sceneStart = eventStart = match.GetMatchTimeMs();
         isUp = true;
@@ -217,6 +218,7 @@ sealed partial class MatchRecorder : IMatchInput
         currentRecord = nextRecord;
         if (currentRecord == "NextPhase")
         {
+            if (GivenUp.Count == 0) panel.RememberLesson();
             DisableRecorder();
             queue(match => match.GetReferee().EndPeriod(false));
         }
@@ -254,14 +256,12 @@ sealed partial class MatchRecorder : IMatchInput
         panel.DeactiveGuideUI();
         queue(match =>
         {
-            MatchReferee referee = match.GetReferee();
-            referee.LessonArrangesRestart = null;
-            referee.AllowChangeControl = true;
             match.Pace.StopSlowMotion();
             match.RecorderState = MatchRecorderState.None;
             match.NoPass = match.NoPerk = match.ShotsGoIn = false;
             match.Difficulty.ApplyAiLevel(defaultDifficulty);
             if (record is { Frames.Count: > 0 }) TakeOver(match, Side, 0);
+            match.GetReferee().EndLesson();
         });
     }
 
@@ -271,6 +271,8 @@ sealed partial class MatchRecorder : IMatchInput
         if (!isUp) return;
         // Nobody is praised for a drill that he left out.
         showTrainingReward = false;
+        panel.HideGuideChoice();
+        GivenUp.Add($"{Scene}, left out");
         EndScene();
     });
     public void SkipLesson() => commands.Add(SkipScenes);

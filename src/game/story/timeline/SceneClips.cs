@@ -69,12 +69,17 @@ sealed class FocusControlBehaviour(FocusControlAsset clip, Director director) : 
     }
 }
 
-/// A click moves a timeline to another picture of it, sixty a second, and lets it run.
+/// A click on it moves a timeline to another picture of it, sixty a second, and lets it run.
 public sealed class ClickToSkip : Component
 {
     public int skipTo;
     public bool clickToSkip;
     public Director? pd;
+
+    protected override void OnCreate()
+    {
+        if (Node.Find<Widget>() is { } place) place.Clicked = OnClickToSkip;
+    }
 
     public void OnClickToSkip()
     {
@@ -444,6 +449,6 @@ sealed class LuaTimelineBehaviour : ClipBehaviour
     {
         if (Launch.Instance?.Match is { } match) GameSettings.Instance.CallBack(match.GetTeamStat(0) - match.GetTeamStat(1));
         if (Launch.Instance is { } launch) launch.IsPaused = true;
-        AppFacade.Instance.GetManager<MainManager>("GameManager")?.BackToSceneMain();
+        MainManager.Instance.Alive()?.BackToSceneMain();
     }
 }

@@ -282,7 +282,7 @@ public sealed partial class MatchPanelView
         panel.Node.Need<Image>("bar").Color = chalk.Colour;
         Node keys = panel.Node.Need<Node>("keys");
         foreach (Node child in keys.Children.ToArray()) child.Destroy();
-        keyGuide.PutKey(keys, Input.HasPad ? "A" : "Enter", "Continue");
+        keyGuide.PutKey(keys, Input.UsesPad ? "A" : "Enter", "Continue");
         (panel.Visible, panel.Clicked) = (true, FinishGuide);
     }
 

@@ -26,6 +26,12 @@ public sealed partial class MatchPanelView : ILessonPanel
         teamLogo.ShowTeamLogo(false);
     }
 
+    void ILessonPanel.RememberLesson()
+    {
+        foreach (TutorialPage page in (TutorialPage[])[TutorialPage.FirstTouch, TutorialPage.Shooting, TutorialPage.CoachMode])
+            pageCount[(int)page] = 0;
+    }
+
     void ILessonPanel.SayNothing()
     {
         guideKey = null;

@@ -51,7 +51,7 @@ public sealed partial class MatchPanelView
         {
             case NotiConst.Goal_Scored: PutScore(); break;
             case NotiConst.Match_Event_Notify when Parts(body) is [var text, var seconds, var icon, .. var rest]:
-                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (long)Number(seconds),
+                MatchEventNotify(Convert.ToString(text, CultureInfo.InvariantCulture) ?? "", (float)Number(seconds),
                     (int)Number(icon), rest is [var flag] && Number(flag) == 1);
                 break;
             case NotiConst.Match_Phase_Event: ShowBigBoard("", boardTime); break;

@@ -33,7 +33,7 @@ public sealed partial class MatchPanelView
         timeOutWords = (head, side);
         Every(1, UpdatePauseTime, timeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
-        float width = keyGuide.PutKey(readyKey.Node, Input.HasPad ? "A" : "Enter", "Ready");
+        float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
         readyKey.At = new(main.Size.X - 64 - width, main.Size.Y - 64);
     }
 

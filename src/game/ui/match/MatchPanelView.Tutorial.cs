@@ -31,9 +31,8 @@ public sealed partial class MatchPanelView
     ulong timeInv, lastShowPageSec;
     float pageShownFor, directionFor;
 
-    /// The first matches of a club, played alone: nobody else waits for a page.
-    bool IsTutorial => match!.Options.TutorialEnable && !match.Options.RecorderEnable && match.GetUserSide() >= 0
-        && !match.Options.IsOnline;
+    /// The first matches of a club, played alone: nobody else waits for a page. A lesson comes before them.
+    bool IsTutorial => match!.Options.TutorialEnable && !IsLesson && match.GetUserSide() >= 0 && !match.Options.IsOnline;
 
     void InitTutorialCounts() => GameSettings.Instance.GetTutorialCounts(pageCount, tipCount);
 
@@ -61,7 +60,7 @@ public sealed partial class MatchPanelView
         TutorialTip.Crossing => Key(e_ButtonFunction_HighPass, "CrossTip"),
         TutorialTip.CoachModePass => Key(e_ButtonFunction_ShortPass, "AskBall"),
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
-        TutorialTip.CoachModeEnable => (Input.HasPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
+        TutorialTip.CoachModeEnable => (Input.UsesPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
         TutorialTip.Skill when ReadySkill() is { } skill =>
             (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
         _ => null,
@@ -96,12 +95,8 @@ public sealed partial class MatchPanelView
     long Lateral() => Math.Abs(match!.GetBall().PredictL(0).y);
     int Holds(MatchTeam team) => match!.GetStatistics().GetRoundPossessionTime_ms(team.GetIndex());
 
-    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill)
-    {
-        bool attacks = LocalController.Attacks(match!.GetLocalTeam().ControlMode);
-        if (skill.GetButtonFunction() is e_ButtonFunction_Sliding or e_ButtonFunction_Pressure) return !attacks;
-        return attacks && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
-    }
+    bool IsProperSkillTypeAndArea(SkillButtonTrigger skill) => SkillKey.SuitsMoment(skill, match!.GetLocalTeam())
+        && (skill.actionType != PlayerActionType.Shot || Depth() < nearGoal && Lateral() < nearMiddle);
 
     // Each picture
 
@@ -194,7 +189,7 @@ public sealed partial class MatchPanelView
         return tip switch
         {
             TutorialTip.Defense => team.IsAttacking() || !manual || input.GetButton(e_ButtonFunction_Pressure),
-            TutorialTip.Shoot => Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle
+            TutorialTip.Shoot => !manual || Holds(team.GetOpponent()) > 1500 || Depth() > farFromGoal && Lateral() > offMiddle
                 || input.GetButton(e_ButtonFunction_Shot),
             TutorialTip.Sprint => lost || !manual || another || input.GetButton(e_ButtonFunction_Sprint),
             TutorialTip.Crossing => lost || !manual || another || input.GetButton(e_ButtonFunction_HighPass)
@@ -306,7 +301,7 @@ public sealed partial class MatchPanelView
         string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.HasPad ? "Back" : "Tab", title, text[0],
+        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.UsesPad ? "Back" : "Tab", title, text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
     }

@@ -24,7 +24,7 @@ public sealed class TouchLayer
     readonly Widget skill;
     (ButtonFunction, string)[]? asked;
     bool wasManual;
-    int mask = -1;
+    int mask = -1, radiusType = -1;
     float sinceTouch = float.MaxValue;
 
     internal TouchLayer(Node parent, Color colour, Action pauses)
@@ -49,7 +49,6 @@ public sealed class TouchLayer
             if (button != right) button.Add<TouchButton>(one => one.control = button.Name);
         }
         skill.Node.Add<TouchButton>(one => one.control = "Skill");
-        stick.UpdateSetting();
     }
 
     public bool IsShown => root.Visible;
@@ -90,6 +89,11 @@ public sealed class TouchLayer
 
     internal void Update((ButtonFunction Button, string Text)[] keys, bool manual, string skillReady, bool aims)
     {
+        if (radiusType != GameSettings.Instance.JoystickRadiusType)
+        {
+            radiusType = GameSettings.Instance.JoystickRadiusType;
+            stick.UpdateSetting();
+        }
         // Who aims a corner needs a stick that stays.
         JoystickType wanted = aims ? JoystickType.Static : (JoystickType)Math.Clamp(GameSettings.Instance.JoystickType, 0, 1);
         if (stick.joystickType != wanted && !stick.IsHeld) stick.SetJoystickType(wanted);

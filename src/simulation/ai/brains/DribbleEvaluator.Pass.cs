@@ -11,20 +11,19 @@ public static partial class DribbleEvaluator
     {
         MatchDebugLog.Assert(forcedReceiver != passer);
         var match = passer.GetMatch();
-        var team = passer.GetTeam();
-        var defines = match.Defines;
+        bool isCorner = match.IsTaking(SetPieceType.Corner);
+        bool isPlainHigh = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None && !isCorner;
+        // A person's lob comes down on the man he means.
+        bool isLob = isPlainHigh && passer.HeldBySlot && forcedReceiver != null;
         var origin = GetPassOrigin(passer, forcedReceiver != null);
-        var goal = new FixVector3(defines.pitchHalfWL * team.GetAttackDirection(), 0, 0);
+        var goal = new FixVector3(match.Defines.pitchHalfWL * passer.GetTeam().GetAttackDirection(), 0, 0);
         if (action == PlayerActionType.ChipShot) motion.aimDirection = (goal - origin).NormalizedOr(default);
         var aim = origin + motion.aimDirection * SFix.Clamp(motion.power * GetReach(action), SFix.kOne, 100);
 
-        // A person's lob comes down on the man he means.
-        bool isLob = passer.HeldBySlot && action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
-            && forcedReceiver != null && !match.IsTaking(SetPieceType.Corner);
         SFix autoDirection = motion.autoDirection, autoPower = motion.autoPower;
         var players = match.Scratch.receivers;
         players.Clear();
-        team.AddActivePlayers(players);
+        passer.GetTeam().AddActivePlayers(players);
         if (players.Count <= 1)
         {
             motion.kickDirection = passer.GetRunDirection();
@@ -34,21 +33,15 @@ public static partial class DribbleEvaluator
         }
 
         FixVector3 target;
-        if (action == PlayerActionType.ChipShot)
-        {
-            target = goal;
-        }
-        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && match.IsTaking(SetPieceType.Corner))
-        {
-            target = aim;
-        }
+        if (action == PlayerActionType.ChipShot) target = goal;
+        else if (action == PlayerActionType.HighPass && passer.HeldBySlot && isCorner) target = aim;
         else
         {
             motion.receiver = forcedReceiver;
             if (forcedReceiver != null)
                 target = isLob ? LeadUnderLob(forcedReceiver, origin) : LeadReceiver(passer, forcedReceiver, origin);
             else motion.receiver = ChooseReceiver(passer, command, action, players, origin, aim, motion.aimDirection, out target);
-            aim = aim.WithX(SFixMath.ClampLong(aim.x, -defines.pitchHalfWL, defines.pitchHalfWL));
+            aim = aim.WithX(SFixMath.ClampLong(aim.x, -match.Defines.pitchHalfWL, match.Defines.pitchHalfWL));
         }
         players.Clear();
         if (aimOnly) return aim;
@@ -57,8 +50,7 @@ public static partial class DribbleEvaluator
         var aimed = aim - origin;
         if (isLob) autoDirection = autoPower = SFix.kOne;
         else AdjustAimBlends(ref autoDirection, ref autoPower, forcedReceiver, toReceiver, aimed, action, command);
-        if (motion.receiver != null && (action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
-            || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass))
+        if (motion.receiver != null && IsPlayedIntoRun(action, command))
         {
             var lead = ComputeThroughPassLead(passer, motion.receiver, target, action);
             toReceiver += lead;
@@ -66,20 +58,27 @@ public static partial class DribbleEvaluator
             motion.receiver.GetTeam().GetPositioning().SetSpecialRolePlayer(motion.receiver);
         }
 
+        var pass = BendTowardsReceiver(passer, aimed, toReceiver, autoDirection, autoPower, out SFix length);
+        SFix share = isPlainHigh ? GetLobShare(length, isLob) : SFix.kOne;
+        ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
+        return origin + pass;
+    }
+
+    static bool IsPlayedIntoRun(PlayerActionType action, SpecialMoveCommand command) =>
+        action is PlayerActionType.ThroughPass or PlayerActionType.ChipPass
+        || action == PlayerActionType.HighPass && command == SpecialMoveCommand.DiagonalHighPass;
+
+    /// From what was aimed at to the receiver: as far as the two weights say, in direction and in `length`, in metres.
+    static FixVector3 BendTowardsReceiver(MatchPlayer passer, FixVector3 aimed, FixVector3 toReceiver, SFix autoDirection,
+        SFix autoPower, out SFix length)
+    {
         var direction = toReceiver.NormalizedOr(default) * autoDirection
             + aimed.NormalizedOr(default) * (SFix.kOne - autoDirection);
         // Aim and receiver cancel out.
         if (direction.FlattenZ() == default) direction = passer.GetRunDirection();
-        direction = direction.Normalized();
-        SFix length =
-            (SFix.FromInt(toReceiver.Magnitude()) * autoPower
-                + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
-        var pass = direction * length;
-        bool carriesOn = action == PlayerActionType.HighPass && command == SpecialMoveCommand.None
-            && !match.IsTaking(SetPieceType.Corner);
-        SFix share = carriesOn ? GetLobShare(length, isLob) : SFix.kOne;
-        ComputeKick(action, command, pass * share, out motion.kickDirection, out motion.kickPower);
-        return origin + pass;
+        length = (SFix.FromInt(toReceiver.Magnitude()) * autoPower
+            + SFix.FromInt(aimed.Magnitude()) * (SFix.kOne - autoPower)) / 10000;
+        return direction.Normalized() * length;
     }
 
     /// High balls carry further than they are meant to, the shorter the more; `length` in metres.

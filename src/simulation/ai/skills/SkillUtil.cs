@@ -176,9 +176,19 @@ public static partial class SkillUtil
         {
             if (team.GetOpponent().GetFirstToBall() is not { } first) return null;
             var point = first.GetPosition() + first.GetVelocity() * 24 / 100 + team.GetOwnGoalDirection();
-            return DribbleEvaluator.FindNearestTeamPlayer(team, point, true, team.FindGoalkeeper());
+            return FindNearestMate(player, point);
         }
         return mode == 2 ? FindCover(player, team) : null;
+    }
+
+    /// Neither he himself nor the keeper, nor whom a person steers.
+    static MatchPlayer? FindNearestMate(MatchPlayer player, FixVector3 point)
+    {
+        var nearest = player.GetMatch().Scratch.skillCandidates;
+        nearest.Clear();
+        DribbleEvaluator.CollectNearestTeamPlayers(player.GetTeam(), point, true, nearest, 2, skipRole: PlayerRole.GK);
+        nearest.Remove(player);
+        return nearest.Count > 0 ? nearest[0] : null;
     }
 
     static MatchPlayer? FindCover(MatchPlayer player, MatchTeam team)
@@ -194,8 +204,7 @@ public static partial class SkillUtil
         DribbleEvaluator.CollectTeamPlayersInRange(candidates, team, player.GetPosition(), near);
         for (int i = candidates.Count - 1; i >= 0; i--)
             if (candidates[i] == player || candidates[i].IsGoalkeeper()) candidates.RemoveAt(i);
-        if (candidates.Count == 0)
-            return DribbleEvaluator.FindNearestTeamPlayer(team, player.GetPosition(), true, team.FindGoalkeeper());
+        if (candidates.Count == 0) return FindNearestMate(player, player.GetPosition());
 
         var ball = match.GetPossessionPlayer()?.GetPosition() ?? match.GetBall().PredictL(0);
         int side = team.GetDefendedSide();

@@ -13,6 +13,30 @@ public partial class MatchHumanoid
         if (!CanAcceptRequest(command, reason)) return false;
         if (reason != InterruptionReason.Interruption || currentAnim.frame > freshClipFrames) ApplyClipStartState();
 
+        if (!FindCandidates(command, reason)) return false;
+        fittedPoints.Clear();
+
+        FixVector3 lookDirection = GetWantedLook(command);
+        var plan = ContactPlan.None;
+        bool goesForBall = command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip
+            or PlayerActionType.Special or PlayerActionType.Charge);
+        int chosen = goesForBall ? ChooseBallActionClip(command, kickRequested, lookDirection, ref plan) : candidateClips[0];
+        if (chosen == -1) return false;
+        AnimClip clip = library.GetClip(chosen);
+        int pathLength = goesForBall ? fittedPoints.Count : clip.GetFrameCount();
+        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command)) return false;
+        if (!goesForBall)
+            EvaluateClipForCommand(clip, command, command.desiredDirection * command.desiredVelocity, lookDirection,
+                fittedPoints, out plan.turnValue, 0, true, -1);
+
+        Start(command, chosen, reason, plan);
+        return true;
+    }
+
+    /// The clips that can do it, the best first. False: there is none, and he goes on with what he does.
+    bool FindCandidates(PlayerCommand command, InterruptionReason reason)
+    {
+        bool moves = command.actionType == PlayerActionType.Movement;
         BuildClipQuery(command);
         candidateClips.Clear();
         library.QueryClips(candidateClips, clipQuery);
@@ -24,7 +48,7 @@ public partial class MatchHumanoid
         }
         if (candidateClips.Count == 0)
         {
-            if (command.actionType != PlayerActionType.Movement) return false;
+            if (!moves) return false;
             // Still turned as no clip starts at the pace to come: one for the pace he has, or a runner would stop dead.
             clipQuery.gait = motion.gait;
             // Nor does a special move stop him that has no clip from here: no stand leads to a sprint, no sprint to a charge.
@@ -40,36 +64,18 @@ public partial class MatchHumanoid
 
         if (command.hasDesiredDirection) KeepClipsOfDirection(command);
         OrderCandidates(command);
+        if (candidateClips.Count > 0) return true;
+        if (moves) candidateClips.Add(FindIdleClip());
+        return moves;
+    }
 
-        fittedPoints.Clear();
-        if (candidateClips.Count == 0)
-        {
-            if (command.actionType != PlayerActionType.Movement) return false;
-            candidateClips.Add(FindIdleClip());
-        }
-
-        FixVector3 lookDirection = FixVector3.NegUnitY;
-        if (command.hasDesiredLookAt)
-        {
-            FixVector3 bodySoon = motion.position + motion.velocity / 10;
-            lookDirection = (command.desiredLookAt - bodySoon).NormalizedOr(FixVector3.Zero);
-            lookDirection = lookDirection == FixVector3.Zero ? FixVector3.NegUnitY : ToBodyFrame(lookDirection);
-        }
-
-        var plan = ContactPlan.None;
-        bool goesForBall = command.actionType is not (PlayerActionType.Movement or PlayerActionType.Trip
-            or PlayerActionType.Special or PlayerActionType.Charge);
-        int chosen = goesForBall ? ChooseBallActionClip(command, kickRequested, lookDirection, ref plan) : candidateClips[0];
-        if (chosen == -1) return false;
-        AnimClip clip = library.GetClip(chosen);
-        int pathLength = goesForBall ? fittedPoints.Count : clip.GetFrameCount();
-        if (reason == InterruptionReason.Interruption && ContinuesAsBefore(clip, pathLength, command)) return false;
-        if (!goesForBall)
-            EvaluateClipForCommand(clip, command, command.desiredDirection * command.desiredVelocity, lookDirection,
-                fittedPoints, out plan.turnValue, 0, true, -1);
-
-        Start(command, chosen, reason, plan);
-        return true;
+    /// As the body sees it, from where it will be in a moment.
+    FixVector3 GetWantedLook(PlayerCommand command)
+    {
+        if (!command.hasDesiredLookAt) return FixVector3.NegUnitY;
+        FixVector3 bodySoon = motion.position + motion.velocity / 10;
+        FixVector3 direction = (command.desiredLookAt - bodySoon).NormalizedOr(FixVector3.Zero);
+        return direction == FixVector3.Zero ? FixVector3.NegUnitY : ToBodyFrame(direction);
     }
 
     void Start(PlayerCommand command, int chosen, InterruptionReason reason, in ContactPlan plan)

@@ -107,6 +107,7 @@ public sealed partial class Ball
         match.PendingShot.Begin(shooter);
     }
 
+    /// Moves the ball by one step. `full`: the path ahead of it is no longer that of before.
     void CalculatePrediction(bool full)
     {
         workPosition = position;
@@ -115,19 +116,12 @@ public sealed partial class Ball
         workSpin = spin;
         if (predictedPoints[0] == workPosition) full = true;
         predictedPoints[0] = workPosition;
-
-        int attackDirection = 0;
-        bool goalWatch = false;
-        if (match.IsBallInPlay())
-        {
-            attackDirection = match.GetPossessionTeam().GetAttackDirection();
-            goalWatch = defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attackDirection;
-        }
+        int watchedGoal = GetGoalInRange();
 
         if (workPosition.z < 0 && highBall && groundPoints.Count > 0) groundPoints.RemoveAt(0);
         if (full) groundPoints.Clear();
 
-        SimulateStep(true, ref full);
+        if (SimulateStep(true)) full = true;
         predictedPoints[1] = workPosition;
         velocity = workVelocity;
         spin = workSpin;
@@ -135,39 +129,52 @@ public sealed partial class Ball
         orientation = workOrientation;
         DetectLanding();
 
-        if (full)
-        {
-            measuredStepsLeft = 0;
-            FixVector3 earlier = default, before = workVelocity;
-            for (int k = 2; k < kPathPoints; k++)
-            {
-                SimulateStep(false, ref full);
-                predictedPoints[k] = workPosition;
-                DetectLanding();
-                if (k > 2 && workVelocity == earlier && workPosition == predictedPoints[k - 2] && FallsStraight)
-                {
-                    RestFrom(k, before);
-                    break;
-                }
-                (earlier, before) = (before, workVelocity);
-            }
-        }
-        else
-        {
-            Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
-            if (goalWatch && PathCrossesGoalLine()
-                && DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, attackDirection))
-                goalBound = true;
-            workPosition = predictedPoints[kPathPoints - 2];
-            workVelocity = tailVelocity;
-            workSpin = tailSpin;
-            SimulateStep(false, ref full);
-            predictedPoints[kPathPoints - 1] = workPosition;
-            DetectLanding();
-            KeepPathMeasured();
-        }
+        if (full) PredictWholePath();
+        else MovePathUp(watchedGoal);
         tailVelocity = workVelocity;
         tailSpin = workSpin;
+    }
+
+    /// On which side, as a sign, the goal lies that the ball is now close enough to for a shot; 0: there is none.
+    int GetGoalInRange()
+    {
+        if (!match.IsBallInPlay()) return 0;
+        int attack = match.GetPossessionTeam().GetAttackDirection();
+        return defines.pitchHalfWL - defines.boxWidthL < workPosition.x * attack ? attack : 0;
+    }
+
+    void PredictWholePath()
+    {
+        measuredStepsLeft = 0;
+        FixVector3 earlier = default, before = workVelocity;
+        for (int k = 2; k < kPathPoints; k++)
+        {
+            SimulateStep(false);
+            predictedPoints[k] = workPosition;
+            DetectLanding();
+            if (k > 2 && workVelocity == earlier && workPosition == predictedPoints[k - 2] && FallsStraight)
+            {
+                RestFrom(k, before);
+                break;
+            }
+            (earlier, before) = (before, workVelocity);
+        }
+    }
+
+    /// By one point; only the one at its far end is new.
+    void MovePathUp(int watchedGoal)
+    {
+        Array.Copy(predictedPoints, 3, predictedPoints, 2, kPathPoints - 3);
+        if (watchedGoal != 0 && PathCrossesGoalLine()
+            && DribbleEvaluator.PathCrossesGoalMouth(match, predictedPoints[0], workPosition, watchedGoal))
+            goalBound = true;
+        workPosition = predictedPoints[kPathPoints - 2];
+        workVelocity = tailVelocity;
+        workSpin = tailSpin;
+        SimulateStep(false);
+        predictedPoints[kPathPoints - 1] = workPosition;
+        DetectLanding();
+        KeepPathMeasured();
     }
 
     /// A ball that has come down trembles between two points for ever. `before`: its velocity at the other one.

@@ -42,12 +42,13 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
     }
 
-    void SimulateStep(bool real, ref bool full)
+    /// True when something in its way has turned it aside; only a real step meets anything.
+    bool SimulateStep(bool real)
     {
         if (!real && FallsStraight)
         {
             FallStraight();
-            return;
+            return false;
         }
         workVelocity = workVelocity.WithZ((long)(SFix.FromInt(workVelocity.z) + kGravityStep));
         ApplyAirDrag();
@@ -58,23 +59,7 @@ public sealed partial class Ball
         SFix ground = SFix.Clamp(SFix.kOne - SFixMath.SmoothRatio(height), SFix.kZero, SFix.kOne);
         if (workPosition.z < kBandTop) ApplyRollingFriction(ground);
 
-        if (real)
-        {
-            SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
-            bool wasInNet = touchesNet;
-            if (CollideGoalFrame())
-            {
-                full = true;
-                Sound(BallObstacle.GoalFrame, speed);
-            }
-            if (CollideBoards())
-            {
-                full = true;
-                Sound(BallObstacle.Boards, speed);
-            }
-            ApplyGoalNet();
-            if (touchesNet && !wasInNet) Sound(BallObstacle.Net, speed);
-        }
+        bool turnedAside = real && MeetObstacles();
 
         if (workPosition.z <= kBandTop) SteerSpinToRolling(ground, bounce);
         workSpin.ToEulerAnglesRaw(out long x, out long y, out long z);
@@ -83,10 +68,24 @@ public sealed partial class Ball
         workPosition += workVelocity * kStepMs / 1000;
 
         // Nobody looks at how the ball is turned further along its path.
-        if (!real) return;
+        if (!real) return false;
         FixQuaternion turn = FixQuaternion.FromEulerAngles(
             SFix.FromInt(x) / 10000, SFix.FromInt(y) / 10000, SFix.FromInt(z) / 10000);
         workOrientation = (turn * workOrientation).Normalized();
+        return turnedAside;
+    }
+
+    /// True: posts, crossbar or boards; the net only slows it down.
+    bool MeetObstacles()
+    {
+        SFix speed = SFix.FromInt(workVelocity.Magnitude()) / 200000;
+        bool wasInNet = touchesNet, hitsFrame = CollideGoalFrame();
+        if (hitsFrame) Sound(BallObstacle.GoalFrame, speed);
+        bool hitsBoards = CollideBoards();
+        if (hitsBoards) Sound(BallObstacle.Boards, speed);
+        ApplyGoalNet();
+        if (touchesNet && !wasInNet) Sound(BallObstacle.Net, speed);
+        return hitsFrame || hitsBoards;
     }
 
     /// `force` from 0 to 1.

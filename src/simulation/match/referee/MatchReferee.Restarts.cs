@@ -250,6 +250,20 @@ public sealed partial class MatchReferee
         }
     }
 
+    /// The lesson is over. Where it has let the ball go out nobody stands as he should yet.
+    public void EndLesson()
+    {
+        LessonArrangesRestart = null;
+        AllowChangeControl = true;
+        ulong now = match.GetMatchTimeMs();
+        if (!restart.active || now < restart.startTime) return;
+        ArrangeRestart(restart.kind);
+        if (!match.IsPlayStopped()) return;
+        // The whistle has gone: the taker has his time from now on.
+        restart.beginTime = now;
+        BeginRestart();
+    }
+
     /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the
     /// other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.
     public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,

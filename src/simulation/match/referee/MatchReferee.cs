@@ -172,6 +172,8 @@ public sealed partial class MatchReferee : Undoable
 
     public void EndPeriod(bool shortDelay)
     {
+        // A lesson may end it while a throw-in is waited for.
+        if (match.IsPlayStopped()) match.EndSetPiece();
         match.SetBallOutOfPlay();
         Show(MatchSignalKind.PassRouteHidden);
         Show(MatchSignalKind.Whistle, 3);

@@ -40,7 +40,6 @@ public sealed partial class MatchTeam
     ControlMode GetNextControlMode()
     {
         const int fresh = 1200;
-        const long inside = 10000;
         var restart = match.GetReferee().GetRestartState();
         if (restart.active)
         {
@@ -48,8 +47,7 @@ public sealed partial class MatchTeam
             return restart.kind == SetPieceType.KickOff ? ControlMode.OpponentKickOff : ControlMode;
         }
         SFix threshold = (SFix.kOne - GetBallHolderTimeDecay(fresh, true)) / 4 + new SFix(75, 100);
-        if (!inControl && controlRatio < threshold) return ControlMode.Defence;
-        return match.GetBall().PredictL(0).x * GetDefendedSide() < inside ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
+        return !inControl && controlRatio < threshold ? ControlMode.Defence : AttackMode;
     }
 
     public void StepPlayers()

@@ -75,6 +75,20 @@ public sealed partial class MatchTeam : Undoable
         }
     }
 
+    /// What a person's keys mean now: words beside them must not say "pass" when they press.
+    public ControlMode KeyMode =>
+        !match.IsClockRunning() ? ControlMode : HasBallToPlay ? AttackMode : ControlMode.Defence;
+
+    ControlMode AttackMode
+    {
+        get
+        {
+            const long inside = 10000;
+            bool isOut = match.GetBall().PredictL(0).x * GetDefendedSide() < inside;
+            return isOut ? ControlMode.Attack : ControlMode.AttackFromOwnHalf;
+        }
+    }
+
     /// Shirt slots count from 1.
     public void CreatePlayers(IReadOnlyList<int> slots)
     {

@@ -46,6 +46,21 @@ public class SkillUtilTests
         Assert.Equal(expected, targets.Select(target => target.GetPlayerIndex() % 11).Order());
     }
 
+    /// A chain from a man to himself is seen by nobody.
+    [Theory]
+    [InlineData(1)]
+    [InlineData(2)]
+    public void NobodyIsHisOwnTeammate(int mode)
+    {
+        var moment = new Situation();
+        var owner = moment.Place(0, 5, 0, 0);
+        moment.Place(1, 9, 1, 0);
+        moment.Match.GetTeam(1)!.UpdateReachTime();
+        var mate = SkillUtil.FindTeammate(owner, mode);
+        Assert.NotNull(mate);
+        Assert.True(mate != owner && !mate.IsGoalkeeper());
+    }
+
     [Theory]
     [InlineData(3000UL, 1, -5000, 0UL)]
     [InlineData(3000UL, 1, 500, 3500UL)]

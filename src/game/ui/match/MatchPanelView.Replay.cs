@@ -7,6 +7,8 @@ public sealed partial class MatchPanelView
 {
     /// Seconds after the last key or move of the mouse, and pictures in a tick while somebody runs through them.
     const float barStays = 3, barRaises = 52, runsThrough = 1;
+    /// Usually the other one has seen it in the same moment: nobody needs to be told that.
+    const float soon = 1;
 
     GoalReplay? replay;
     Widget replayBar = null!, replayShade = null!;
@@ -19,7 +21,7 @@ public sealed partial class MatchPanelView
     Vector2 lastPointer;
     /// How long it is, is known with the first picture only.
     bool marksWanted;
-    bool isBtnPause, isPause;
+    bool isBtnPause, isPause, stickHasRested;
     /// Online the picture goes on until the other one has seen it, too.
     bool waitsForRival;
 
@@ -44,7 +46,7 @@ public sealed partial class MatchPanelView
     /// The keys in a row, the last one at the right edge.
     void PutReplayKeys()
     {
-        bool pad = Input.HasPad;
+        bool pad = Input.UsesPad;
         float x = 0;
         foreach (var (name, key, text) in new[]
         {
@@ -84,7 +86,7 @@ public sealed partial class MatchPanelView
     {
         if (match == null) return;
         replay = launch.Scene?.Replay;
-        isBtnPause = isPause = waitsForRival = false;
+        isBtnPause = isPause = waitsForRival = stickHasRested = false;
         cameraType = 1;
         barShownFor = barAlpha = 0;
         replaySlider.Value = 0;
@@ -110,6 +112,7 @@ public sealed partial class MatchPanelView
         captions.Clear();
         captions.Raise(0);
         kicks.Clear();
+        Cancel(TellOfWaiting);
         replay = null;
     }
 
@@ -135,10 +138,14 @@ public sealed partial class MatchPanelView
         if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
         float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
         if (Math.Abs(way) < 0.3f) way = 0;
+        // Who still runs with the scorer does not mean the picture.
+        stickHasRested |= way == 0;
+        if (!stickHasRested) way = 0;
         PutReplayBar(way != 0 || isPause || isBtnPause);
         // Moved by hand it stays where it is put.
         if (way != 0) isBtnPause = true;
         replay!.IsPaused = isPause || isBtnPause;
+        if (replay.IsOver) WaitForRival(soon);
         int length = Math.Max(1, replay.Last - replay.First);
         if (isPause) replay.Position = replay.First + length * replaySlider.Value / 100;
         else
@@ -164,8 +171,19 @@ public sealed partial class MatchPanelView
     void SkipBtn()
     {
         replay?.Close();
+        WaitForRival(0);
+    }
+
+    /// The picture stands until he has seen it, too.
+    void WaitForRival(float seconds)
+    {
         if (!GoesOnWithoutHim || waitsForRival) return;
         waitsForRival = true;
+        After(seconds, TellOfWaiting);
+    }
+
+    void TellOfWaiting()
+    {
         string rival = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
         LuaFramework.AppFacade.Instance.SendMessageCommand(LuaFramework.NotiConst.Light_Tips,
             string.Format(LTLocalization.GetText("WaitingFor"), rival));

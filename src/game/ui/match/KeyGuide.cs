@@ -60,7 +60,7 @@ public sealed class KeyGuide
         {
             SetPieceType.KickOff => kickOff,
             SetPieceType.GoalKick => goalKick,
-            SetPieceType.FreeKick => ahead < ownHalf ? freeKick : corner,
+            SetPieceType.FreeKick => ahead < ownHalf ? freeKick : farFreeKick,
             SetPieceType.Corner => corner,
             SetPieceType.ThrowIn => throwIn,
             SetPieceType.Penalty => penalty,
@@ -72,12 +72,13 @@ public sealed class KeyGuide
         kickOff = [(e_ButtonFunction_ShortPass, "KickOff")], goalKick = [(e_ButtonFunction_ShortPass, "GoalKick")],
         corner = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "CornerKick")],
         freeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass"), (e_ButtonFunction_Shot, "Shoot")],
+        farFreeKick = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Pass")],
         throwIn = [(sideways, "Aim"), (e_ButtonFunction_ShortPass, "Throw")],
         penalty = [(sideways, "Aim"), (e_ButtonFunction_Shot, "Shoot")];
 
     /// The same keys, whatever they are called.
     internal bool Shows((ButtonFunction Button, string Text)[] keys, string skill) =>
-        shownForPad == Input.HasPad && shownSkill == skill
+        shownForPad == Input.UsesPad && shownSkill == skill
         && (skill != "" || shown == keys || shown.AsSpan().SequenceEqual(keys, sameButton));
 
     static readonly IEqualityComparer<(ButtonFunction Button, string Text)> sameButton =
@@ -86,8 +87,8 @@ public sealed class KeyGuide
     /// Lays the row out anew when it has to say something else.
     public void Show((ButtonFunction Button, string Text)[] keys)
     {
-        if (keys == shown && shownForPad == Input.HasPad) return;
-        (shown, shownForPad, shownSkill) = (keys, Input.HasPad, "");
+        if (keys == shown && shownForPad == Input.UsesPad) return;
+        (shown, shownForPad, shownSkill) = (keys, Input.UsesPad, "");
         foreach (Node child in row.Node.Children.ToArray()) child.Destroy();
         float x = 0;
         for (int i = keys.Length - 1; i >= 0; i--)
@@ -102,7 +103,7 @@ public sealed class KeyGuide
     /// His skill is ready.
     public void ShowSkill(string name, Color colour)
     {
-        if (shownSkill == name && shownForPad == Input.HasPad) return;
+        if (shownSkill == name && shownForPad == Input.UsesPad) return;
         Show([(e_ButtonFunction_Skill, "")]);
         shownSkill = name;
         Node key = row.Node.Children[0];
@@ -135,7 +136,7 @@ public sealed class KeyGuide
     public void ShowAll(Widget panel)
     {
         Column(0, "Always", [.. Always[..2].Select(Of), Of((e_ButtonFunction_Skill, "KeySkill")), Of(Always[2]),
-            (Input.HasPad ? "Back" : "Tab", "Coach1")]);
+            (Input.UsesPad ? "Back" : "Tab", "Coach1")]);
         Column(1, "WithBall", [.. attack[..4].Select(Of)]);
         Column(2, "WithoutBall", [.. allDefence.Select(Of)]);
 
@@ -154,10 +155,10 @@ public sealed class KeyGuide
     /// What is written on the key or on the part of the pad.
     public string KeyFor(ButtonFunction button) => button switch
     {
-        sideways => Input.HasPad ? "L" : "← →",
-        stick => Input.HasPad ? "L" : "← ↑ ↓ →",
-        pause => Input.HasPad ? "Start" : "Esc",
-        _ => Input.HasPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
+        sideways => Input.UsesPad ? "L" : "← →",
+        stick => Input.UsesPad ? "L" : "← ↑ ↓ →",
+        pause => Input.UsesPad ? "Start" : "Esc",
+        _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
     static Widget Make(Node parent, string key, string text, out float width)

@@ -11,11 +11,11 @@ public sealed partial class MatchPanelView
 
     protected override void OnUpdate()
     {
-        if (match == null) return;
+        if (match == null || isOver) return;
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (ShowsSettings || !Input.Pressed("Pause") || isOver) return;
+        if (IsInSettings() || !Input.Pressed("Pause") || isOver) return;
         if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
@@ -93,18 +93,15 @@ public sealed partial class MatchPanelView
         Util.CallMethod("Settings", "InMatch");
     }
 
-    bool ShowsSettings
+    /// Brings the pause back when he has closed them. The key that did it does not lead on.
+    bool IsInSettings()
     {
-        get
-        {
-            if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
-            settingsOpen = false;
-            if (pausePanel == null) return false;
-            pausePanel.Parent!.Active = true;
-            pausePanel.Need<Widget>("list/Settings").Focused = true;
-            // The key that led back here does not lead on.
-            return true;
-        }
+        if (!settingsOpen || Util.CallMethod("Settings", "IsInMatch") is [true, ..]) return settingsOpen;
+        settingsOpen = false;
+        if (pausePanel == null) return false;
+        pausePanel.Parent!.Active = true;
+        pausePanel.Need<Widget>("list/Settings").Focused = true;
+        return true;
     }
 
     void OfferLesson(Node list)
@@ -136,7 +133,8 @@ public sealed partial class MatchPanelView
         pausePanel = null;
         ShowMatch(true);
         launch.IsPaused = false;
-        if (launch.Online == null) launch.Queue(match => match.ContinueAfterPause());
+        // A time-out goes on behind the menu.
+        if (launch.Online == null && pauseType == 0) launch.Queue(match => match.ContinueAfterPause());
     }
 
     /// All that stands over the pitch while somebody plays.
@@ -178,7 +176,7 @@ public sealed partial class MatchPanelView
     {
         // It may have ended while he thought about it.
         if (match == null || isOver || match.IsGameOver()) return;
-        Util.CallMethod("Network", "MatchEventNotify", 7, 0, 0, (uint)match.GetMatchTimeMs(), 0);
+        Util.CallMethod("Network", "MatchEventNotify", 7, 0, match.GetUserSide(), (uint)match.GetMatchTimeMs(), 0);
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();
@@ -199,7 +197,8 @@ public sealed partial class MatchPanelView
         // Online it may end behind the menu and its question.
         if (pausePanel != null) CmWaitView.Instance.Alive()?.CloseTips();
         Continue();
-        Cancel(ReStartGame);
+        // Nothing comes any more, nor does a time-out go on.
+        Cancel();
         GameSettings.Instance.SetMatchTag((int)GameFlowState.Stats);
         GameSettings.Instance.SetMatchEndType((int)reason);
         // The match stands between two ticks, and the scripts ask at once for its figures.

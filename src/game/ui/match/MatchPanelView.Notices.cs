@@ -54,11 +54,8 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.Notification, Dispatch);
         On(MatchSignalKind.Goal, GoalScored);
         On(MatchSignalKind.Substitution, Substitution);
-        On(MatchSignalKind.Whistle, signal =>
-        {
-            HideAdvantage();
-            if (signal.A == 3) PeriodEnds();
-        });
+        On(MatchSignalKind.Whistle, _ => HideAdvantage());
+        On(MatchSignalKind.PeriodEnds, signal => PeriodEnds((MatchPeriod)signal.A));
         On(MatchSignalKind.RestartBegins, _ => { foreach (PlayerHeadBar one in headBars) one.ResetForRestart(); });
         On(MatchSignalKind.ReplayBegins, _ => InitReplay());
         On(MatchSignalKind.ReplayEnds, _ => LeaveReplay());
@@ -101,10 +98,10 @@ public sealed partial class MatchPanelView
         if (match == null) return;
         switch (signal.Text)
         {
-            case "PlayerEvent" when signal.Record is List<MatchPlayerEventRecord> several:
+            case NotiConst.Player_Event when signal.Record is List<MatchPlayerEventRecord> several:
                 foreach (MatchPlayerEventRecord one in several) playerEventQueue.Enqueue(one);
                 break;
-            case "PlayerEvent" when signal.Record is MatchPlayerEventRecord one:
+            case NotiConst.Player_Event when signal.Record is MatchPlayerEventRecord one:
                 playerEventQueue.Enqueue(one);
                 break;
             case NotiConst.Show_Match_End_Btn:
@@ -116,22 +113,22 @@ public sealed partial class MatchPanelView
             case NotiConst.Match_End_Without_Result or NotiConst.Match_End:
                 MatchEnd(MatchEndType.MatchEnd);
                 break;
-            case "MatchAdvantageEvent":
+            case NotiConst.Match_Advantage_Event:
                 ShowAdvantage(signal.A / 1000f);
                 break;
-            case "MatchPhaseEvent":
+            case NotiConst.Match_Phase_Event:
                 ShowBigBoard("", boardTime);
                 break;
-            case "ShowMatchMask":
+            case NotiConst.Show_Match_Mask:
                 Sweep(signal.A == 1);
                 break;
-            case "ShowTeamLogo":
+            case NotiConst.Show_Team_Logo:
                 ShowTeamLogo(signal.A == 1);
                 break;
-            case "MatchPauseInfoShow":
+            case NotiConst.Match_Pause_Info_Show:
                 MatchPauseInfoShow(signal.Side, (int)signal.A);
                 break;
-            case "MatchPauseApplySuc":
+            case NotiConst.Match_Pause_Apply_Suc:
                 pauseAskedBy = signal.Side;
                 break;
         }
@@ -205,7 +202,7 @@ public sealed partial class MatchPanelView
 
     // The referee's word
 
-    void MatchEventNotify(string text, long seconds, int icon, bool changesEnds = false)
+    void MatchEventNotify(string text, float seconds, int icon, bool changesEnds = false)
     {
         const float margin = 26, right = 18;
         Text title = matchEventCom.Node.Need<Text>("title");
@@ -303,14 +300,12 @@ public sealed partial class MatchPanelView
 
     // Between the periods
 
-    /// The third whistle: the match already counts the next period.
-    void PeriodEnds()
+    void PeriodEnds(MatchPeriod period)
     {
-        if (match == null) return;
-        string key = match.GetPeriod() switch
+        string key = period switch
         {
-            MatchPeriod.SecondHalf => "HalfTime",
-            MatchPeriod.FirstExtraTime => "FullTime",
+            MatchPeriod.FirstHalf => "HalfTime",
+            MatchPeriod.SecondHalf => "FullTime",
             _ => "ExtraTime",
         };
         ShowBigBoard(LTLocalization.GetText(key), boardTime + 1.5f);

@@ -73,8 +73,7 @@ public sealed partial class MatchPanelView
         if (touchLayer?.IsShown == true) captions.Lift();
         else captions.Lower();
         if (steers)
-            touchLayer?.Update(KeyGuide.For(match!.GetLocalTeam().ControlMode, match),
-                match.GetLocalInputController().IsManualControl(),
+            touchLayer?.Update(settledKeys, match!.GetLocalInputController().IsManualControl(),
             ReadySkill() is { } skill ? LTLocalization.GetText(skill.displayName) : "",
             match.IsPlayStopped() && match.GetSetPieceType() == SetPieceType.Corner);
         scoreboard.Alpha = boardAlpha = Approach(boardAlpha, ScoreBoardController.Name == "small" ? 1 : 0, quickFade);
@@ -161,13 +160,21 @@ public sealed partial class MatchPanelView
         }
     }
 
-    /// The ball or the man whom the person steers.
+    /// The ball, the man whom the person steers, or whoever is near enough to play the ball next.
     bool IsBehindRadar()
     {
+        const float near = 12;
         if (Camera.Main is not { } camera) return false;
-        return Covers(launch.Scene!.Ball.WorldPosition)
-            || match!.GetUserSide() >= 0 && launch.Scene!.Find(PlayerHubMgr.Steered(match)) is { } own
-                && Covers(own.Rig.Node.WorldPosition);
+        Vector3 ball = launch.Scene!.Ball.WorldPosition;
+        if (Covers(ball)) return true;
+        MatchPlayer? steered = match!.GetUserSide() >= 0 ? PlayerHubMgr.Steered(match) : null;
+        foreach (MatchPlayerView one in launch.Scene.Players)
+        {
+            Vector3 place = one.Rig.Node.WorldPosition;
+            if ((one.Player == steered || Vector3.DistanceSquared(place, ball) < near * near) && one.Player.IsOnPitch()
+                && Covers(place)) return true;
+        }
+        return false;
 
         bool Covers(Vector3 place)
         {
@@ -193,7 +200,7 @@ public sealed partial class MatchPanelView
     void PutKeys(bool live)
     {
         if (match!.GetUserSide() < 0) return;
-        ControlMode mode = match.GetLocalTeam().ControlMode;
+        ControlMode mode = match.GetLocalTeam().KeyMode;
         bool computer = live && !match.GetLocalInputController().IsManualControl();
         bool begins = liveSeconds == 0 && match.GetMatchClock() == 0;
         SkillButtonTrigger? skill = live && !computer && liveSeconds >= keysShownFor && LearnsSkills ? ReadySkill() : null;
@@ -221,13 +228,14 @@ public sealed partial class MatchPanelView
     (ButtonFunction, string)[] settledKeys = [], comingKeys = [];
     float comingFor;
 
-    /// In a duel the ball changes sides all the time: nobody can read that.
+    /// In a duel the ball changes sides all the time: nobody can read that, nor hit a button that jumps.
     (ButtonFunction, string)[] Settled((ButtonFunction, string)[] keys)
     {
         const float settles = 0.4f;
         comingFor = keys == comingKeys ? comingFor + App.Delta : 0;
         comingKeys = keys;
-        if (comingFor >= settles || keysAlpha <= 0) settledKeys = keys;
+        bool isSeen = keysAlpha > 0 || touchLayer?.IsShown == true;
+        if (comingFor >= settles || !isSeen) settledKeys = keys;
         return settledKeys;
     }
 

@@ -76,8 +76,6 @@ public sealed partial class MatchPanelView : LuaFramework.View
     {
         this.match = match;
         looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];
-        // Pictures are smoothed as a whole during a match, unless the player wants more.
-        Quality.Smoothing = GameSettings.Instance.SmoothEdges ? 4 : 0;
         CheckOpeningScore();
         InitScoreBoard();
         InitRadar();

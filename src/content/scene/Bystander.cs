@@ -1,0 +1,121 @@
+using System.Numerics;
+using static Content.Solids;
+using Vector = System.Numerics.Vector3;
+
+namespace Content;
+
+/// The body of somebody who works beside the pitch, in the one pose that he keeps. He looks along z, and what is said of one
+/// side holds for both.
+sealed class Bystander
+{
+    /// Metres: how high his hips are, where knee, ankle, elbow and wrist; degrees: how far he leans ahead.
+    public readonly record struct Pose(float Hips, float Lean, Vector Knee, Vector Ankle, Vector Elbow, Vector Wrist);
+
+    /// The shader "Staff" knows by these numbers what differs from man to man; all else has a colour of its own.
+    enum Paint { Own, Coat, Skin, Hair }
+
+    /// What he is made of, with the triangles that it takes near the camera and far away.
+    readonly record struct Part(Surface Surface, Paint Paint, Vector Colour, int Near, int Far);
+
+    /// How high above the hips the head begins, and where a head is made.
+    const float neck = 0.56f, neckOfHead = 1.505f;
+    static readonly Vector dark = new(0.09f, 0.1f, 0.13f), shoe = new(0.05f, 0.05f, 0.06f);
+
+    readonly Pose pose;
+    readonly Quaternion lean;
+    readonly Solid trunk, sleeves, trousers, everything;
+    readonly List<Part> parts = [];
+
+    public Bystander(Pose pose, Head head, bool wearsVest)
+    {
+        this.pose = pose;
+        lean = Skeleton.About(Vector.UnitX, pose.Lean);
+        (trunk, sleeves, trousers) = (Trunk(), Sleeves(), Trousers());
+        everything = Join(0.02f, trunk, sleeves, trousers, Ball(OnTrunk(0, neck + 0.17f, 0.01f), 0.1f));
+        Add(trunk, Paint.Coat, default, 190, 26);
+        Add(sleeves, wearsVest ? Paint.Own : Paint.Coat, dark, 210, 30);
+        Add(trousers, Paint.Own, dark * 1.2f, 230, 30);
+        Vector heel = pose.Ankle + new Vector(0, -0.045f, -0.03f), toes = pose.Ankle + new Vector(0.015f, -0.05f, 0.12f);
+        Add(Both(Limb(heel, 0.042f, toes, 0.036f), 0.002f), Paint.Own, shoe, 48, 12);
+        Vector hand = Vector.Normalize(pose.Wrist - pose.Elbow) * 0.07f;
+        Add(Both(Limb(pose.Wrist, 0.028f, pose.Wrist + hand, 0.036f), 0.002f), Paint.Skin, default, 40, 8);
+        var (face, hair, eyes) = head.Rough();
+        parts.Add(new(OnNeck(face), Paint.Skin, default, 210, 18));
+        parts.Add(new(OnNeck(hair), Paint.Hair, default, 90, 14));
+        parts.Add(new(OnNeck(eyes), Paint.Own, dark, 20, 0));
+    }
+
+    /// Something that he holds or sits on.
+    public Bystander With(Solid thing, Vector colour, int near = 40, int far = 8)
+    {
+        Add(thing, Paint.Own, colour, near, far);
+        return this;
+    }
+
+    void Add(Solid solid, Paint paint, Vector colour, int near, int far) =>
+        parts.Add(new(Surface.Of(solid, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.65f, 0.75f), 0.014f), paint, colour, near, far));
+
+    Vector OnTrunk(float x, float y, float z) => new Vector(0, pose.Hips, 0) + Vector.Transform(new(x, y, z), lean);
+
+    /// Heads look the other way.
+    Surface OnNeck(Surface head)
+    {
+        for (int i = 0; i < head.Points.Count; i++)
+        {
+            Vector at = head.Points[i];
+            head.Points[i] = OnTrunk(0, neck, 0.01f) + new Vector(-at.X, at.Y - neckOfHead, -at.Z);
+        }
+        return head;
+    }
+
+    Solid Trunk() => Cut(Join(0.06f,
+        Egg(OnTrunk(0, 0.36f, 0), new(0.168f, 0.2f, 0.118f), lean),
+        Egg(OnTrunk(0, 0.12f, 0), new(0.158f, 0.19f, 0.125f), lean),
+        Both(Limb(OnTrunk(0.04f, 0.54f, 0), 0.05f, OnTrunk(0.165f, 0.49f, 0), 0.058f), 0.03f),
+        Limb(OnTrunk(0, 0.5f, 0), 0.07f, OnTrunk(0, neck + 0.01f, 0.005f), 0.063f)),
+        OnTrunk(0, -0.06f, 0), Vector.Transform(-Vector.UnitY, lean));
+
+    Solid Sleeves() => Both(Join(0.03f,
+        Limb(OnTrunk(0.178f, 0.48f, 0), 0.066f, pose.Elbow, 0.053f), Limb(pose.Elbow, 0.053f, pose.Wrist, 0.04f)), 0.005f);
+
+    Solid Trousers()
+    {
+        Vector hip = new(0.09f, pose.Hips - 0.03f, 0);
+        return Join(0.05f, Egg(new(0, hip.Y, 0), new(0.155f, 0.12f, 0.12f)),
+            Both(Join(0.04f, Limb(hip, 0.088f, pose.Knee, 0.066f), Limb(pose.Knee, 0.064f, pose.Ankle, 0.052f)), 0.015f));
+    }
+
+    public void Write(string file)
+    {
+        Make(part => part.Near).Write(file);
+        Make(part => part.Far).Write(file + "_far");
+        Surface whole = Simplifier.To(Surface.Of(everything, new(-0.6f, -0.05f, -0.45f), new(0.6f, 1.95f, 0.75f), 0.02f), 90);
+        Builder shadow = new();
+        Add(shadow, whole, new() { Surface = whole });
+        shadow.Write(file + "_shadow");
+    }
+
+    Builder Make(Func<Part, int> triangles)
+    {
+        Builder body = new();
+        foreach (Part part in parts)
+            if (triangles(part) > 0) Add(body, Simplifier.To(part.Surface, triangles(part)), part);
+        return body;
+    }
+
+    void Add(Builder to, Surface surface, in Part part)
+    {
+        Vector[] normals = Footballer.Smooth(surface);
+        Vector2 paint = new((int)part.Paint, 0);
+        Vector colour = part.Colour;
+        int first = -1;
+        int[] triangles = surface.Join((corner, _) =>
+        {
+            Vector at = surface.Points[corner];
+            int point = to.Point(at, normals[corner], paint, new(colour, Open(everything, at, normals[corner])));
+            if (first < 0) first = point;
+        });
+        for (int i = 0; i < triangles.Length; i += 3)
+            to.Triangle(first + triangles[i], first + triangles[i + 1], first + triangles[i + 2]);
+    }
+}

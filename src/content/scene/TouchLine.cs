@@ -1,0 +1,79 @@
+using System.Globalization;
+using System.Numerics;
+using static Content.Solids;
+
+namespace Content;
+
+/// Who works beside the pitch: coaches and substitutes, photographers behind the goals, ball boys, stewards who watch the
+/// stands.
+sealed class TouchLine
+{
+    static readonly Vector3 coat = new(0.17f, 0.2f, 0.29f), bib = new(0.85f, 0.4f, 0.1f), steward = new(0.8f, 0.84f, 0.15f),
+        boys = new(0.2f, 0.42f, 0.75f);
+
+    readonly List<string> lines = ["staff  Onlookers"];
+    readonly Random random = new(1905);
+
+    public static void Write(string content, string folder)
+    {
+        Skeleton rig = new(Path.Combine(content, "rig.txt"));
+        Dictionary<string, Bystander> people = new()
+        {
+            // With his hands behind his back.
+            ["steward"] = new(new(0.95f, -2, new(0.1f, 0.5f, 0.02f), new(0.12f, 0.09f, -0.02f), new(0.27f, 1.19f, -0.1f),
+                new(0.06f, 1.01f, -0.16f)), Hair("crop"), true),
+            // With his hands on his hips.
+            ["coach"] = new(new(0.95f, 4, new(0.13f, 0.5f, 0.03f), new(0.17f, 0.09f, 0), new(0.41f, 1.25f, -0.04f),
+                new(0.24f, 1.07f, 0.04f)), Hair("side"), false),
+            ["substitute"] = new(new(0.6f, 9, new(0.14f, 0.56f, 0.43f), new(0.13f, 0.09f, 0.45f), new(0.27f, 0.85f, 0.09f),
+                new(0.16f, 0.7f, 0.32f)), Hair("short"), false),
+            ["ballboy"] = new Bystander(new(0.95f, 0, new(0.1f, 0.5f, 0.02f), new(0.11f, 0.09f, 0), new(0.29f, 1.2f, 0.02f),
+                    new(0.15f, 1.08f, 0.2f)), Hair("curls"), false)
+                .With(Ball(new(0, 1.08f, 0.25f), 0.11f), new(0.9f, 0.9f, 0.92f), 60, 12),
+            // On a low stool, his eye at the camera.
+            ["photographer"] = new Bystander(new(0.46f, 10, new(0.24f, 0.5f, 0.36f), new(0.24f, 0.09f, 0.3f),
+                    new(0.25f, 0.84f, 0.24f), new(0.1f, 1.08f, 0.3f)), Hair("crop"), true)
+                .With(Limb(new(0, 1.2f, 0.3f), 0.034f, new(0, 1.18f, 0.56f), 0.05f), new(0.78f, 0.78f, 0.76f))
+                .With(Box(new(0, 1.2f, 0.27f), new(0.07f, 0.05f, 0.035f), 0.012f), new(0.04f, 0.04f, 0.05f))
+                .With(Ball(new(0, 1.18f, 0.575f), 0.044f), new(0.03f, 0.04f, 0.08f), 16, 4)
+                .With(Box(new(0, 0.17f, -0.02f), new(0.11f, 0.17f, 0.1f), 0.01f), new(0.3f, 0.31f, 0.33f)),
+        };
+        Parallel.ForEach(people, one => one.Value.Write(Path.Combine(folder, one.Key)));
+        TouchLine all = new();
+        foreach (int side in (int[])[-1, 1]) all.Place(side);
+        File.WriteAllLines(Path.Combine(folder, "staff.txt"), all.lines);
+
+        Head Hair(string style) => new(rig, ["", "1", "1", "1", "1", style, "shaved"]);
+    }
+
+    void Place(int side)
+    {
+        const float pitch = 0, stand = 180;
+        float inward = -90 * side;
+        int team = side < 0 ? 1 : 2;
+        Add("coach", side * 13, -36.8f, pitch, coat);
+        Add("coach", side * 13 + 2.4f, -38.6f, pitch, coat);
+        for (int i = 0; i < 9; i++) Add("substitute", side * 13 - 4.2f + i * 0.97f, -42.9f, pitch, coat, team);
+        for (int i = 0; i < 10; i++)
+        {
+            float z = (i % 2 * 2 - 1) * (8.5f + i / 2 * 1.7f + 0.4f * random.NextSingle());
+            Add("photographer", side * (59.5f + 0.5f * random.NextSingle()), z, inward, i % 3 == 0 ? coat : bib);
+        }
+        foreach (float x in (float[])[14, 42]) Add("ballboy", side * x, 38.4f, stand, boys);
+        foreach (float z in (float[])[-25, 25]) Add("ballboy", side * 58.6f, z, inward, boys);
+        for (int i = 0; i < 5; i++) Add("steward", side * (6 + i * 11.5f), 42.6f, pitch, steward);
+    }
+
+    /// Team: whose colours he wears.
+    void Add(string who, float x, float z, float looks, Vector3 colour, int team = 0)
+    {
+        float shade = random.NextSingle(), size = who == "ballboy" ? 0.86f : 0.96f + 0.08f * random.NextSingle();
+        Vector3 skin = Vector3.Lerp(new(0.87f, 0.66f, 0.53f), new(0.4f, 0.26f, 0.19f), shade * shade);
+        string follows = who is "ballboy" or "photographer" ? "tag=watches  " : "";
+        lines.Add(string.Create(CultureInfo.InvariantCulture,
+            $"  {who}  {follows}position={x:0.00},0,{z:0.00} angles=0,{looks:0},0 scale={size:0.00}  Model mesh=Scene/{who} "
+            + $"farbelow=130 material=Staff casts=true material.color={colour.X:0.00},{colour.Y:0.00},{colour.Z:0.00},1 "
+            + $"material.skin={skin.X:0.00},{skin.Y:0.00},{skin.Z:0.00},{random.NextSingle() * random.NextSingle():0.00} "
+            + $"material.who={team},{random.NextSingle():0.00},0,0"));
+    }
+}

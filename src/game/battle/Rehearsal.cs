@@ -1,0 +1,52 @@
+namespace Game;
+
+/// One of each kind of thing that play shows only now and then, in one picture before kick-off and too small to be seen. Without
+/// a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in the middle of an attack.
+sealed class Rehearsal : Component
+{
+    long drawn;
+
+    internal static Rehearsal Make(Camera camera, MatchScene scene)
+    {
+        Node node = new("rehearsal", camera.Node) { Position = new(0, 0, 5), Scale = new(0.0001f) };
+        Model ball = scene.Ball.Need<Model>();
+        Model footballer = scene.Players[0].Rig.Node.All<Model>().First(one => one.Bones.Length > 0);
+        foreach (Material mark in Mark.Looks) Add(ball, mark);
+        // What the referee holds up, the ball's shadow when nobody else's is in the picture, where the ball was a moment ago.
+        Add(ball, new() { Shader = "Plain" });
+        Add(ball, new() { Shader = "Contact", Blend = Blend.Decal });
+        Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha });
+        // Two at once have a program of their own.
+        for (int i = 0; i < 2; i++) Add(ball, new() { Shader = "Plain", Blend = Blend.Alpha, Queue = 1 });
+        Model trail = Add(footballer, new() { Shader = "Ghost", Blend = Blend.Alpha });
+        trail.Bones = [.. footballer.Bones.Select(_ => trail.Node)];
+
+        // In the air are names, lines and sparks. The pictures of the match panel come on the screen, too, and so reach the card.
+        Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
+        Node screen = new Node("screen", node).Add<Canvas>().Node;
+        foreach (Texture? one in MatchPanelView.Instance!.Node.All<Image>().Select(image => image.Texture).Append(line)
+            .Append(crest).Distinct())
+            foreach (Node where in (Node[])[node, screen])
+                new Node("picture", where).Add<Image>(image => (image.Texture, image.Size) = (one, new(0.001f)));
+        new Node("word", node).Add<Text>(word => word.Value = "0");
+        new Node("sparks", node).Add<Particles>(sparks =>
+            (sparks.Burst, sparks.Blend, sparks.Texture) = (1, Blend.Add, Assets.Load<Texture>("Effect/soft")));
+        return node.Add<Rehearsal>(one => one.drawn = App.Pictures);
+
+        Model Add(Model like, Material look)
+        {
+            Model made = new Node(look.Shader, node).Add<Model>();
+            (made.Mesh, made.Material) = (like.Mesh, look);
+            return made;
+        }
+    }
+
+    /// Who does not draw need not rehearse.
+    protected override void OnStart() => After(1, Node.Destroy);
+
+    /// A tick that is late has no picture.
+    protected override void OnUpdate()
+    {
+        if (App.Pictures > drawn) Node.Destroy();
+    }
+}

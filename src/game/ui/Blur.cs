@@ -1,0 +1,21 @@
+namespace Game;
+
+/// Puts a camera's picture out of focus: across, then down, as often as its effects say.
+sealed class Blur
+{
+    const int rounds = 2;
+
+    readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
+
+    public Blur() => Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
+
+    /// For the camera.
+    public Material[] Effects { get; }
+
+    /// `apart`: from sample to sample, in points of the picture.
+    public void Fit(Texture picture, float apart)
+    {
+        across.Set("_BlurSize", new Vector2(apart / picture.Width, 0));
+        down.Set("_BlurSize", new Vector2(0, apart / picture.Height));
+    }
+}

@@ -1,0 +1,21 @@
+-- Somebody whose match against a friend ended while he was away.
+local Away = {}
+
+-- What he is told, and his wins, draws and defeats against that friend.
+function Away.Returns()
+    local told = {}
+    Screen.Tell = function(key, ...) table.insert(told, table.concat({ key, ... }, " ")) end
+    local ann = { user = 7, name = "Ann" }
+    local lost = { goals = { 3, 1 }, winner = 0, counts = true, kind = 1, why = "", seed = 5, side = 1, rival = ann }
+    local given = { goals = { 0, 0 }, winner = 1, counts = true, kind = 3, why = "", seed = 6, side = 1, rival = ann }
+    Club.now = nil
+    Friendly.Booked(lost)
+    Club.Found { slot = 9, name = "Testers", short = "TST", crest = 12, shirts = { 6, 3, 1 }, captain = 9, seed = 1 }
+    Friendly.TellMissed()
+    Friendly.Booked(given)
+    -- The server did not know that he had heard it.
+    Friendly.Booked(given)
+    return table.concat(told, "; "), table.concat(Club.now.friends["7"], "-")
+end
+
+return Away
