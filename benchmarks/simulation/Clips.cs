@@ -1,4 +1,5 @@
 using System.Diagnostics;
+using Game;
 using Simulation;
 
 namespace Benchmarks;
@@ -8,18 +9,11 @@ static class Clips
 {
     public static void Measure()
     {
-        string? root = AppContext.BaseDirectory;
-        while (root != null && !File.Exists(Path.Combine(root, "Football.slnx"))) root = Path.GetDirectoryName(root);
-        string folder = Path.Combine(root ?? "", "build", "content", "Animations");
-        if (!Directory.Exists(folder))
-        {
-            Console.WriteLine("No clips: build the content first.");
-            return;
-        }
         var files = new List<(string, string)>();
-        foreach (string file in Directory.GetFiles(folder, "*.txt").Order(StringComparer.Ordinal))
+        string folder = GameContent.FindFolder();
+        foreach (string file in Directory.GetFiles(Path.Combine(folder, "Animations"), "*.txt").Order(StringComparer.Ordinal))
             files.Add((Path.GetFileNameWithoutExtension(file), File.ReadAllText(file)));
-        Rig rig = Rig.Parse(File.ReadAllText(Path.Combine(root!, "content", "rig.txt")));
+        Rig rig = Rig.Parse(File.ReadAllText(Path.Combine(folder, "PlayerModel", "NodeInfo", "Outfield_Low_Info.txt")));
 
         AnimationLibrary library = null!;
         for (int round = 0; round < 4; round++)

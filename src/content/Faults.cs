@@ -19,6 +19,17 @@ sealed class Faults
     {
         if (faults.Count > 0) throw new ContentException(string.Join(Environment.NewLine, faults));
     }
+
+    /// Does all of it side by side, and tells together what is wrong with the sources. A fault of the tool stays one.
+    public static void RunAll(IEnumerable<Action> work)
+    {
+        try { Parallel.ForEach(work, one => one()); }
+        catch (AggregateException wrong) when (wrong.InnerExceptions.All(fault => fault is ContentException))
+        {
+            IEnumerable<string> faults = wrong.InnerExceptions.Select(fault => fault.Message).Order();
+            throw new ContentException(string.Join(Environment.NewLine, faults));
+        }
+    }
 }
 
 /// The sources are wrong, not the tool: the message is for the person who edits them.

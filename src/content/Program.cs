@@ -12,48 +12,46 @@ static class Program
     {
         string root = Root();
         string content = Path.Combine(root, "content"), build = Path.Combine(root, "build", "content");
-        if (arguments is ["sheets", .. var names])
-        {
-            ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
-            return 0;
-        }
-        if (arguments is ["pose", var clip, var frame])
-        {
-            Console.WriteLine(ClipBuild.Row(content, clip, int.Parse(frame)));
-            return 0;
-        }
-        if (arguments is ["check"])
-        {
-            ClipBuild.Report(content, build);
-            return 0;
-        }
-        if (arguments is ["release", .. var release]) return ReleaseCommand.Run(root, release);
-        if (arguments is ["turns"])
-        {
-            ClipBuild.Turns(content, build);
-            return 0;
-        }
         try
         {
-            Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
-            Step.Run(build, "lessons", LessonBuild.Sources(content), () => LessonBuild.Run(content, build));
-            Step.Run(build, "scripts", ScriptBuild.Sources(content, build), () => ScriptBuild.Run(content, build));
-            Step.Run(build, "ui", UiBuild.Sources(content), () => UiBuild.Run(content, build));
-            Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));
-            Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
-            Step.Run(build, "web", WebBuild.Sources(content), () => WebBuild.Run(content, build));
-            PackageList.Write(build, ReleaseCommand.OwnVersion);
-            return 0;
+            switch (arguments)
+            {
+                case []: Build(content, build); return 0;
+                case ["sheets", .. var names]:
+                    ContactSheets.Draw(content, Path.Combine(root, "build", "sheets"), names);
+                    return 0;
+                case ["check"]: ClipBuild.Report(content, build); return 0;
+                case ["turns"]: ClipBuild.Turns(content, build); return 0;
+                case ["pose", var clip, var number] when int.TryParse(number, out int frame):
+                    Console.WriteLine(ClipBuild.Row(content, clip, frame));
+                    return 0;
+                case ["release", .. var release]: return ReleaseCommand.Run(root, release);
+            }
         }
         catch (ContentException fault)
         {
             Console.Error.WriteLine(fault.Message);
             return 1;
         }
+        Console.Error.WriteLine($"\"{string.Join(' ', arguments)}\" is not understood: nothing, sheets [NAME ..], check, turns, "
+            + "pose CLIP FRAME or release.");
+        return 2;
+    }
+
+    static void Build(string content, string build)
+    {
+        Step.Run(build, "tables", TableBuild.Sources(content), () => TableBuild.Run(content, build));
+        Step.Run(build, "lessons", LessonBuild.Sources(content), () => LessonBuild.Run(content, build));
+        Step.Run(build, "scripts", ScriptBuild.Sources(content, build), () => ScriptBuild.Run(content, build));
+        Step.Run(build, "ui", UiBuild.Sources(content), () => UiBuild.Run(content, build));
+        Step.Run(build, "scene", SceneBuild.Sources(content), () => SceneBuild.Run(content, build));
+        Step.Run(build, "clips", ClipBuild.Sources(content), () => ClipBuild.Run(content, build));
+        Step.Run(build, "web", WebBuild.Sources(content), () => WebBuild.Run(content, build));
+        PackageList.Write(build, ReleaseCommand.OwnVersion);
     }
 
     /// The folder of the whole game, from wherever the tool was started.
-    static string Root()
+    internal static string Root()
     {
         foreach (string start in new[] { AppContext.BaseDirectory, Environment.CurrentDirectory })
             for (DirectoryInfo? folder = new(start); folder != null; folder = folder.Parent)

@@ -38,12 +38,15 @@ sealed class GameContent
 
     public TeamData LineUp(string squadFile)
     {
-        string path = File.Exists(squadFile) ? squadFile : Path.Combine(Folder, "squads", squadFile + ".txt");
-        if (!File.Exists(path)) throw new FileNotFoundException($"There is no squad \"{squadFile}\".");
+        string path = FindSquad(squadFile, Folder) ?? throw new FileNotFoundException($"There is no squad \"{squadFile}\".");
         Squad squad = Squad.Parse(File.ReadAllText(path));
         string formation = File.ReadAllText(Path.Combine(Folder, "formations", squad.Formation + ".txt"));
         return squad.LineUp(Tables, Formation.Parse(Tables, formation));
     }
+
+    /// A file of its own, or one of the game's by its name; null: there is none.
+    public static string? FindSquad(string name, string? folder = null) =>
+        new[] { name, Path.Combine(folder ?? FindFolder(), "squads", name + ".txt") }.FirstOrDefault(File.Exists);
 
     /// The match that the menus' first row describes, between two computer sides.
     public MatchOptions Options(uint seed) => new MatchOptions

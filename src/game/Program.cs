@@ -23,7 +23,7 @@ static class Program
         ["clip", ..] => AnimationViewer.Run(arguments[1..]),
         ["rectangle", ..] => PointInMatrixTestA.Run(arguments[1..]),
         ["screen", ..] => ScreenCommand.Run(arguments[1..]),
-        [var word, ..] when !word.StartsWith('-') => HelpCommand.NotKnown(word),
+        [var word, ..] when !word.StartsWith('-') => HelpCommand.NotKnown(string.Join(' ', arguments)),
         _ => PlayCommand.Run(arguments),
     };
 }

@@ -5,15 +5,8 @@ namespace Content.Tests;
 
 public class ClipTests
 {
-    static readonly string root = Root();
+    static readonly string root = Program.Root();
     static readonly string content = Path.Combine(root, "content"), build = Path.Combine(root, "build", "content");
-
-    static string Root()
-    {
-        for (DirectoryInfo? folder = new(AppContext.BaseDirectory); folder != null; folder = folder.Parent)
-            if (File.Exists(Path.Combine(folder.FullName, "Football.slnx"))) return folder.FullName;
-        throw new DirectoryNotFoundException();
-    }
 
     [Fact]
     public void TwoBuildsGiveTheSameBytesWhateverTheLanguage()
@@ -60,6 +53,14 @@ public class ClipTests
             Assert.Contains("line 1", Assert.Throws<FormatException>(() => Score.Read([file])).Message);
         }
         finally { File.Delete(file); }
+    }
+
+    /// Whoever edits the content reads only what he can mend.
+    [Fact]
+    public void AFaultOfTheToolIsNotTakenForOneInTheSources()
+    {
+        Assert.Throws<ContentException>(() => Faults.RunAll([() => throw new ContentException("line 5")]));
+        Assert.Throws<AggregateException>(() => Faults.RunAll([() => throw new InvalidOperationException()]));
     }
 
     /// A thousand balls in a real match: resting, rolling, dropping, shot; every one is met, by the limb that is near it.

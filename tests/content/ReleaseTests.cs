@@ -10,7 +10,7 @@ public sealed class ReleaseTests : IDisposable
     public void Dispose() => Directory.Delete(folder, true);
 
     [Fact]
-    public void A_release_is_signed_whole_and_announced_last()
+    public void AReleaseIsSignedWholeAndAnnouncedLast()
     {
         string content = Path.Combine(folder, "content"), www = Path.Combine(folder, "www"),
             own = Path.Combine(folder, "own.pem"), shipped = Path.Combine(folder, "shipped.pem");

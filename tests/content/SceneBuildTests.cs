@@ -6,14 +6,7 @@ namespace Content.Tests;
 public sealed class SceneBuildTests : IDisposable
 {
     readonly string folder = Directory.CreateTempSubdirectory("scene").FullName;
-    readonly string content;
-
-    public SceneBuildTests()
-    {
-        DirectoryInfo root = new(AppContext.BaseDirectory);
-        while (!File.Exists(Path.Combine(root.FullName, "Football.slnx"))) root = root.Parent!;
-        content = Path.Combine(root.FullName, "content");
-    }
+    readonly string content = Path.Combine(Program.Root(), "content");
 
     public void Dispose() => Directory.Delete(folder, true);
 

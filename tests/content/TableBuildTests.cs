@@ -9,12 +9,11 @@ public sealed class TableBuildTests : IDisposable
 
     public TableBuildTests()
     {
-        DirectoryInfo root = new(AppContext.BaseDirectory);
-        while (!File.Exists(Path.Combine(root.FullName, "Football.slnx"))) root = root.Parent!;
-        foreach (string source in TableBuild.Sources(Path.Combine(root.FullName, "content")))
+        string root = Program.Root();
+        foreach (string source in TableBuild.Sources(Path.Combine(root, "content")))
         {
             if (Path.GetExtension(source) == ".dll") continue;
-            string copy = Path.Combine(folder, Path.GetRelativePath(root.FullName, source));
+            string copy = Path.Combine(folder, Path.GetRelativePath(root, source));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(source, copy);
         }

@@ -16,7 +16,7 @@ public sealed class UiBuildTests : IDisposable
 
     /// Two players with different files cannot play each other, and only one of them may have built the game anew.
     [Fact]
-    public void What_is_deleted_from_the_content_leaves_the_game_too()
+    public void WhatIsDeletedFromTheContentLeavesTheGameToo()
     {
         string build = Path.Combine(folder, "build"), icon = "Old/sign 4x4 4x4\n  fill #ffffff M0,0 L4,0 L4,4 Z\n";
         Write("controls.txt", "Pass key:S\n");

@@ -93,6 +93,14 @@ public sealed class ClubTests : IDisposable
         Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
     }
 
+    /// A goalless draw once showed as won.
+    [Fact]
+    public void A_moment_shows_the_tasks_that_were_done()
+    {
+        using ScriptEngine scripts = Rules();
+        Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
+    }
+
     static void Play(int careers)
     {
         using ScriptEngine scripts = Rules();

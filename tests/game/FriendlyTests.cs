@@ -96,7 +96,7 @@ public sealed class FriendlyTests : FreshPlayer
     {
         await Serve();
         using OnlinePlayer friend = Invite();
-        Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 1000, "There is no match.");
+        Until(() => Launch.Instance is { IsPlaying: true }, "There is no match.");
         // This computer takes over at once, with the same clubs, but it knows nothing of the match.
         StopServing();
         try

@@ -76,7 +76,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void KeptLinesComeBackAndTheOldOnesStayUntilTheNewAreWhole()
+    public void Kept_lines_come_back_and_the_old_ones_stay_until_the_new_are_whole()
     {
         Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
         TeamdataFileMgr.WriteOnFile("eleven", ["first", "zweite Zeile"]);
@@ -109,7 +109,7 @@ public sealed class MatchDataTests : IDisposable
     [InlineData("nul")]
     [InlineData("COM1.old")]
     [InlineData("")]
-    public void ANameOfAFileLeadsNowhereElse(string name)
+    public void A_name_of_a_file_leads_nowhere_else(string name)
     {
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.WriteOnFile(name, ["x"]));
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.ReadFromFile(name));
@@ -117,7 +117,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void ScriptsDescribeBothSides()
+    public void Scripts_describe_both_sides()
     {
         engine.CallFunction("Sides.Begin");
         data.GetMySideID(out int side);
@@ -135,7 +135,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Goals of both, mark and goals of the own footballer, who is not there, and three tasks.
     [Fact]
-    public void AScriptHearsHowTheMatchEnded()
+    public void A_script_hears_how_the_match_ended()
     {
         engine.CallFunction("Sides.Wait");
         GameContent content = GameContent.Instance;
@@ -155,7 +155,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Whatever three shirts each of them has, one can tell them apart.
     [Fact]
-    public void TwoSidesNeverLookAlike()
+    public void Two_sides_never_look_alike()
     {
         Config.Table tables = GameContent.Instance.Tables;
         int[] shirts = [.. tables.TeamShirt.Select(row => row.ID)];
@@ -175,7 +175,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void ASideThatTheScriptsDoNotKnowChangesNothing()
+    public void A_side_that_the_scripts_do_not_know_changes_nothing()
     {
         files["Game"] =
             "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
@@ -187,7 +187,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void LentMenPlayInTheShirtsOfTheirNewClub()
+    public void Lent_men_play_in_the_shirts_of_their_new_club()
     {
         files["Game"] = "return { CreateNPCTeamData = function(id, side) return Sides.Team(id, side) end }";
         engine.CallFunction("Sides.Begin");
@@ -200,7 +200,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void AMatchAsksScriptsNothing()
+    public void A_match_asks_scripts_nothing()
     {
         files["MatchModule"] =
             "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() "
@@ -226,7 +226,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void AnUnknownKindOfMatchLeavesTheOldOne()
+    public void An_unknown_kind_of_match_leaves_the_old_one()
     {
         GameSettings settings = GameSettings.Instance;
         Assert.True(settings.SetMatchDefine(1));
@@ -243,7 +243,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Rows have no names of their own: one is called as an enumeration is.
     [Fact]
-    public void ScriptsReadTheTables()
+    public void Scripts_read_the_tables()
     {
         AppFacade.Instance.AddManager<ConfigManager>("ConfigManager");
         ConfigMgr.Instance.ReadBinDone(GameContent.Instance.Tables);
@@ -261,7 +261,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void SharesOfTheBallAddUp()
+    public void Shares_of_the_ball_add_up()
     {
         Assert.Equal([50, 50], MatchDataManager.Shares(0, 0));
         Assert.Equal([50, 50], MatchDataManager.Shares(30000, 30000));

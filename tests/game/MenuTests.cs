@@ -155,6 +155,20 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
+    public void The_marker_still_stands_upright_after_it_has_wiggled()
+    {
+        Node place = new("map", App.Root), way = new("way", place), player = new("player", place), image = new("Image", player);
+        new Node("town", way).Position = new(10, 0, 0);
+        image.Angles = new(-46, 0, 0);
+        MapView map = place.Add<MapView>(x => (x.player, x.wayView) = (player, place));
+        bool arrived = false;
+        map.DOPath("way", "2", () => arrived = true);
+        for (int i = 0; i < 200 && !arrived; i++) App.Tick();
+        Assert.True(arrived);
+        Assert.True(Vector3.Distance(new(-46, 0, 0), image.Angles) < 0.1f, $"{image.Angles}");
+    }
+
+    [Fact]
     public void A_value_that_has_arrived_lets_go_of_who_wanted_it()
     {
         Tween tween = Run(out WeakReference wanted);

@@ -168,6 +168,22 @@ public sealed class OnlineTests : IAsyncLifetime
         Assert.NotEmpty(log);
     }
 
+    /// What a full line did not take was once missing when the server compared the two: both had to load their match again.
+    [Fact, Trait("Speed", "slow")]
+    public async Task AGapInTheLineIsNoDifferenceBetweenTheTwo()
+    {
+        DateTime start = DateTime.UtcNow;
+        double Seconds() => (DateTime.UtcNow - start).TotalSeconds;
+        Task<OnlineGame>[] games = [.. Enumerable.Range(0, 2).Select(i => Task.Factory.StartNew(
+            () => Play(11 + i, (game, _) => game.Lines[i].IsCut = Seconds() % 15 > 12), TaskCreationOptions.LongRunning))];
+        foreach (Task<OnlineGame> game in games)
+        {
+            using OnlineGame played = await game;
+            AssertSame(played);
+        }
+        Assert.Empty(log);
+    }
+
     /// Turns the match of one of the two into another one, also after it has been loaded again.
     static Action<OnlineGame, int> Spoil(int times)
     {

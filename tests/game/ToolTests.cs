@@ -23,6 +23,9 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData("start --sever HOST", "--sever")]
     [InlineData("simulate --home nobody", "nobody")]
     [InlineData("evening --hands feet", "feet")]
+    [InlineData("match --home nobody", "nobody")]
+    [InlineData("match --again Game.Tests.dll", "no recorded match")]
+    [InlineData("server now", "server now")]
     public void A_command_says_what_it_does_not_understand(string words, string wrong)
     {
         TextWriter usual = Console.Error;

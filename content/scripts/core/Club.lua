@@ -20,7 +20,7 @@ function Club.Found(wish)
         v = 1, rev = 0, name = wish.name, short = wish.short, slot = wish.slot, crest = wish.crest, shirts = wish.shirts,
         season = Season.First(wish.slot, wish.seed), cup = { round = 1, out = false }, men = {}, last = 0,
         eleven = { form = squad.form, men = {}, style = 1, moves = { 1001 }, coach = 1 },
-        sessions = 0, moments = {}, honours = {}, story = { next = 1, chosen = {} }, friends = {}, seen = {},
+        sessions = 0, moments = {}, tasks = {}, honours = {}, story = { next = 1, chosen = {} }, friends = {}, seen = {},
     }
     Club.now = now
     for _, player in ipairs(squad.men) do

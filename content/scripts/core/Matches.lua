@@ -41,13 +41,21 @@ end
 -- Do not lose, win, let no more goals in: as many as were done in the best try stay done.
 function Matches.CountTasks(own, other)
     local number, done = tostring(Matches.number), 0
-    if own >= other then done = done + 1 end
-    if own > other then done = done + 1 end
-    if other <= Stages[Matches.number].score[2] then done = done + 1 end
+    local tasks = { own >= other, own > other, other <= Stages[Matches.number].score[2] }
+    for _, task in ipairs(tasks) do done = done + (task and 1 or 0) end
     local now, before = Club.now, Matches.Tasks()
-    now.moments[number] = math.max(now.moments[number] or 0, done)
+    now.tasks = now.tasks or {}
+    if done > (now.moments[number] or 0) then now.moments[number], now.tasks[number] = done, tasks end
     if Matches.Tasks() == 3 * #Stages and before < 3 * #Stages then Club.Honour(301) end
     return done
+end
+
+-- Whether a task of a moment is done. Older clubs only know how many are.
+function Matches.TaskDone(number, task)
+    local now = Club.now
+    local tasks = now.tasks and now.tasks[tostring(number)]
+    if tasks then return tasks[task] end
+    return task <= (now.moments[tostring(number)] or 0)
 end
 
 -- The cup's rounds open after the second, fourth and sixth league match.

@@ -66,14 +66,15 @@ function Cup:Moments()
 end
 
 function Cup:Moment(number)
-    local ui, stage, done = self.ui:Find(Widget, "moments"), Stages[number], Club.now.moments[tostring(number)] or 0
+    local ui, stage = self.ui:Find(Widget, "moments"), Stages[number]
     ui:Find(Text, "name").Value = Words.Of("Moment" .. number)
     ui:Find(Text, "when").Value = Words.Of("MomentWhen", stage.start[1], Club.Town(Matches.MomentOpponent(number)))
     ui:Find(Text, "score").Value = stage.score[1] .. "–" .. stage.score[2]
     for i = 1, 3 do
+        local done = Matches.TaskDone(number, i)
         ui:Find(Text, "task" .. i).Value = Words.Of("Task" .. i)
-        ui:Find(Text, "task" .. i).Color = i <= done and "#fff" or "#dfe5ee"
-        ui:Find(Image, "done" .. i).Color = i <= done and Club.Colour() or "#ffffff30"
+        ui:Find(Text, "task" .. i).Color = done and "#fff" or "#dfe5ee"
+        ui:Find(Image, "done" .. i).Color = done and Club.Colour() or "#ffffff30"
     end
     local coach, tasks = Matches.NextCoach()
     local joins = coach and Words.Of("Trainer" .. coach)

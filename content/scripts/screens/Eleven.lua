@@ -16,8 +16,8 @@ function Eleven:Show(ui, id)
     end
     local strength = 0
     for _, man in ipairs(other.men) do strength = strength + Man.Strength(man) end
-    ui:Find(Text, "strength").Value = math.floor(strength / #other.men + 0.5)
-    ui:Find(Text, "ours").Value = Words.Of("OurStrength", math.floor(LineUp.Strength() + 0.5))
+    ui:Find(Text, "strength").Value = math.floor(strength / #other.men)
+    ui:Find(Text, "ours").Value = Words.Of("OurStrength", math.floor(LineUp.Strength()))
     local best
     for i, man in ipairs(LineUp.Choose(men, slots)) do
         local shirt = self:Shirt(ui, i)

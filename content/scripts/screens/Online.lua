@@ -19,6 +19,7 @@ function Online:Draw(answer)
     local ui, friends = self.ui, answer.friends or {}
     if not alive(ui) then return end
     self.answer = answer
+    ui:Find(Image, "answer/bar").Visible, ui:Find(Text, "answer/what").Visible = answer.code ~= nil, answer.code ~= nil
     ui:Find(Text, "answer/code").Value = answer.code or Words.Of("NoCode")
     ui:Find(Text, "answer/how").Value = Words.Of(answer.code and "CodeHow" or "CodeNone")
     local list = ui:Find(ListView, "list")

@@ -71,9 +71,10 @@ local choices = {
 
 -- On the keyboard, on the pad, and what it does.
 local keys = {
-    { "←↑↓→", "Stick", "Move" }, { "S", "A", "KeyPass" }, { "W", "Y", "KeyThrough" }, { "A", "X", "KeyHigh" },
-    { "D", "B", "KeyShoot" }, { "E", "RT", "KeySprint" }, { "C", "RB", "KeyClose" }, { "Q", "LB", "KeySwitch" },
-    { "R", "RB", "KeyPress" }, { "Space", "LT", "KeySkill" }, { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
+    { "←↑↓→", "Stick", "Move" }, { "E", "RT", "KeySprint" }, { "S", "A", "KeyPass" }, { "Q", "LB", "KeySwitch" },
+    { "W", "Y", "KeyThrough" }, { "A", "B", "Slide" }, { "A", "X", "KeyHigh" }, { "W", "Y", "KeyKeeper" },
+    { "D", "B", "KeyShoot" }, { "R", "RB", "KeyPress" }, { "C", "RB", "KeyClose" }, { "Space", "LT", "KeySkill" },
+    { "Tab", "Back", "KeyAuto" }, { "Esc", "Start", "KeyPause" },
 }
 
 local pages = Settings.pages

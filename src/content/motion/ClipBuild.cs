@@ -17,10 +17,7 @@ static class ClipBuild
 
         string folder = Path.Combine(build, "Animations");
         Directory.CreateDirectory(folder);
-        ClipFile[] clips;
-        try { clips = Make(content); }
-        catch (AggregateException wrong) { throw new ContentException(wrong.InnerException!.Message); }
-        catch (FormatException wrong) { throw new ContentException(wrong.Message); }
+        ClipFile[] clips = Make(content);
         ClipCheck check = Check(content, clips, out Faults faults);
         faults.Check();
         HashSet<string> made = [.. clips.Select(c => c.Name + ".txt")];
@@ -37,7 +34,7 @@ static class ClipBuild
     {
         string rig = File.ReadAllText(Path.Combine(content, "rig.txt"));
         faults = new();
-        return new(new(rig.Split('\n')), rig, ClipPlan.Read(Path.Combine(content, "clips", "list.txt")), clips, faults);
+        return new(new(rig.Split('\n')), rig, Plans(content), clips, faults);
     }
 
     /// Everything that can be measured: the clips by themselves, then in the hands of a match.
@@ -64,19 +61,29 @@ static class ClipBuild
         Simulation.Rig.Parse(File.ReadAllText(Path.Combine(content, "rig.txt"))));
 
     /// One moment of a clip as a key pose, to start a new one from.
-    public static string Row(string content, string name, int frame)
+    public static string Row(string content, string name, int frame) => Read(() =>
     {
         var maker = new ClipMaker(content);
-        ClipPlan plan = ClipPlan.Read(Path.Combine(content, "clips", "list.txt")).First(p => p.Name == name);
+        ClipPlan plan = Plans(content).Find(p => p.Name == name)
+            ?? throw new ContentException($"clips/list.txt has no clip \"{name}\"");
         return Score.Row(maker.Figure, maker.Make(plan).At(frame));
-    }
+    });
 
-    public static ClipFile[] Make(string content)
+    public static ClipFile[] Make(string content) => Read(() =>
     {
         var maker = new ClipMaker(content);
-        List<ClipPlan> plans = ClipPlan.Read(Path.Combine(content, "clips", "list.txt"));
+        List<ClipPlan> plans = Plans(content);
         var clips = new ClipFile[plans.Count];
-        Parallel.For(0, plans.Count, i => clips[i] = maker.Make(plans[i]));
+        Faults.RunAll(Enumerable.Range(0, plans.Count).Select(i => (Action)(() => clips[i] = Read(() => maker.Make(plans[i])))));
         return clips;
+    });
+
+    static List<ClipPlan> Plans(string content) => ClipPlan.Read(Path.Combine(content, "clips", "list.txt"));
+
+    /// What cannot be read is the fault of whoever wrote it.
+    static T Read<T>(Func<T> work)
+    {
+        try { return work(); }
+        catch (FormatException wrong) { throw new ContentException(wrong.Message); }
     }
 }

@@ -6,19 +6,18 @@ namespace Content;
 /// By the list the game copies its files to where they can be updated, and sees later which of them an update changes.
 static class PackageList
 {
-    public const string Name = "files.txt", VersionName = "Version.txt";
-
     public static void Write(string folder, string version)
     {
-        WriteIfNew(Path.Combine(folder, VersionName), version + "\n");
-        WriteIfNew(Path.Combine(folder, Name), string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
+        WriteIfNew(Path.Combine(folder, Engine.Releases.Version), version + "\n");
+        WriteIfNew(Path.Combine(folder, Engine.Releases.List),
+            string.Concat(Files(folder).Select(name => $"{Line(folder, name)}\n")));
     }
 
     /// What the players need, in an order that is the same everywhere.
     public static IEnumerable<string> Files(string folder) =>
         Directory.EnumerateFiles(folder, "*", SearchOption.AllDirectories)
             .Select(file => Path.GetRelativePath(folder, file).Replace('\\', '/'))
-            .Where(name => name != Name && !name.StartsWith("stamps/", StringComparison.Ordinal))
+            .Where(name => name != Engine.Releases.List && !name.StartsWith("stamps/", StringComparison.Ordinal))
             .Order(StringComparer.Ordinal);
 
     static string Line(string folder, string name)

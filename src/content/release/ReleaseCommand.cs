@@ -8,8 +8,6 @@ namespace Content;
 /// game takes only what was signed with the one private key. `release new-key FILE` makes that key.
 static class ReleaseCommand
 {
-    const string address = "VORNUpdate/AndroidQD/Update", signature = PackageList.Name + ".sig";
-
     /// Where the game's half of the key lies. It becomes part of the program.
     const string publicKey = "src/game/LuaFramework/updates/release-key.pem";
 
@@ -54,7 +52,7 @@ static class ReleaseCommand
             throw new ContentException($"\"{version}\" is no version: write two numbers, like 1.13.");
         using ECDsa key = ECDsa.Create();
         key.ImportFromPem(privateKey);
-        string all = Path.Combine(www, address + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
+        string all = Path.Combine(www, Engine.Releases.Folder + parts[0]), to = Path.Combine(all, version), fresh = to + ".new";
         if (Directory.Exists(to))
             throw new ContentException($"Version {version} is out already: players who have it would never see a change.");
         if (Directory.Exists(fresh)) Directory.Delete(fresh, true);
@@ -69,11 +67,11 @@ static class ReleaseCommand
             File.Copy(Path.Combine(content, name), copy);
         }
         PackageList.Write(fresh, version);
-        byte[] list = File.ReadAllBytes(Path.Combine(fresh, PackageList.Name));
-        File.WriteAllBytes(Path.Combine(fresh, signature),
+        byte[] list = File.ReadAllBytes(Path.Combine(fresh, Engine.Releases.List));
+        File.WriteAllBytes(Path.Combine(fresh, Engine.Releases.Signature),
             key.SignData(list, HashAlgorithmName.SHA256, DSASignatureFormat.Rfc3279DerSequence));
         Directory.Move(fresh, to);
-        Engine.WholeFile.Write(Path.Combine(all, PackageList.VersionName), version + "\n");
+        Engine.WholeFile.Write(Path.Combine(all, Engine.Releases.Version), version + "\n");
         return to;
     }
 

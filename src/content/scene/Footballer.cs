@@ -19,7 +19,8 @@ sealed class Footballer
     public Footballer(Skeleton rig, bool keeper)
     {
         (this.rig, this.keeper) = (rig, keeper);
-        neck = Limb(new(0, 1.44f, 0.025f), 0.063f, new(0, 1.6f, 0.008f), 0.0535f);
+        // Further up it disappears in the head's.
+        neck = Limb(new(0, 1.44f, 0.025f), 0.0655f, new(0, 1.6f, 0.008f), 0.049f);
         torso = Torso();
         pelvis = Join(0.04f,
             Egg(new(0, 0.955f, 0.01f), new(0.146f, 0.115f, 0.1f)),
@@ -182,7 +183,7 @@ sealed class Footballer
         else skin.Take(ArmSurface(), 620, 130, true, closeHands);
         skin.Take(LegSurface(), 220, 64, true);
         skin.Take(Surface.Of(neck, new(-0.1f, 1.42f, -0.1f), new(0.1f, 1.7f, 0.12f), 0.006f)
-            .Sort(p => shirt(p) < -0.012f || p.Y > 1.63f ? -1 : 0), 110, 30, false);
+            .Sort(p => shirt(p) < -0.012f || p.Y > 1.59f ? -1 : 0), 130, 30, false);
 
         Surface shade = Simplifier.To(Surface.Of(everything, new(-0.65f, -0.05f, -0.42f), new(0.65f, 1.82f, 0.42f), 0.014f), 300);
         Save(cloth.Near, Path.Combine(folder, name + "_cloth"), true);

@@ -58,7 +58,7 @@ sealed class Head
         return Join(0.008f, front,
             Pair(Egg(new(0.077f * wide, 1.652f, 0.008f), new(0.0085f, 0.031f, 0.019f),
                 Skeleton.About(Vector.UnitY, 22) * Skeleton.About(Vector.UnitX, -12))),
-            Limb(new(0, 1.6f, 0.008f), 0.053f, new(0, 1.535f, 0.014f), 0.057f));
+            Limb(new(0, 1.6f, 0.008f), 0.0535f, new(0, 1.535f, 0.0145f), 0.0535f));
     }
 
     /// Null: bald.

@@ -36,12 +36,7 @@ static class SceneBuild
         })
             foreach (string ending in endings.Split(' '))
                 File.Copy(Path.Combine(models, template + ".txt"), Path.Combine(models, template + ending + ".txt"), true);
-        try { Parallel.ForEach(work, one => one()); }
-        catch (AggregateException wrong) when (wrong.InnerExceptions.All(fault => fault is ContentException))
-        {
-            string[] faults = [.. wrong.InnerExceptions.Select(fault => fault.Message).Order()];
-            throw new ContentException(string.Join(Environment.NewLine, faults));
-        }
+        Faults.RunAll(work);
     }
 
     /// Work that reads what people write: a fault names the place, not the tool's own lines.

@@ -4,7 +4,7 @@ using System.Text;
 
 namespace Engine;
 
-/// The graphics card's own functions, as the window library has loaded them.
+/// The graphics card's own functions, as the window library has loaded them. Numbers have the names that its manual gives them.
 static unsafe class Gl
 {
     internal const int Triangles = 4, UnsignedByte = 0x1401, UnsignedInt = 0x1405, Float = 0x1406;
@@ -15,8 +15,18 @@ static unsafe class Gl
     /// With the stencil, which shares its bytes: without it a clear has to read every pixel first.
     internal const int DepthBit = 0x100 | 0x400;
     internal const int Rgba = 0x1908, Rgba8 = 0x8058, R8 = 0x8229, Red = 0x1903, Rgba32F = 0x8814, Depth24 = 0x81A6;
+    internal const int Texture0 = 0x84C0, MagFilter = 0x2800, MinFilter = 0x2801, WrapS = 0x2802, WrapT = 0x2803;
+    internal const int Nearest = 0x2600, Linear = 0x2601, LinearMipmapLinear = 0x2703, Repeat = 0x2901, ClampToEdge = 0x812F;
+    internal const int LodBias = 0x8501, MinLod = 0x813A;
+    internal const int UnpackAlignment = 0x0CF5, UnpackRowLength = 0x0CF2, PackAlignment = 0x0D05;
+    internal const int Zero = 0, One = 1, SourceColor = 0x0300, OneMinusSourceAlpha = 0x0303, DestinationColor = 0x0306;
+    internal const int LessOrEqual = 0x0203, Clockwise = 0x0900, CounterClockwise = 0x0901;
+    /// Written anew for each picture, or once.
+    internal const int StreamDraw = 0x88E0, StaticDraw = 0x88E4;
+    internal const int ColorAttachment = 0x8CE0, DepthAttachment = 0x8D00, FramebufferComplete = 0x8CD5;
+    const int VertexShader = 0x8B31, FragmentShader = 0x8B30, CompileStatus = 0x8B81, LinkStatus = 0x8B82, MaxSamples = 0x8D57;
 
-    internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, CullSide, FrontFace, ActiveTexture;
+    internal static delegate* unmanaged<int, void> Clear, Enable, Disable, DepthFunc, FrontFace, ActiveTexture;
     internal static delegate* unmanaged<float, float, float, float, void> ClearColor;
     internal static delegate* unmanaged<int, int, int, int, void> Viewport, Scissor;
     internal static delegate* unmanaged<int, int, void> BlendFunc, PixelStore;
@@ -35,7 +45,6 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, float, void> TexParameterF;
     internal static delegate* unmanaged<int, int, uint, void> TexBuffer;
     internal static delegate* unmanaged<int, nint, void*, int, void> BufferData;
-    internal static delegate* unmanaged<int, nint, nint, void*, void> BufferSubData;
     internal static delegate* unmanaged<uint, int, int, byte, int, nint, void> AttributePointer;
     internal static delegate* unmanaged<uint, float, float, float, float, void> Attribute;
     internal static delegate* unmanaged<int, int, int, nint, void> DrawElements;
@@ -59,7 +68,7 @@ static unsafe class Gl
     internal static delegate* unmanaged<int, int, int, int, int, int, int, int, int, int, void> Blit;
     internal static delegate* unmanaged<int, int, int, int, int, int, void*, void> ReadPixels;
 
-    static readonly ConcurrentQueue<(char Kind, uint Id, int Window)> dead = new();
+    static readonly ConcurrentQueue<(GpuThing Kind, uint Id, int Window)> dead = new();
     static nint library;
 
     /// Counts windows: what was made for one is gone with it.
@@ -75,9 +84,8 @@ static unsafe class Gl
         LoadMeshes();
         LoadPrograms();
         LoadTargets();
-        const int maxSamples = 0x8D57;
         int samples;
-        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(maxSamples, &samples);
+        ((delegate* unmanaged<int, int*, void>)At("GetIntegerv"))(MaxSamples, &samples);
         MostSamples = samples;
     }
 
@@ -89,7 +97,6 @@ static unsafe class Gl
         Enable = (delegate* unmanaged<int, void>)At("Enable");
         Disable = (delegate* unmanaged<int, void>)At("Disable");
         DepthFunc = (delegate* unmanaged<int, void>)At("DepthFunc");
-        CullSide = (delegate* unmanaged<int, void>)At("CullFace");
         FrontFace = (delegate* unmanaged<int, void>)At("FrontFace");
         ClearColor = (delegate* unmanaged<float, float, float, float, void>)At("ClearColor");
         Viewport = (delegate* unmanaged<int, int, int, int, void>)At("Viewport");
@@ -127,7 +134,6 @@ static unsafe class Gl
         EnableAttribute = (delegate* unmanaged<uint, void>)At("EnableVertexAttribArray");
         DisableAttribute = (delegate* unmanaged<uint, void>)At("DisableVertexAttribArray");
         BufferData = (delegate* unmanaged<int, nint, void*, int, void>)At("BufferData");
-        BufferSubData = (delegate* unmanaged<int, nint, nint, void*, void>)At("BufferSubData");
         AttributePointer = (delegate* unmanaged<uint, int, int, byte, int, nint, void>)At("VertexAttribPointer");
         Attribute = (delegate* unmanaged<uint, float, float, float, float, void>)At("VertexAttrib4f");
         DrawElements = (delegate* unmanaged<int, int, int, nint, void>)At("DrawElements");
@@ -184,8 +190,8 @@ static unsafe class Gl
 
     internal static void Set(int what, bool on) { if (on) Enable(what); else Disable(what); }
 
-    /// From any thread, as finalisers do. t: texture, b: buffer, v: vertex array, f: framebuffer, r: renderbuffer.
-    internal static void Free(char kind, uint id, int window)
+    /// From any thread, as finalisers do.
+    internal static void Free(GpuThing kind, uint id, int window)
     {
         if (id != 0) dead.Enqueue((kind, id, window));
     }
@@ -196,21 +202,22 @@ static unsafe class Gl
         {
             if (gone.Window != Window) continue;
             uint id = gone.Id;
-            (gone.Kind switch
+            switch (gone.Kind)
             {
-                't' => DeleteTextures,
-                'b' => DeleteBuffers,
-                'v' => DeleteVertexArrays,
-                'f' => DeleteFramebuffers,
-                _ => DeleteRenderbuffers,
-            })(1, &id);
+                case GpuThing.Texture: DeleteTextures(1, &id); break;
+                case GpuThing.Buffer: DeleteBuffers(1, &id); break;
+                case GpuThing.VertexArray: DeleteVertexArrays(1, &id); break;
+                case GpuThing.Framebuffer: DeleteFramebuffers(1, &id); break;
+                case GpuThing.Renderbuffer: DeleteRenderbuffers(1, &id); break;
+                case GpuThing.Program: DeleteProgram(id); break;
+            }
         }
     }
 
     internal static uint Compile(string name, string vertex, string fragment)
     {
         uint program = CreateProgram();
-        foreach (var (kind, text) in new[] { (0x8B31, vertex), (0x8B30, fragment) })
+        foreach (var (kind, text) in new[] { (VertexShader, vertex), (FragmentShader, fragment) })
         {
             uint shader = CreateShader(kind);
             byte[] bytes = Encoding.UTF8.GetBytes(text);
@@ -222,14 +229,14 @@ static unsafe class Gl
             }
             CompileShader(shader);
             int good;
-            GetShader(shader, 0x8B81, &good);
+            GetShader(shader, CompileStatus, &good);
             if (good == 0) throw new InvalidDataException($"The shader \"{name}\" has faults:\n{Text(GetShaderLog, shader)}");
             AttachShader(program, shader);
             DeleteShader(shader);
         }
         LinkProgram(program);
         int linked;
-        GetProgram(program, 0x8B82, &linked);
+        GetProgram(program, LinkStatus, &linked);
         if (linked == 0)
             throw new InvalidDataException($"The shader \"{name}\" does not fit together:\n{Text(GetProgramLog, program)}");
         return program;
@@ -249,6 +256,9 @@ static unsafe class Gl
     }
 }
 
+/// What takes memory on the card.
+enum GpuThing { Texture, Buffer, VertexArray, Framebuffer, Renderbuffer, Program }
+
 /// A texture on the card, or a target that is drawn into and then read. Freed when nobody holds it.
 sealed unsafe class GpuTexture
 {
@@ -266,10 +276,10 @@ sealed unsafe class GpuTexture
         GpuTexture made = new() { Width = width, Height = height, Samples = samples, Filmed = true };
         Gl.BindTexture(Gl.Texture2D, made.Id);
         Gl.TexImage(Gl.Texture2D, 0, format, width, height, 0, format == Gl.R8 ? Gl.Red : Gl.Rgba, Gl.UnsignedByte, null);
-        Gl.TexParameter(Gl.Texture2D, 0x2801, 0x2601);
-        Gl.TexParameter(Gl.Texture2D, 0x2800, 0x2601);
-        Gl.TexParameter(Gl.Texture2D, 0x2802, 0x812F);
-        Gl.TexParameter(Gl.Texture2D, 0x2803, 0x812F);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Gl.Linear);
+        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Gl.Linear);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, Gl.ClampToEdge);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, Gl.ClampToEdge);
         made.Frame = Gl.New(Gl.GenFramebuffers);
         Gl.BindFramebuffer(Gl.Framebuffer, made.Frame);
         if (samples > 0)
@@ -277,17 +287,17 @@ sealed unsafe class GpuTexture
             made.Color = Gl.New(Gl.GenRenderbuffers);
             Gl.BindRenderbuffer(Gl.Renderbuffer, made.Color);
             Gl.RenderbufferSamples(Gl.Renderbuffer, samples, format, width, height);
-            Gl.FramebufferRenderbuffer(Gl.Framebuffer, 0x8CE0, Gl.Renderbuffer, made.Color);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.ColorAttachment, Gl.Renderbuffer, made.Color);
         }
-        else Gl.FramebufferTexture(Gl.Framebuffer, 0x8CE0, Gl.Texture2D, made.Id, 0);
+        else Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, made.Id, 0);
         if (depth)
         {
             made.Depth = Gl.New(Gl.GenRenderbuffers);
             Gl.BindRenderbuffer(Gl.Renderbuffer, made.Depth);
             Gl.RenderbufferSamples(Gl.Renderbuffer, samples, Gl.Depth24, width, height);
-            Gl.FramebufferRenderbuffer(Gl.Framebuffer, 0x8D00, Gl.Renderbuffer, made.Depth);
+            Gl.FramebufferRenderbuffer(Gl.Framebuffer, Gl.DepthAttachment, Gl.Renderbuffer, made.Depth);
         }
-        if (Gl.CheckFramebuffer(Gl.Framebuffer) != 0x8CD5)
+        if (Gl.CheckFramebuffer(Gl.Framebuffer) != Gl.FramebufferComplete)
             Log.Missing("The graphics card cannot draw into a texture of this kind.");
         return made;
     }
@@ -295,10 +305,10 @@ sealed unsafe class GpuTexture
     /// Gives back what only drawing needs; the picture stays.
     internal void Finish()
     {
-        Gl.Free('f', Frame, Window);
-        Gl.Free('f', resolved, Window);
-        Gl.Free('r', Depth, Window);
-        Gl.Free('r', Color, Window);
+        Gl.Free(GpuThing.Framebuffer, Frame, Window);
+        Gl.Free(GpuThing.Framebuffer, resolved, Window);
+        Gl.Free(GpuThing.Renderbuffer, Depth, Window);
+        Gl.Free(GpuThing.Renderbuffer, Color, Window);
         Frame = resolved = Depth = Color = 0;
     }
 
@@ -314,11 +324,11 @@ sealed unsafe class GpuTexture
         {
             resolved = Gl.New(Gl.GenFramebuffers);
             Gl.BindFramebuffer(Gl.Framebuffer, resolved);
-            Gl.FramebufferTexture(Gl.Framebuffer, 0x8CE0, Gl.Texture2D, Id, 0);
+            Gl.FramebufferTexture(Gl.Framebuffer, Gl.ColorAttachment, Gl.Texture2D, Id, 0);
         }
         Gl.BindFramebuffer(Gl.ReadFramebuffer, Frame);
         Gl.BindFramebuffer(Gl.DrawFramebuffer, resolved);
-        Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, 0x2600);
+        Gl.Blit(0, 0, Width, Height, 0, 0, Width, Height, Gl.ColorBit, Gl.Nearest);
     }
 
     ~GpuTexture() => Free();
@@ -332,7 +342,7 @@ sealed unsafe class GpuTexture
 
     void Free()
     {
-        Gl.Free('t', Id, Window);
+        Gl.Free(GpuThing.Texture, Id, Window);
         Finish();
     }
 }
@@ -374,7 +384,7 @@ sealed unsafe class GpuMesh
                 *(uint*)(at + 4) = Shares(mesh.Weights[i]);
                 at += 8;
             }
-            Gl.BufferData(Gl.ArrayBuffer, data.Length, start, 0x88E4);
+            Gl.BufferData(Gl.ArrayBuffer, data.Length, start, Gl.StaticDraw);
         }
         same.Clear();
         nint offset = 0;
@@ -385,7 +395,7 @@ sealed unsafe class GpuMesh
         Part(4, 4, Gl.UnsignedByte, 4, bones, default, false);
         Part(5, 4, Gl.UnsignedByte, 4, bones, new(1, 0, 0, 0));
         Gl.BindBuffer(Gl.ElementBuffer, triangles);
-        fixed (int* start = mesh.Triangles) Gl.BufferData(Gl.ElementBuffer, mesh.Triangles.Length * 4, start, 0x88E4);
+        fixed (int* start = mesh.Triangles) Gl.BufferData(Gl.ElementBuffer, mesh.Triangles.Length * 4, start, Gl.StaticDraw);
         Gl.BindVertexArray(0);
 
         void Part(uint slot, int parts, int kind, int bytes, bool there, Vector4 otherwise, bool scaled = true)
@@ -424,8 +434,8 @@ sealed unsafe class GpuMesh
 
     ~GpuMesh()
     {
-        Gl.Free('v', Array, Window);
-        Gl.Free('b', points, Window);
-        Gl.Free('b', triangles, Window);
+        Gl.Free(GpuThing.VertexArray, Array, Window);
+        Gl.Free(GpuThing.Buffer, points, Window);
+        Gl.Free(GpuThing.Buffer, triangles, Window);
     }
 }

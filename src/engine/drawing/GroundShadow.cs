@@ -155,10 +155,10 @@ static unsafe class GroundShadow
         Gl.BindTexture(Gl.Texture2D, mask!.Id);
         Gl.BindVertexArray(array);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
-        fixed (Vector2* start = corners) Gl.BufferData(Gl.ArrayBuffer, count * sizeof(Vector2), start, 0x88E0);
+        fixed (Vector2* start = corners) Gl.BufferData(Gl.ArrayBuffer, count * sizeof(Vector2), start, Gl.StreamDraw);
         Gl.Disable(Gl.CullFace);
         Gl.Enable(Gl.Blend);
-        Gl.BlendFunc(0, 0x0300);
+        Gl.BlendFunc(Gl.Zero, Gl.SourceColor);
         Gl.DepthMask(0);
         Gl.DrawArrays(Gl.Triangles, 0, count);
         Gl.DepthMask(1);

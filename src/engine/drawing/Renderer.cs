@@ -52,11 +52,11 @@ static unsafe class Renderer
         tableBuffer = Gl.New(Gl.GenBuffers);
         tableTexture = Gl.New(Gl.GenTextures);
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
-        Gl.BufferData(Gl.TextureBuffer, 16, null, 0x88E0);
-        Gl.ActiveTexture(0x84C0 + 1);
+        Gl.BufferData(Gl.TextureBuffer, 16, null, Gl.StreamDraw);
+        Gl.ActiveTexture(Gl.Texture0 + 1);
         Gl.BindTexture(Gl.TextureBuffer, tableTexture);
         Gl.TexBuffer(Gl.TextureBuffer, Gl.Rgba32F, tableBuffer);
-        Gl.ActiveTexture(0x84C0);
+        Gl.ActiveTexture(Gl.Texture0);
         Painter.Begin();
     }
 
@@ -111,9 +111,9 @@ static unsafe class Renderer
         Collect(clear, 0);
         Upload();
 
-        Gl.ActiveTexture(0x84C0);
+        Gl.ActiveTexture(Gl.Texture0);
         Gl.Disable(Gl.ScissorTest);
-        Gl.FrontFace(camera.Target == null ? 0x0900 : 0x0901);
+        Gl.FrontFace(camera.Target == null ? Gl.Clockwise : Gl.CounterClockwise);
         if (shadows) Shade(sight, camera, width, height, shadowBatches);
         Open(camera, target, width, height);
         view++;
@@ -126,7 +126,7 @@ static unsafe class Renderer
         }
         if (camera.Sky is { } sky && SeesSky(camera)) DrawSky(sky, camera, seen);
         Gl.Enable(Gl.Blend);
-        Gl.BlendFunc(1, 0x0303);
+        Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
         Gl.DepthMask(0);
         for (int i = solidBatches; i < batches.Count; i++) Draw(batches[i], seen);
         Gl.BindVertexArray(0);
@@ -183,7 +183,7 @@ static unsafe class Renderer
         Gl.Enable(Gl.ScissorTest);
         Gl.Scissor(left, bottom, width, height);
         Gl.Enable(Gl.DepthTest);
-        Gl.DepthFunc(0x0203);
+        Gl.DepthFunc(Gl.LessOrEqual);
         Gl.DepthMask(1);
         Gl.Disable(Gl.Blend);
         Color back = camera.Background;
@@ -235,7 +235,7 @@ static unsafe class Renderer
         {
             Gl.BindFramebuffer(Gl.ReadFramebuffer, picture.Open);
             Gl.BindFramebuffer(Gl.DrawFramebuffer, before.Frame);
-            Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, 0x2600);
+            Gl.Blit(0, 0, picture.Width, picture.Height, 0, 0, picture.Width, picture.Height, Gl.ColorBit, Gl.Nearest);
             Gl.BindFramebuffer(Gl.Framebuffer, picture.Open);
             effect.Texture = camera.Before;
             Draw(new Batch
@@ -457,7 +457,7 @@ static unsafe class Renderer
         used = used / 512 * 512 + 768;
         Grow();
         Gl.BindBuffer(Gl.TextureBuffer, tableBuffer);
-        fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, 0x88E0);
+        fixed (Vector4* start = table) Gl.BufferData(Gl.TextureBuffer, used * 16, start, Gl.StreamDraw);
     }
 
     readonly record struct View(Matrix4x4 Sight, Vector3 Eye);
@@ -503,9 +503,8 @@ static unsafe class Renderer
         foreach (ref readonly var own in program.Own.AsSpan()) Set(with, own.Value, own.At, own.Slot);
         if (!batch.Use.HasFlag(Use.Shadow)) Gl.BindTexture(Gl.Texture2D, (with.Texture ?? Texture.White).Ready().Id);
         Gl.Set(Gl.CullFace, !with.TwoSided);
-        const int one = 1, picture = 0x0306;
-        if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(one, one, 0, one);
-        else if (with.Blend == Blend.Light) Gl.BlendFunc(picture, one);
+        if (with.Blend == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
+        else if (with.Blend == Blend.Light) Gl.BlendFunc(Gl.DestinationColor, Gl.One);
 
         Mesh mesh = item.Mesh;
         if (mesh.Gpu?.Window != Gl.Window) mesh.Gpu = new();
@@ -515,7 +514,7 @@ static unsafe class Renderer
         int to = item.Part < 0 || item.Part + 1 >= mesh.Parts.Length ? mesh.Gpu.Count : mesh.Parts[item.Part + 1];
         if (batch.Row >= 0) Gl.DrawElementsInstanced(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4, batch.Count);
         else Gl.DrawElements(Gl.Triangles, to - from, Gl.UnsignedInt, from * 4);
-        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(1, 0x0303);
+        if (with.Blend is Blend.Add or Blend.Light) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
     }
 
     static Vector3 Rgb(Color c) => new(c.X, c.Y, c.Z);
@@ -546,9 +545,9 @@ static unsafe class Renderer
         {
             Texture? texture = with.Textures.GetValueOrDefault(value.Name)
                 ?? Material.Global.Textures.GetValueOrDefault(value.Name);
-            Gl.ActiveTexture(0x84C0 + slot);
+            Gl.ActiveTexture(Gl.Texture0 + slot);
             Gl.BindTexture(Gl.Texture2D, (texture ?? Texture.White).Ready().Id);
-            Gl.ActiveTexture(0x84C0);
+            Gl.ActiveTexture(Gl.Texture0);
             return;
         }
         if (value.Count > 0)
@@ -608,7 +607,7 @@ static unsafe class Renderer
         Texture picture = new(width, height);
         byte[] rows = new byte[width * height * 4];
         Gl.BindFramebuffer(Gl.Framebuffer, 0);
-        Gl.PixelStore(0x0D05, 1);
+        Gl.PixelStore(Gl.PackAlignment, 1);
         fixed (byte* start = rows) Gl.ReadPixels(0, 0, width, height, Gl.Rgba, Gl.UnsignedByte, start);
         for (int y = 0; y < height; y++)
             rows.AsSpan((height - 1 - y) * width * 4, width * 4).CopyTo(picture.Pixels.AsSpan(y * width * 4));

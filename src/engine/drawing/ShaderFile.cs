@@ -14,8 +14,8 @@ namespace Engine;
 ///     vec4 Paint() { .. }              // knows world, normal, uv, tint, color, picture, time, eye and the functions below
 ///
 /// Both parts may be left out. Lit(albedo, normal) is the colour in the light, which shadows darken afterwards, Sunny(world)
-/// how much of the sun a roof leaves; Sample()
-/// the material's picture times its color and tint. Alpha is multiplied into the colours already.
+/// how much of the sun a roof leaves, Sample() the material's picture times its color and tint. Alpha is multiplied into the
+/// colours already.
 sealed partial class ShaderFile
 {
     internal enum Use { One = 0, Many = 1, Skinned = 2, Shadow = 4, Cutout = 8 }
@@ -231,6 +231,7 @@ sealed unsafe class ShaderProgram
     internal readonly (ShaderFile.Value Value, int At, int Slot)[] Own;
     /// The camera's view for which its common values were set last.
     internal long View;
+    readonly int window = Gl.Window;
 
     internal ShaderProgram(uint id, ShaderFile file, ShaderFile.Use use)
     {
@@ -256,4 +257,7 @@ sealed unsafe class ShaderProgram
         }
         Own = [.. own];
     }
+
+    /// Changed shaders are compiled anew, and nobody draws with the old ones any more.
+    ~ShaderProgram() => Gl.Free(GpuThing.Program, Id, window);
 }

@@ -122,7 +122,7 @@ public sealed class Texture
         if (dirty)
         {
             dirty = false;
-            Gl.PixelStore(0x0CF5, 1);
+            Gl.PixelStore(Gl.UnpackAlignment, 1);
             byte[][] sizes = coming?.Result ?? (Mips ? Sizes(Pixels, Width, Height) : [Pixels]);
             for (int size = 0; size < (Mips ? sizes.Length : 1); size++)
             {
@@ -134,13 +134,13 @@ public sealed class Texture
             coming = null;
             if (source != null) pixels = null;
         }
-        int edge = Repeats ? 0x2901 : 0x812F;
-        Gl.TexParameter(Gl.Texture2D, 0x2802, edge);
-        Gl.TexParameter(Gl.Texture2D, 0x2803, edge);
-        Gl.TexParameter(Gl.Texture2D, 0x2800, Sharp ? 0x2600 : 0x2601);
-        Gl.TexParameter(Gl.Texture2D, 0x2801, Mips ? 0x2703 : Sharp ? 0x2600 : 0x2601);
-        Gl.TexParameterF(Gl.Texture2D, 0x8501, biased = bias);
-        Gl.TexParameterF(Gl.Texture2D, 0x813A, softened = softness);
+        int edge = Repeats ? Gl.Repeat : Gl.ClampToEdge;
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapS, edge);
+        Gl.TexParameter(Gl.Texture2D, Gl.WrapT, edge);
+        Gl.TexParameter(Gl.Texture2D, Gl.MagFilter, Sharp ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameter(Gl.Texture2D, Gl.MinFilter, Mips ? Gl.LinearMipmapLinear : Sharp ? Gl.Nearest : Gl.Linear);
+        Gl.TexParameterF(Gl.Texture2D, Gl.LodBias, biased = bias);
+        Gl.TexParameterF(Gl.Texture2D, Gl.MinLod, softened = softness);
         return gpu;
     }
 
@@ -149,10 +149,10 @@ public sealed class Texture
     {
         if (gpu == null || dirty || gpu.Window != Gl.Window) { dirty = true; return; }
         Gl.BindTexture(Gl.Texture2D, gpu.Id);
-        Gl.PixelStore(0x0CF2, Width);
+        Gl.PixelStore(Gl.UnpackRowLength, Width);
         fixed (byte* start = Pixels)
             Gl.TexSubImage(Gl.Texture2D, 0, x, y, width, height, Gl.Rgba, Gl.UnsignedByte, start + (y * Width + x) * 4);
-        Gl.PixelStore(0x0CF2, 0);
+        Gl.PixelStore(Gl.UnpackRowLength, 0);
     }
 
     /// Gives the card's memory back at once. Whoever draws with it again takes it anew.

@@ -98,7 +98,7 @@ static unsafe class Painter
         Gl.BindVertexArray(array);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
         int size = sizeof(Point);
-        Gl.BufferData(Gl.ArrayBuffer, points.Length * size, null, 0x88E0);
+        Gl.BufferData(Gl.ArrayBuffer, points.Length * size, null, Gl.StreamDraw);
         for (uint slot = 0; slot < 4; slot++) Gl.EnableAttribute(slot);
         Gl.AttributePointer(0, 3, Gl.Float, 0, size, 0);
         Gl.AttributePointer(1, 2, Gl.Float, 0, size, 12);
@@ -108,7 +108,7 @@ static unsafe class Painter
         for (int i = 0, t = 0; i < Most; i++)
             foreach (int corner in (ReadOnlySpan<int>)[0, 1, 2, 0, 2, 3]) triangles[t++] = i * 4 + corner;
         Gl.BindBuffer(Gl.ElementBuffer, corners);
-        fixed (int* start = triangles) Gl.BufferData(Gl.ElementBuffer, triangles.Length * 4, start, 0x88E4);
+        fixed (int* start = triangles) Gl.BufferData(Gl.ElementBuffer, triangles.Length * 4, start, Gl.StaticDraw);
         Gl.BindVertexArray(0);
     }
 
@@ -120,7 +120,7 @@ static unsafe class Painter
         chosen = -1;
         Gl.Disable(Gl.CullFace);
         Gl.Enable(Gl.Blend);
-        Gl.BlendFunc(1, 0x0303);
+        Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
     }
 
     internal static void Flush()
@@ -137,14 +137,14 @@ static unsafe class Painter
         // Light leaves a picture as clear as it was: it may stand before another one.
         // What covers everything need not know what was there.
         if (blend != wanted) Gl.Set(Gl.Blend, wanted != Blend.None);
-        if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(1, 1, 0, 1);
-        else if (blend != wanted) Gl.BlendFunc(1, 0x0303);
+        if (blend != wanted && wanted == Blend.Add) Gl.BlendFuncSeparate(Gl.One, Gl.One, Gl.Zero, Gl.One);
+        else if (blend != wanted) Gl.BlendFunc(Gl.One, Gl.OneMinusSourceAlpha);
         blend = wanted;
         Gl.BindVertexArray(array);
         Gl.BindBuffer(Gl.ArrayBuffer, buffer);
         fixed (Point* start = points)
         {
-            Gl.BufferData(Gl.ArrayBuffer, count * 4 * sizeof(Point), start, 0x88E0);
+            Gl.BufferData(Gl.ArrayBuffer, count * 4 * sizeof(Point), start, Gl.StreamDraw);
         }
         Gl.DrawElements(Gl.Triangles, count * 6, Gl.UnsignedInt, 0);
         Gl.BindVertexArray(0);

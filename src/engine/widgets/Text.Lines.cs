@@ -12,22 +12,24 @@ public partial class Text
     /// The letter behind that space; -1: there is none.
     static int behindSpace;
 
-    void Lay(int size, bool bold)
+    /// `unit`: design pixels that a pixel of its letters takes.
+    void Lay(int size, bool bold, float unit)
     {
         int rim = Outline.W > 0 ? Math.Max(1, (int)MathF.Round(OutlineWidth * size / fontSize)) : 0;
-        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidBold == bold) return;
-        (laidSize, laidFor, laidRim, laidBold) = (size, Size, rim, bold);
+        if (laidSize == size && laidFor == Size && laidAge == Glyphs.Age && laidRim == rim && laidBold == bold
+            && laidUnit == unit) return;
+        (laidSize, laidFor, laidRim, laidBold, laidUnit) = (size, Size, rim, bold, unit);
         Vector2 room = Size * (size / fontSize);
         var (above, below) = Glyphs.Height(size, bold);
         float line = above + below;
         bool wraps = room.X > 0 && room.Y >= line * 1.9f;
         FillLines(wraps ? room.X : float.MaxValue);
-        Place(room, above, line);
+        Place(room, Size.X / unit, above, line);
         // Its own letters may have filled the atlas: then they are laid out once more in the new one.
         if (laidAge == Glyphs.Age) return;
         laidAge = Glyphs.Age;
         laidSize = -1;
-        Lay(size, bold);
+        Lay(size, bold, unit);
     }
 
     void FillLines(float widest)
@@ -93,7 +95,8 @@ public partial class Text
     }
 
     /// From places in their lines to places in the room, where they are to stand, and smaller when a line is too long.
-    void Place(Vector2 room, float above, float line)
+    /// `wide`: where the room ends for letters that are drawn as they are.
+    void Place(Vector2 room, float wide, float above, float line)
     {
         float widest = lines.Max(static one => one.Width);
         extent = new(widest, lines.Count * line);
@@ -103,7 +106,7 @@ public partial class Text
         for (int i = 0; i < letters.Count; i++)
         {
             int row = (int)letters[i].At.Y;
-            float free = MathF.Max(0, room.X) - lines[row].Width * shrink;
+            float free = MathF.Max(0, wide) - lines[row].Width * shrink;
             float left = (align & Align.Right) != 0 ? free : (align & Align.Center) != 0 ? free / 2 : 0;
             letters[i] = letters[i] with
             {

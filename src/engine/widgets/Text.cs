@@ -27,7 +27,7 @@ public partial class Text : Widget
     Vector2 extent, laidFor;
     int laidSize = -1, laidAge, laidRim;
     bool laidBold;
-    float shrink = 1;
+    float laidUnit, shrink = 1;
 
     public string Value
     {
@@ -57,7 +57,8 @@ public partial class Text : Widget
     {
         get
         {
-            Lay(laidSize < 0 ? PixelSize(1) : laidSize, bold);
+            if (laidSize > 0) Lay(laidSize, bold, laidUnit);
+            else Lay(PixelSize(1), bold, fontSize / PixelSize(1));
             return extent * (fontSize / laidSize);
         }
     }
@@ -82,18 +83,19 @@ public partial class Text : Widget
     {
         if (text.Length == 0 && !IsTyped) return;
         int size = PixelSize(brush.Scale);
-        Lay(size, bold || brush.Strong && Node.Name == "title");
-        bool inked = brush.Ink.W > 0;
-        float unit = fontSize / size;
         Matrix4x4 at = Node.Inside;
+        bool flat = brush.Flat && at.M11 == 1 && at.M12 == 0;
+        // Letters that are nearly as large as they should be are drawn as they are.
+        float unit = flat && fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 / brush.Scale : fontSize / size;
+        Lay(size, bold || brush.Strong && Node.Name == "title", unit);
+        bool inked = brush.Ink.W > 0;
         Vector2 nudge = default;
-        if (brush.Flat && at.M11 == 1 && at.M12 == 0)
+        if (flat)
         {
             // Letters are sharp on whole pixels only.
             Vector3 corner = Spot(at, 0, 0);
             Vector2 pixels = new Vector2(corner.X + brush.Corner.X, brush.Corner.Y - corner.Y) * brush.Scale;
             nudge = (new Vector2(MathF.Round(pixels.X), MathF.Round(pixels.Y)) - pixels) / brush.Scale;
-            unit = 1 / brush.Scale * (fontSize * brush.Scale / size is > 0.97f and < 1.03f ? 1 : fontSize * brush.Scale / size);
         }
         uint upper = Tint(brush, Color.One),
             lower = Lower is { } other ? Colors.Pack(other with { W = other.W * brush.Alpha }) : upper;

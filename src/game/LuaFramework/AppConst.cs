@@ -53,7 +53,7 @@ public static class AppConst
     /// Where newer files are looked for: on the chosen server, and if that is silent on the one that this game runs itself.
     public static string[] WebUrls =>
         [.. new[] { WebHost(LoginServerIP), WebHost(ownServer) }.Distinct()
-        .Select(host => host + "/VORNUpdate/AndroidQD/Update")];
+        .Select(host => $"{host}/{Releases.Folder}")];
     public static string NoticeUrl => WebHost(LoginServerIP) + "/notice/noticeTarvoQD.txt";
     /// First the agreement, then what is said about the player's data.
     public static string[] UserAgreementUrl =>

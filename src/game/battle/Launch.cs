@@ -91,14 +91,7 @@ public sealed partial class Launch : Component
             // Half a team in a tick is quick enough to go unnoticed.
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
-        if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
-        runner = MakeRunner(match, setup, input);
-        scene.PrepareReplay(runner, Signals, this);
-        PlayerEffects.Make(match, scene, Signals);
-        BallView.Make(match, scene, Signals);
-        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
-        Controls.Attach(match);
-        (Match, Scene) = (match, scene);
+        Connect(setup, match, scene, input);
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } eye)
         {
@@ -109,6 +102,19 @@ public sealed partial class Launch : Component
         // Online when the other one is ready, too.
         if (Online != null) Online.Loaded(100);
         else if (mayBegin) GameStart();
+    }
+
+    /// Whoever steers the match, and whoever shows it.
+    void Connect(MatchSetup setup, MatchSimulation match, MatchScene scene, IMatchInput input)
+    {
+        if (match.Options.RecorderEnable && setup.UserSide >= 0) input = MakeLesson(match, input);
+        runner = MakeRunner(match, setup, input);
+        scene.PrepareReplay(runner, Signals, this);
+        PlayerEffects.Make(match, scene, Signals);
+        BallView.Make(match, scene, Signals);
+        if (CameraFollow.Instance is { } camera) MatchDirector.Make(camera.Node, scene, match);
+        Controls.Attach(match);
+        (Match, Scene) = (match, scene);
     }
 
     IMatchInput MakeLesson(MatchSimulation match, IMatchInput input)

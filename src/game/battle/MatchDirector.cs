@@ -38,6 +38,7 @@ public sealed class MatchDirector : Component
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers;
+    readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
 
     /// What the chosen view had, while another picture is shown.
@@ -359,6 +360,7 @@ public sealed class MatchDirector : Component
         {
             (fresh, aim) = (false, body);
             place = booked != null ? BehindShoulder(booked.Rig.Node.WorldPosition, body) : BestPlace(body, takes);
+            FindWhoSpoils(body);
         }
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
@@ -377,6 +379,21 @@ public sealed class MatchDirector : Component
         Vector3 way = shown.Rig.Node.WorldPosition with { Y = aim.Y } - place;
         // Who runs up to embrace him belongs to the picture; who waits beside the ball does not.
         StepAside(Vector3.Normalize(way), way.Length(), takes ? 0.2f : 0.8f);
+        foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
+    }
+
+    /// Opponents who stand before a man who cheers, or beside him. They are left out until the picture changes: nobody vanishes
+    /// while he is looked at.
+    void FindWhoSpoils(Vector3 body)
+    {
+        const float beside = 1.5f;
+        spoiling.Clear();
+        if (!cheers || shown is not MatchPlayerView { Player: var happy }) return;
+        Vector3 way = Vector3.Normalize(body - place);
+        float far = Vector3.Distance(place, body) + beside;
+        foreach (MatchPlayerView other in scene.Players)
+            if (other.Player.GetTeamIndex() != happy.GetTeamIndex()
+                && Vector3.Dot(other.Rig.Node.WorldPosition - place, way) < far) spoiling.Add(other);
     }
 
     /// Beside the pitch, from where he is seen best: from in front, and nobody before him.

@@ -49,31 +49,43 @@ static class PlayCommand
         }
         bool alone = wishes.Watch
             ?? (wishes.Picture != null || wishes.Report || wishes.Moment != MatchMoment.None || wishes.Time > 0);
-        MatchSetup setup = alone && wishes.Setup.Again == null ? wishes.Setup with { UserSide = -1 } : wishes.Setup;
         // Pictures and measurements look the same whatever somebody has chosen.
         if (!alone) Settings.File = GameSettings.File;
         if (!OpenWindow(wishes.Size)) return 1;
         if (wishes.View != ECameraMove.none) GameSettings.Instance.SetCameraMoveType((int)wishes.View);
-        if (!alone && wishes.Setup.Again == null)
-            setup = setup with
-            {
-                AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel,
-                IsTutorial = wishes.Picture == null,
-            };
         if (wishes.Picture != null) Quality.Level = 2;
-        ulong moment = (ulong)(wishes.Time * 1000);
-        if (moment != 0 || wishes.Moment != MatchMoment.None)
-        {
-            if (moment == 0) moment = MomentFinder.Find(setup, wishes.Moment);
-            if (moment == 0) return 1;
-            // A replay needs something to show.
-            ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
-            setup = setup with { StartAt = moment > lead ? moment - lead : 0 };
-        }
-        MatchSetup.Next = setup;
+        MatchSetup setup = SetupOf(wishes, alone);
+        if (FindMoment(wishes, setup) is not { } moment) return 1;
+        // A replay needs something to show.
+        ulong lead = wishes.Moment == MatchMoment.Replay ? 12000ul : 3000;
+        MatchSetup.Next = setup with { StartAt = moment > lead ? moment - lead : 0 };
         BattleScene.Open();
         if (!alone) App.Root.Add<DeveloperKeys>();
         if (wishes.Notes) HeadNotes.Make();
+        return Play(wishes, moment, alone);
+    }
+
+    static MatchSetup SetupOf(Wishes wishes, bool alone)
+    {
+        if (wishes.Setup.Again != null) return wishes.Setup;
+        if (alone) return wishes.Setup with { UserSide = -1 };
+        return wishes.Setup with
+        {
+            AILevel = wishes.Level > 0 ? wishes.Level : GameSettings.Instance.AILevel,
+            IsTutorial = wishes.Picture == null,
+        };
+    }
+
+    /// In ms of match time, 0: the start. Null: this match has no such moment.
+    static ulong? FindMoment(Wishes wishes, MatchSetup setup)
+    {
+        ulong time = (ulong)(wishes.Time * 1000);
+        if (time != 0 || wishes.Moment == MatchMoment.None) return time;
+        return MomentFinder.Find(setup, wishes.Moment) is not 0 and var found ? found : null;
+    }
+
+    static int Play(Wishes wishes, ulong moment, bool alone)
+    {
         Errors errors = new();
         Session? session = null;
         if (wishes.Seconds > 0 || wishes.Picture != null || wishes.Report)
@@ -244,29 +256,26 @@ static class PlayCommand
                     break;
                 case "--view" when Enum.TryParse(value, true, out ECameraMove view): wishes = wishes with { View = view }; break;
                 case "--again" when File.Exists(value):
-                    RecordedMatch again = RecordedMatch.Read(value);
+                    if (ReadAgain(value) is not { } again) return null;
                     wishes = wishes with { Watch = true, Setup = again.Setup with { Again = again } };
                     break;
                 case "--lesson"
                     when GameContent.Instance.Tables.MatchDefine.Find(row => row.RecorderProcess == value) is { } lesson:
-                    wishes = wishes
-                        with
-                    {
-                        Watch = false,
-                        Setup = wishes.Setup with
-                        {
-                            Define = lesson.ID,
-                            IsTraining = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal),
-                        },
-                    };
+                    bool isDrill = lesson.RecorderProcess.StartsWith("Drill", StringComparison.Ordinal);
+                    MatchSetup taught = wishes.Setup with { Define = lesson.ID, IsTraining = isDrill };
+                    wishes = wishes with { Watch = false, Setup = taught };
                     break;
                 case "--men" when GameContent.Instance.Tables.GetMatchDefineByID(
                     value switch { "3" => 3, "5" => 4, "11" => 1, _ => 0 }) is { } pitch:
                     wishes = wishes with { Setup = wishes.Setup with { Define = pitch.ID } };
                     break;
                 case "--hold" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
-                case "--home" when value != "": wishes = wishes with { Setup = wishes.Setup with { Home = value } }; break;
-                case "--away" when value != "": wishes = wishes with { Setup = wishes.Setup with { Away = value } }; break;
+                case "--home" when GameContent.FindSquad(value) != null:
+                    wishes = wishes with { Setup = wishes.Setup with { Home = value } };
+                    break;
+                case "--away" when GameContent.FindSquad(value) != null:
+                    wishes = wishes with { Setup = wishes.Setup with { Away = value } };
+                    break;
                 case "--size" when size.Length == 2 && int.TryParse(size[0], out int width)
                     && int.TryParse(size[1], out int height):
                     wishes = wishes with { Size = (width, height) };
@@ -277,5 +286,15 @@ static class PlayCommand
             }
         }
         return wishes;
+    }
+
+    static RecordedMatch? ReadAgain(string file)
+    {
+        try { return RecordedMatch.Read(file); }
+        catch (InvalidDataException fault)
+        {
+            Console.Error.WriteLine(fault.Message);
+            return null;
+        }
     }
 }

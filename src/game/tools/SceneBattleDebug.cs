@@ -96,6 +96,6 @@ public sealed class SceneBattleDebug : View
             for (int goal = 1; goal <= goals[side]; goal++)
                 Util.CallMethod("Network", "MatchGoalNotify", side, scorer, side, 10000 * goal);
         }
-        Util.CallMethod("Network", "MatchEventNotify", 6, 0, 0, 300000u, 0);
+        Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.MatchEnds, 0, 0, 300000u, 0);
     }
 }

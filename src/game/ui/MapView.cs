@@ -111,8 +111,10 @@ public sealed class MapView : Component
     {
         const float most = 18;
         Node image = marker.Find("Image") ?? marker;
+        // It stands on a map that lies on a table.
+        Vector3 upright = image.Angles;
         Grow(image, 1, 0.15f, Ease.OutBack).Ended = () =>
-            Tween.Run(image, 0.3f, t => image.Angles = new(0, 0, most * MathF.Sin(t * 46 * 0.3f) * (1 - t)))
+            Tween.Run(image, 0.3f, t => image.Angles = upright with { Z = upright.Z + most * MathF.Sin(t * 46 * 0.3f) * (1 - t) })
                 .Delay(0.1f).Ended = then;
     }
 

@@ -88,11 +88,14 @@ public sealed partial class MatchSimulation
     public void SendMatchEventNotify(string a, int b, int c, string d) =>
         View.Show(new MatchSignal(MatchSignalKind.Notice, A: b, B: c, Text: a, Text2: d));
 
-    /// Tells the scripts what happened; only online matches do. Code, player's database id, side and a value.
-    public void NotifyMatchEvent(int code, int databaseId, int side, int value)
+    /// Tells the scripts what happened; only online matches do.
+    public void NotifyMatchEvent(MatchEventCode code, int databaseId = 0, int side = 0, int value = 0)
     {
-        if (Options.IsOnline) QueueLuaCall("Network", "MatchEventNotify", code, databaseId, side, (uint)stepClock, value);
+        if (Options.IsOnline) TellScripts(code, databaseId, side, value);
     }
+
+    void TellScripts(MatchEventCode code, int databaseId, int side, int value) =>
+        QueueLuaCall("Network", "MatchEventNotify", (int)code, databaseId, side, (uint)stepClock, value);
 
     public void QueueLuaCall(string module, string function, params object[] arguments) =>
         View.Show(new MatchSignal(MatchSignalKind.ScriptCall, Text: module, Text2: function, Record: arguments));

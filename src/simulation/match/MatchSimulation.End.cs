@@ -13,7 +13,7 @@ public sealed partial class MatchSimulation
         isSetting = true;
         ResetTeamsBodyIK();
         View.Show(new MatchSignal(MatchSignalKind.PauseWindow, A: 3));
-        NotifyMatchEvent(1, 0, 0, 1);
+        NotifyMatchEvent(MatchEventCode.PauseBegins, value: 1);
         return true;
     }
 

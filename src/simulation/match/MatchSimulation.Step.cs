@@ -192,7 +192,7 @@ public sealed partial class MatchSimulation
         // While the clock stands at a mark, it has been reported.
         if (!Options.IsOnline && !Options.IsChallenge || !IsClockRunning()) return;
         int mark = matchClock == minute30Time ? 1 : matchClock == minute60Time ? 2 : 0;
-        if (mark != 0) QueueLuaCall("Network", "MatchEventNotify", 13, 0, 0, (uint)stepClock, mark);
+        if (mark != 0) TellScripts(MatchEventCode.MinuteMark, 0, 0, mark);
     }
 
     /// The goal is shown again; nothing moves until somebody closes the replay.
@@ -202,7 +202,7 @@ public sealed partial class MatchSimulation
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 1));
         View.Show(new MatchSignal(MatchSignalKind.ReplayBegins, A: (long)kCelebration));
         ResetTeamsBodyIK();
-        NotifyMatchEvent(8, 0, 0, 1);
+        NotifyMatchEvent(MatchEventCode.ReplayBegins, value: 1);
     }
 
     public void CloseReplay()
@@ -212,7 +212,7 @@ public sealed partial class MatchSimulation
         SyncReports.ClearVerificationData();
         View.Show(new MatchSignal(MatchSignalKind.PlaybackLight, A: 0));
         View.Show(new MatchSignal(MatchSignalKind.ReplayEnds));
-        QueueLuaCall("Network", "MatchEventNotify", 9, 0, 0, (uint)stepClock, 1);
+        TellScripts(MatchEventCode.ReplayEnds, 0, 0, 1);
         bool ended = referee.IsPeriodOver();
         if (ended) referee.EndPeriod(true);
         referee.RunPauseWindow(true, false, ended, true);

@@ -104,7 +104,7 @@ public sealed class StoryMatchDirector : IStoryDirector
         }
         else if (match.Options.IsQualify)
         {
-            match.NotifyMatchEvent(6, 0, 0, 0);
+            match.NotifyMatchEvent(MatchEventCode.MatchEnds);
             Tell("MatchEnd", 1);
         }
     }

@@ -29,7 +29,7 @@ public sealed class SituationTests
     [Theory]
     [InlineData(0, 7)]
     [InlineData(1, 8)]
-    public void Whoever_is_given_the_ball_has_it_and_keeps_it(int side, int slot)
+    public void WhoeverIsGivenTheBallHasItAndKeepsIt(int side, int slot)
     {
         var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), side, slot);
         MatchPlayer holder = match.GetTeam(side)!.GetPlayerAt(slot - 1);
@@ -45,7 +45,7 @@ public sealed class SituationTests
     }
 
     [Fact]
-    public void Nobody_steers_his_keeper_out_of_the_goal_when_the_others_have_the_ball()
+    public void NobodySteersHisKeeperOutOfTheGoalWhenTheOthersHaveTheBall()
     {
         var match = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 1, 8);
         MatchPlayer steered = match.GetTeam(0)!.GetActiveSlotPlayer()!;
@@ -56,7 +56,7 @@ public sealed class SituationTests
 
     /// A lesson is repeated late in a match, and has to be as it was tried.
     [Fact]
-    public void What_was_played_before_changes_nothing()
+    public void WhatWasPlayedBeforeChangesNothing()
     {
         var fresh = PutUp(TestMatch.New(options => options with { UserSide = 0 }), 0, 7);
         var played = TestMatch.New(options => options with { UserSide = 0 });

@@ -103,17 +103,19 @@ public sealed class KcpUdpClient(Action<int, ByteBuffer> tell) : IDisposable
         }
     }
 
-    public void Send(byte[] data, int length)
+    /// False: a line that is gone takes no more. What is old by then helps nobody.
+    public bool Send(byte[] data, int length)
     {
         lock (gate)
         {
             if (kcp == null) SendPlain(data.AsSpan(0, length), true);
-            // A line that is gone takes no more: what is old by then helps nobody.
-            else if (kcp.Waiting < 30)
+            else if (kcp.Waiting >= 30) return false;
+            else
             {
                 kcp.Send(data, 0, length);
                 kcp.Flush(false);
             }
+            return true;
         }
     }
 

@@ -216,9 +216,12 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
         message.WriteInt(Pack(upload));
         message.WriteShort((short)upload.modeSwitch);
         // Who came later has the other's bytes in another order.
-        if (comesBack) Match.SyncReports.BallTrackQueue.Clear();
-        else if (Match.SyncReports.BallTrackQueue.TryDequeue(out int track)) message.WriteByte((byte)track);
-        line.SendQuickly(message);
+        Queue<int> tracks = Match.SyncReports.BallTrackQueue;
+        if (comesBack) tracks.Clear();
+        bool tells = tracks.TryPeek(out int track);
+        if (tells) message.WriteByte((byte)track);
+        // The server counts them: none may be missing.
+        if (line.SendQuickly(message) && tells) tracks.Dequeue();
         upload.modeSwitch = -1;
         while (Match.SyncReports.Reports.TryDequeue(out StateReport? report)) SendReport(report);
     }

@@ -106,12 +106,13 @@ public sealed class ServerLine : IDisposable
         return socket.Send(cipher?.Encode(numbered) ?? numbered.ToArray());
     }
 
-    /// The orders of a match: by the quick line, or where there is none by the other one.
-    public void SendQuickly(PooledByteBuf message)
+    /// The orders of a match: by the quick line, or where there is none by the other one. False: they will not arrive.
+    public bool SendQuickly(PooledByteBuf message)
     {
-        if (udpSocket?.AuthState == UdpAuthState.Success) udpSocket.Send(message.RawBuffer, message.ReadableBytes);
-        else if (cipher != null) Send(message.Readable);
+        bool isTaken = udpSocket?.AuthState == UdpAuthState.Success ? udpSocket.Send(message.RawBuffer, message.ReadableBytes)
+            : cipher != null && Send(message.Readable);
         message.Release();
+        return isTaken;
     }
 
     public void SendPlainUdp(byte[] message)

@@ -7,8 +7,6 @@ namespace LuaFramework;
 /// The server that every game brings along: the player's club is on it, and a second window on this computer plays against him.
 static class OwnServer
 {
-    const string updates = "VORNUpdate/AndroidQD/Update";
-
     static GameServer? running;
 
     /// The port is taken when another copy of the game serves already: then that one is used.
@@ -30,7 +28,10 @@ static class OwnServer
             Address = address, DataFile = Path.Combine(folder, "server.db"), Port = AppConst.WebPort, Www = web, Log = Log.Info,
             Content = Content, MatchDefine = GameSettings.OneMinute ? 90 : 1,
             // What is installed is the newest that it knows.
-            Texts = new Dictionary<string, string> { [$"{updates}{version.Split('.')[0]}/{PackageList.VersionName}"] = version },
+            Texts = new Dictionary<string, string>
+            {
+                [$"{Releases.Folder}{version.Split('.')[0]}/{Releases.Version}"] = version,
+            },
         });
     }
 
@@ -39,7 +40,7 @@ static class OwnServer
     {
         string files = GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged;
         string version = VersionManager.FirstLine(Path.Combine(files, PackageList.VersionName)) ?? "";
-        string released = Path.Combine(Updates, updates + version.Split('.')[0]);
+        string released = Path.Combine(Updates, Releases.Folder + version.Split('.')[0]);
         string? newest = VersionManager.FirstLine(Path.Combine(released, PackageList.VersionName));
         if (VersionManager.GetDiffVersionType(version, newest) == (int)VersionDiffType.HotVersion)
             files = Path.Combine(released, newest!);

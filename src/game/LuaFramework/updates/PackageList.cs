@@ -20,7 +20,7 @@ readonly record struct PackageFile(string Name, long Size, string MD5)
 /// The files of one version.
 sealed class PackageList
 {
-    public const string Name = "files.txt", SignatureName = "files.txt.sig", VersionName = "Version.txt";
+    public const string Name = Releases.List, SignatureName = Releases.Signature, VersionName = Releases.Version;
 
     readonly List<PackageFile> files = [];
 

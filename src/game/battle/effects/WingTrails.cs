@@ -7,6 +7,7 @@ public sealed class WingTrails : Component
 
     readonly List<(Vector3 Left, Vector3 Right, double Time)> way = [];
     Band[] trails = [];
+    SHumanoidInfo? rig;
 
     public override int Order => 42;
 
@@ -16,6 +17,14 @@ public sealed class WingTrails : Component
         new Node("trail")
             .Add<Band>(band =>
                 (band.Faces, band.Width, band.EndWidth, band.Alpha, band.Visible) = (true, 0.005f, width, 0.5f, false));
+
+    /// Whoever wears it now.
+    protected override void OnEnable()
+    {
+        rig = null;
+        for (Node? above = Node.Parent; above != null && rig == null; above = above.Parent)
+            rig = above.Components.OfType<SHumanoidInfo>().FirstOrDefault();
+    }
 
     protected override void OnDisable()
     {
@@ -30,11 +39,9 @@ public sealed class WingTrails : Component
 
     protected override void OnLateUpdate()
     {
-        Node? above = Node.Parent;
-        while (above != null && above.Components.OfType<SHumanoidInfo>().FirstOrDefault() == null) above = above.Parent;
-        if (above?.Find<SHumanoidInfo>() is not { } rig) return;
-        way.Add((rig.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition,
-            rig.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
+        if (rig.Alive() is not { } body) return;
+        way.Add((body.GetNode(Simulation.HumanoidNode.left_shoulder)!.WorldPosition,
+            body.GetNode(Simulation.HumanoidNode.right_shoulder)!.WorldPosition, App.Now));
         way.RemoveAll(one => App.Now - one.Time > seconds);
         trails[0].Points = [.. way.Select(one => one.Left)];
         trails[1].Points = [.. way.Select(one => one.Right)];

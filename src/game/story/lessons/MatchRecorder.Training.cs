@@ -92,7 +92,7 @@ partial class MatchRecorder
     {
         panel.HideGuideChoice();
         DisableRecorder();
-        queue(match => match.NotifyMatchEvent(6, 0, 0, 0));
+        queue(match => match.NotifyMatchEvent(MatchEventCode.MatchEnds));
         AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, 1);
     }
 }

@@ -176,7 +176,8 @@ public sealed partial class MatchPanelView
     {
         // It may have ended while he thought about it.
         if (match == null || isOver || match.IsGameOver()) return;
-        Util.CallMethod("Network", "MatchEventNotify", 7, 0, match.GetUserSide(), (uint)match.GetMatchTimeMs(), 0);
+        Util.CallMethod("Network", "MatchEventNotify", (int)MatchEventCode.GivenUp, 0, match.GetUserSide(),
+            (uint)match.GetMatchTimeMs(), 0);
         Continue();
         // Online the server tells both how it ended.
         if (launch.Online is { Result: null, IsAlone: false } online) online.GiveUp();

@@ -66,16 +66,18 @@ public sealed partial class AiPlayerController
 
     void Join(PlayerCommandList commands, MatchPlayer scorer, Joy embrace)
     {
-        const long far = 400000, near = 60000, reach = 24000, pace = 70, longestLead = 900, slow = 20000;
-        FixVector3 way = scorer.GetPosition() - Me.GetPosition();
+        const long far = 400000, near = 60000, reach = 24000, pace = 70, longestLead = 900, slow = 12000;
+        FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetRunDirection();
         long distance = way.Magnitude();
         // To where he will be by then.
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
         // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
         if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
         else if (distance > near) Run(commands, ahead, Joy.Wings, false);
-        else if (distance < reach && scorer.GetVelocity().Magnitude() < slow) Run(commands, way, embrace, true);
-        else AddMovement(commands, ahead.NormalizedOr(Me.GetRunDirection()), GameDefines.kWalkVelocity, scorer.GetPosition());
+        // Who looks elsewhere, or comes while the scorer still slides on, would embrace the air.
+        else if (distance < reach && scorer.GetVelocity().Magnitude() < slow
+            && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
+        else AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
     }
 
     void Run(PlayerCommandList commands, FixVector3 way, Joy joy, bool stops)

@@ -13,7 +13,7 @@ public sealed partial class MatchPlayer
         playerData.GiveYellowCard();
         team.GetTeamData().AddCards();
         sendOffTime = leaveTime;
-        NotifyScripts(4);
+        NotifyScripts(MatchEventCode.YellowCard);
         match.View.Show(new MatchSignal(MatchSignalKind.YellowCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
@@ -22,12 +22,11 @@ public sealed partial class MatchPlayer
         playerData.GiveRedCard();
         team.GetTeamData().AddCards();
         sendOffTime = leaveTime;
-        NotifyScripts(5);
+        NotifyScripts(MatchEventCode.RedCard);
         match.View.Show(new MatchSignal(MatchSignalKind.RedCard, GetTeamIndex(), playerIndex, A: playerData.DatabaseID));
     }
 
-    /// 2: injury, 4: yellow card, 5: red card.
-    void NotifyScripts(int code) => match.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
+    void NotifyScripts(MatchEventCode code) => match.NotifyMatchEvent(code, playerData.DatabaseID, GetTeamIndex(), 1);
 
     /// A red card or a serious injury takes him off now. Such a step is never predicted: nobody comes back from the tunnel.
     public bool LeavesNow()
@@ -83,7 +82,7 @@ public sealed partial class MatchPlayer
 
         playerData.SetInjuryState(1);
         injuryExitTime = match.GetMatchTimeMs() + 500;
-        NotifyScripts(2);
+        NotifyScripts(MatchEventCode.Injury);
         ShowEvent(MatchPlayerEventKind.MinorInjury);
         return true;
     }

@@ -116,7 +116,7 @@ public sealed partial class MatchReferee
                     break;
                 case MatchPeriod.FirstExtraTime when !match.Options.HasRule(MatchRuleFlags.Overtime):
                 case MatchPeriod.Penalties:
-                    match.NotifyMatchEvent(6, 0, 0, 0);
+                    match.NotifyMatchEvent(MatchEventCode.MatchEnds);
                     match.AnnounceEnd(MatchEndType.MatchEnd);
                     return false;
                 case MatchPeriod.FirstExtraTime when !IsScoreEven():

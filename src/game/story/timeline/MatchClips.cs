@@ -1,0 +1,213 @@
+using LuaFramework;
+using Simulation;
+
+namespace Game;
+
+// Clips of timelines that run beside a match.
+
+/// An exercise: what the man with the ball does lets the timeline run on, or puts everybody back. `frame`: where it then begins
+/// again, sixty a second; -1 holds the situation, -2 watches nothing.
+public sealed class ResetPosControlAsset : ClipAsset
+{
+    public Vector3 pos;
+    public int frame;
+    public TutorialCheckType checkType;
+    /// Its own timeline, unless they name others.
+    public string fadeTrans = ".", pd = ".";
+
+    public override ClipBehaviour Create(Director director)
+    {
+        if (director.Resolve<Director>(pd)?.Node is { } node && node.Find<TutorialTimeline>() == null)
+            node.Add<TutorialTimeline>();
+        if (fadeTrans == "." && director.Node.Find<MatchFade>() == null) director.Node.Add<MatchFade>();
+        return new MatchCutsceneBehaviour(this, director.Resolve<Node>(fadeTrans), director.Resolve<Director>(pd));
+    }
+}
+
+sealed class MatchCutsceneBehaviour(ResetPosControlAsset clip, Node? fadeTrans, Director? pd) : ClipBehaviour
+{
+    const int holds = -1, watchesNothing = -2;
+    /// ms for which the others may have the ball.
+    const ulong lostAfter = 900;
+    /// Then the next step comes all the same.
+    const int tries = 3;
+    bool checkDone;
+    int tried;
+    MatchFade? matchFade;
+
+    public override void OnStart()
+    {
+        checkDone = false;
+        if (pd.Alive()?.Node.Find<TutorialTimeline>() is { } tutorial) tutorial.disablePauseForOnce = false;
+        if (fadeTrans.Alive() is { } fader) matchFade = fader.Find<MatchFade>();
+    }
+
+    public override void OnFrame()
+    {
+        if (checkDone || clip.frame == watchesNothing || Launch.Instance is not { Match: { } match } launch) return;
+        TutorialCheckType step = clip.checkType;
+        if (clip.frame == holds)
+        {
+            // Put up once, and then nothing moves: put up again and again everybody would tremble.
+            checkDone = true;
+            launch.Queue(match => match.GetReferee().SetupTutorialRestart(step));
+            launch.ProcessNum = 0;
+            return;
+        }
+        if (step == TutorialCheckType.Position)
+        {
+            if (IsBallOutOfArea(match)) Fail();
+            return;
+        }
+        if (IsLost(match))
+        {
+            Fail();
+            return;
+        }
+        if (match.GetPossessionPlayer() is not { } man || man.GetTeam() != match.GetLocalTeam()) return;
+        switch (Judge(step, man.GetCurrentActionType()))
+        {
+            case true: GoOn(); break;
+            case false: Fail(); break;
+        }
+    }
+
+    void GoOn()
+    {
+        checkDone = true;
+        if (pd.Alive() is not { } director) return;
+        director.Speed = 1;
+        if (director.Node.Find<TutorialTimeline>() is { } tutorial) tutorial.disablePauseForOnce = true;
+    }
+
+    public override void OnStop()
+    {
+        if (clip.frame == holds && Launch.Instance is { } launch) launch.ProcessNum = 3;
+    }
+
+    void Fail()
+    {
+        if (matchFade.Alive() is not { } fader || pd.Alive() is not { } director) return;
+        if (++tried >= tries)
+        {
+            GoOn();
+            return;
+        }
+        checkDone = true;
+        fader.StartFade(director, clip.frame, clip.checkType);
+    }
+
+    /// The others have taken the ball, or it is out. What they do with it is no answer of his.
+    static bool IsLost(MatchSimulation match)
+    {
+        if (!match.IsBallInPlay()) return true;
+        MatchTeam other = match.GetOpponentTeam();
+        return match.GetPossessionTeamIndex() == other.GetIndex() && other.CanPlayBall()
+            && other.GetBallHolderTime() + lostAfter < match.GetMatchTimeMs();
+    }
+
+    /// Null: he has not acted yet. Stopping the ball and going for it is no answer.
+    internal static bool? Judge(TutorialCheckType step, PlayerActionType action) => action switch
+    {
+        PlayerActionType.None or PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap
+            or PlayerActionType.Interfere => null,
+        _ => action == step switch
+        {
+            TutorialCheckType.ShortPass => PlayerActionType.ShortPass,
+            TutorialCheckType.HighPass => PlayerActionType.HighPass,
+            TutorialCheckType.LongPass => PlayerActionType.ThroughPass,
+            TutorialCheckType.Shoot => PlayerActionType.Shot,
+            _ => PlayerActionType.None,
+        },
+    };
+
+    static bool IsBallOutOfArea(MatchSimulation match)
+    {
+        FixVector3 ball = match.GetBall().CurrentPos();
+        return ball.x is < -300000 or > 400000 || Math.Abs(ball.y) > 300000;
+    }
+}
+
+/// Puts everybody back for the step of a lesson that did not work, after a moment.
+public sealed class MatchFade : Component
+{
+    const float resumeDelay = 1.5f;
+
+    public void StartFade(Director director, int frame, TutorialCheckType step) => Run(StartFadeRoutine(director, frame, step));
+
+    static IEnumerator<Wait> StartFadeRoutine(Director director, int frame, TutorialCheckType step)
+    {
+        yield return resumeDelay;
+        Launch.Instance?.Queue(match => match.GetReferee().SetupTutorialRestart(step));
+        if (director.Alive() is not { } timeline) yield break;
+        timeline.Time = frame / 60.0;
+        if (timeline.Node.Find<TutorialTimeline>() is { } tutorial) tutorial.disablePauseForOnce = true;
+        timeline.Speed = 1;
+    }
+}
+
+/// The coach asks for something, with its key over the man. Match and timeline wait until he does anything but run.
+public sealed class AskControlAsset : ClipAsset
+{
+    public string text = "";
+    /// As lessons name them; none: he is to run.
+    public string button = "";
+
+    public override ClipBehaviour Create(Director director) => new AskControlBehaviour(this);
+}
+
+sealed class AskControlBehaviour(AskControlAsset clip) : ClipBehaviour
+{
+    /// Seconds: who has touched anything is not waited for any longer.
+    const float patience = 8;
+    bool waits;
+    float touched;
+
+    public override void OnStart()
+    {
+        (waits, touched) = (true, 0);
+        ButtonFunction key = LessonScript.BtnToFunction(clip.button);
+        ((ILessonPanel?)MatchPanelView.Instance)?.Say(LTLocalization.Say(clip.text),
+            key == ButtonFunction.e_ButtonFunction_Size ? ButtonFunction.e_ButtonFunction_Up : key);
+    }
+
+    public override void OnFrame()
+    {
+        if (!waits || Launch.Instance is not { IsPaused: false } launch) return;
+        (launch.ProcessNum, Director.Speed) = (0, 0);
+        launch.Controls.ForgetPresses();
+        IHands hands = launch.Controls;
+        bool runs = hands.IsSteering, kicks = (hands.Buttons & LocalController.Kicks) != 0;
+        if (runs || hands.Buttons != 0) touched += App.Delta;
+        if (kicks || clip.button == "" && runs || touched > patience) GoOn();
+    }
+
+    void GoOn()
+    {
+        waits = false;
+        Director.Speed = 1;
+        if (Launch.Instance is { } launch) launch.ProcessNum = 3;
+    }
+
+    public override void OnStop()
+    {
+        if (waits) GoOn();
+        ((ILessonPanel?)MatchPanelView.Instance)?.SayNothing();
+    }
+}
+
+/// The match is left, and the scripts hear by how many goals it was won.
+public sealed class ExitControlAsset : ClipAsset
+{
+    public override ClipBehaviour Create(Director director) => new LuaTimelineBehaviour();
+}
+
+sealed class LuaTimelineBehaviour : ClipBehaviour
+{
+    public override void OnStart()
+    {
+        if (Launch.Instance?.Match is { } match) GameSettings.Instance.CallBack(match.GetTeamStat(0) - match.GetTeamStat(1));
+        if (Launch.Instance is { } launch) launch.IsPaused = true;
+        MainManager.Instance.Alive()?.BackToSceneMain();
+    }
+}
