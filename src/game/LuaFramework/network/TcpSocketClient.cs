@@ -147,8 +147,15 @@ public sealed class TcpSocketClient(Action<TcpSocketClient, int, ByteBuffer> tel
         }
     }
 
-    /// For tests: the line ends, and everybody hears of it.
-    internal void Break() => client?.Client.Shutdown(SocketShutdown.Both);
+    /// The line ends, and everybody hears of it.
+    internal void Break()
+    {
+        try { client?.Client.Shutdown(SocketShutdown.Both); }
+        catch (SocketException)
+        {
+            // It has just ended by itself; the reading side tells it.
+        }
+    }
 
     /// Nobody hears of it any more, whatever still comes in.
     public void Close()
