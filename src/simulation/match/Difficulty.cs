@@ -35,7 +35,7 @@ public sealed class Difficulty
     public SFix Level { get; private set; }
 
     /// Above the usual level nobody waits for a person's eyes and hands.
-    public bool IsForExperts => Level > new SFix(14, 10);
+    public bool IsForExperts => Level > new SFix(15, 10);
 
     int GetConstant(string name) => GameDefines.GetConstant(match.Tables, name);
 

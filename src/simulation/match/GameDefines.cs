@@ -90,7 +90,7 @@ public sealed partial class GameDefines
     public const long kKickGuardReachL = 15000;
     /// His opponents see no sooner than he does: so many ms after it has happened, and less for each percent of their level above
     /// 100.
-    public const int kHumanReaction = 290, kQuickerPerLevel = 3;
+    public const int kHumanReaction = 290, kQuickerPerLevel = 5;
     /// So near to them they notice that somebody else has the ball.
     public const long kChallengeRangeL = 30000;
     /// So near to the man whom his high pass is for nobody jumps for it.

@@ -302,7 +302,7 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // From further out many are hit too hard and fly over the bar.
-        SFix wild = new SFix(35, 10) * SFixMath.InverseLerpLong(distance, 80000, 320000);
+        SFix wild = new SFix(38, 10) * SFixMath.InverseLerpLong(distance, 80000, 320000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();

@@ -97,7 +97,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(40, 100);
     /// How far keepers reach: with all of it hardly a shot would go in.
-    static readonly SFix ReachShare = new(31, 100);
+    static readonly SFix ReachShare = new(32, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(115, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
@@ -107,7 +107,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     /// Metres that shots are aimed higher: a perfect shooter's, and what a hopeless one adds.
     static readonly SFix ShotHeight = new(130, 100), ShotHeightError = new(120, 100);
     /// Midfielders and forwards shoot from a little further out: 1 stands for 10 m.
-    static readonly SFix ShotBias = new(20, 100);
+    static readonly SFix ShotBias = new(12, 100);
 
     /// Players on the wings ask for the ball: so much more a pass to them is worth.
     static readonly SFix WingCall = SFix.kOne;
