@@ -154,8 +154,6 @@ public sealed class ServerTests : IAsyncLifetime
         using Guest ann = Guest.New(server), ben = Guest.New(server);
         Match(ann, ben);
         ann.Wait(MessageId.Match);
-        // The last that he is told: a line that is cut while something is still on it may seem to stand for a while.
-        ben.WaitFor(MessageId.UdpEndpoint);
         ben.Dispose();
         ann.Send(MessageId.Loading, new() { ["mark"] = 100, ["sum"] = "a" });
         while (ann.Wait(MessageId.Rival).Int("state", 0, 1) == 0) { }
