@@ -41,8 +41,12 @@ public static class Input
     static string letters = "";
     static bool typed;
 
-    /// As if the mouse were there, and its button held or not.
-    public static void Point(Vector2 screen, bool held) => Touch.Move(Touch.Pointers[0], screen, held);
+    /// As if the mouse were there, and its button held or not. From then on the real one is left alone.
+    public static void Point(Vector2 screen, bool held)
+    {
+        Touch.IsLed = true;
+        Touch.Move(Touch.Pointers[0], screen, held);
+    }
 
     /// What a control is reached with, "key:S pad:A": to show it or to let the player choose.
     public static string Sources(string name) => controls.TryGetValue(name, out Source[]? found)

@@ -56,6 +56,22 @@ public class FocusTests
         Assert.Equal(80, screen.Find<ListView>("table")!.Scroll.Y);
     }
 
+    /// Who still ran at the last whistle once chose something on the result.
+    [Fact]
+    public void A_key_from_the_match_moves_nothing_in_the_menus()
+    {
+        using Stage stage = new();
+        Input.Set("key:Right", 1);
+        stage.Tick(30);
+        Open();
+        stage.Tick(60);
+        Assert.Equal("play", At);
+        Input.Set("key:Right", 0);
+        App.Tick();
+        Press("key:Right");
+        Assert.Equal("lineup", At);
+    }
+
     [Fact]
     public void Enter_clicks_and_a_held_key_goes_on()
     {

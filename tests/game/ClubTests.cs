@@ -305,6 +305,37 @@ public sealed class ClubTests : IDisposable
         }
     }
 
+    [Theory]
+    [InlineData("Settings Match", "SettingsPanel/list/row", "value")]
+    [InlineData("Squad LineUp", "SquadPanel/lineup/style", "title")]
+    public void A_click_on_the_left_arrow_goes_back(string screen, string place, string text)
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", "Usual", screen);
+        Wait(70);
+        Widget row = App.Root.All<Widget>().First(widget => widget.Node.Path.EndsWith(place, StringComparison.Ordinal));
+        row.Focused = true;
+        Wait(5);
+        string before = Now();
+        Click(row.Node.Need<Widget>("less"));
+        Assert.NotEqual(before, Now());
+        Click(row.Node.Need<Widget>("more"));
+        Assert.Equal(before, Now());
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
+
+        string Now() => row.Node.Need<Text>(text).Value;
+
+        static void Click(Widget arrow)
+        {
+            Vector2 at = arrow.ToScreen(arrow.Size / 2);
+            foreach (bool held in new[] { false, true, false })
+            {
+                Engine.Touch.Move(Input.Pointers[0], at, held);
+                App.Tick();
+            }
+        }
+    }
+
     /// The marker once walked on behind the other screen, and the map stayed enlarged.
     [Fact]
     public void Who_turns_back_on_the_road_to_a_match_finds_the_map_as_it_was()

@@ -155,6 +155,15 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
+    public void The_stands_behind_the_menus_are_lit_after_a_match_in_the_dark()
+    {
+        Material.Global.Set("dusk", 1f);
+        App.Open("SceneMain");
+        App.Tick();
+        Assert.Equal(0, Material.Global.Get("dusk").X);
+    }
+
+    [Fact]
     public void The_marker_still_stands_upright_after_it_has_wiggled()
     {
         Node place = new("map", App.Root), way = new("way", place), player = new("player", place), image = new("Image", player);

@@ -34,8 +34,15 @@ function Result:Show(ui, report)
     local go, later = ui:Find(Widget, "go"), ui:Find(Widget, "later")
     go.Title, later.Title = Words.Of(report.scouted and "MeetHim" or "GoOn"), Words.Of("Later")
     later.Visible = report.scouted
-    go.Clicked = function() Matches.Leave(report.scouted and "Card" or report.back) end
-    later.Clicked = function() Matches.Leave("Home") end
+    -- Who still passed at the last whistle has not read it yet.
+    local fresh = true
+    ui:After(0.5, function() fresh = false end)
+    go.Clicked = function()
+        if not fresh then Matches.Leave(report.scouted and "Card" or report.back) end
+    end
+    later.Clicked = function()
+        if not fresh then Matches.Leave("Home") end
+    end
     go.Focused = true
 end
 

@@ -156,6 +156,7 @@ function Settings:Row(i, row)
         self:Mark(self.ui:Find(ListView, "list"))
     end
     row.Clicked = function() row.Turned(1) end
+    row:Find(Image, "less").Clicked = function() row.Turned(-1) end
 end
 
 -- A friend may end the match while they are open: the menus want them with all their pages.

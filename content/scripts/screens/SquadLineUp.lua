@@ -68,6 +68,7 @@ function SquadLineUp:Choice(widget, change, about)
     widget.Clicked = function()
         if not Guide.GoesOn() then widget.Turned(1) end
     end
+    widget:Find(Image, "less").Clicked = function() widget.Turned(-1) end
     widget.Entered = function() self:Say(about()) end
 end
 

@@ -38,7 +38,12 @@ public static class Focus
         if (wanted != null && Reaches(wanted, Area(wanted))) Set(wanted);
         else if (now == null || !Reaches(now, Area(now))) Set(Fallback());
         Vector2 way = Way();
-        if (now == null) return;
+        if (now == null)
+        {
+            // A key that is held while there is nothing to choose, as in a match, is not meant for what comes after it.
+            next = double.MaxValue;
+            return;
+        }
         if (now is Text { Editable: true } text) text.Type(way);
         if (way != default) Move(way);
         if (Chosen() && now != null)

@@ -34,6 +34,8 @@ static class Touch
 
     static readonly Pointer mouse = new();
     static readonly List<Pointer> pointers = [mouse];
+    /// Somebody else moves the mouse: a programmed hand.
+    internal static bool IsLed { get; set; }
     static Widget? scrolling;
     static Vector2 scrollTo;
 
@@ -46,7 +48,7 @@ static class Touch
         {
             Follow(Devices.Fingers());
             // While fingers are on the screen the mouse only repeats the first one.
-            if (pointers.Count == 1) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
+            if (pointers.Count == 1 && !IsLed) Move(mouse, Devices.Pointer, Devices.Value("mouse:Left") > 0);
             Window.Cursor = !IsGone(mouse);
         }
         if (Input.Axis("mouse:wheel") is not 0 and var turned) Scroll(Area(Find(mouse.Screen)), new(0, -turned * notch));

@@ -57,6 +57,7 @@ sealed partial class Evening(Guest guest, string? meet)
         if (guest.UsesMouse) guest.Until(() => guest.Skips("BtnPause", "SkipLesson"), "The end of the lesson");
         guest.Until(() => guest.Find("Result", "go") != null || guest.Find("Home", "answer/play") != null, "Result", guest.Obey);
         guest.LetGo();
+        Guest.Wait(60);
         if (guest.Find("Result", "go") != null) guest.Choose("Result", "go", "On");
         guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
     }

@@ -93,6 +93,7 @@ static class MeasureCommand
         guest.Until(() => guest.Find("Result", "go") != null, "Result", guest.PlayOn);
         Write("Match", pace.ToString());
         guest.LetGo();
+        Guest.Wait(60);
         guest.Choose("Result", "go", "On");
         guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "Menus");
     }

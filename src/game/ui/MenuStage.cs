@@ -49,6 +49,8 @@ public sealed class MenuStage : Component
                 (false, camera.Only, camera.Sky, camera.Background, camera.Far, camera.Layers));
         behind = new Node("behind", Node).Add<Canvas>(x => x.Sorting = -100);
         shown = new Node("photo", behind.Node).Add<Image>(x => (x.Touchable, x.Opaque) = (false, true));
+        // The last match may have been one in the dark.
+        Material.Global.Set("dusk", 0f);
         if (to == null) Show("Home", true);
     }
 

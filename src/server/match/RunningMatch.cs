@@ -224,26 +224,30 @@ sealed partial class RunningMatch
 
     void CallOff(string why)
     {
+        // First: whoever hears it may be asked for the next match at once.
+        phase = Phase.Over;
         foreach (MatchSide side in Sides) Send(side, MessageId.Result, Outcome([0, 0], -1, false, 0, why));
-        Close();
+        CloseWays();
     }
 
-    void Close()
+    void CloseWays()
     {
-        phase = Phase.Over;
         foreach (MatchSide side in Sides) side.Player.Connection?.Send(ServerMessage.Of(MessageId.MatchOver));
     }
 
     /// `results`: what each side hears; nothing when each plays on alone. Whoever is away hears it when he signs in again.
     void End(int[] goals, string kind, params JsonObject[] results)
     {
+        phase = Phase.Over;
+        // Before they are told: he may come back meanwhile.
+        bool[] away = [.. Sides.Select(side => side.IsAway || !side.Player.IsHere)];
         for (int i = 0; i < results.Length; i++) Send(Sides[i], MessageId.Result, results[i]);
-        Close();
+        CloseWays();
         link.Store.AddMatch(new([Sides[0].Player.Id, Sides[1].Player.Id], seed, link.Options.MatchDefine,
             [Sides[0].LineUp, Sides[1].LineUp], goals, kind, record.Pack()));
         for (int i = 0; i < results.Length; i++)
         {
-            if (!Sides[i].IsAway && Sides[i].Player.IsHere) continue;
+            if (!away[i]) continue;
             // By then his game knows nothing of this match. If it has heard the result after all, the seed tells.
             (results[i]["seed"], results[i]["side"], results[i]["rival"]) = (seed, i, Card(Sides[1 - i].Player.Account));
             link.Store.KeepResult(Sides[i].Player.Id, ServerMessage.Of(MessageId.Result, results[i]));

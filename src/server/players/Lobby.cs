@@ -128,7 +128,6 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
             JsonObject answer = new() { ["user"] = player.Id };
             if (player.Match != null) answer["match"] = player.Match.Id;
             from.Send(MessageId.Entered, answer);
-            foreach (byte[] result in store.TakeResults(player.Id)) from.Send(result);
             Decline(player);
             TellFriends(player);
         }
@@ -136,6 +135,8 @@ sealed class Lobby(ServerOptions options, Store store, MatchLink link)
         before?.Send(MessageId.Ticket, new() { ["error"] = "elsewhere" });
         before?.CloseAfterSending();
         player.Match?.Return(player);
+        // Not earlier: his match may just have been about to end.
+        foreach (byte[] result in store.TakeResults(player.Id)) from.Send(result);
     }
 
     // Everything else
