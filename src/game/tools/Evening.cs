@@ -3,7 +3,8 @@ namespace Game;
 /// What somebody does who plays the game for the first time, and the evening after.
 sealed partial class Evening(Guest guest, string? meet)
 {
-    const int mostMatches = 21;
+    /// The scout's man comes after a good one. Who has a friend to meet does not keep him waiting.
+    const int mostMatches = 21, mostBeforeFriend = 3;
 
     public void Play()
     {
@@ -11,7 +12,7 @@ sealed partial class Evening(Guest guest, string? meet)
         Found();
         int matches = 0;
         do PlayLeagueMatch(++matches);
-        while (!TakeScoutsMan() && matches < mostMatches);
+        while (!TakeScoutsMan() && matches < (meet == null ? mostMatches : mostBeforeFriend));
         if (IsEvening)
         {
             PlayEvening();
