@@ -139,7 +139,7 @@ public static partial class ClubLineUp
     static int[] Trained(TeamData team) =>
         [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals,
+    /// What a side did in the match that has just ended: goals, scorers, what it wore, the best man, and men by their ids with goals,
     /// cards and marks.
     public static Dictionary<string, object>? Report(int side)
     {
@@ -149,7 +149,7 @@ public static partial class ClubLineUp
         int percent = statistics.GetTeamPossessionPercent(0);
         return new()
         {
-            ["goals"] = statistics.GetGoalCount(side),
+            ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
                 .GroupBy(goal => goal.name)
                 .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
