@@ -139,8 +139,8 @@ public static partial class ClubLineUp
     static int[] Trained(TeamData team) =>
         [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, what it wore, the best man, and men by their ids with goals,
-    /// cards and marks.
+    /// What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids with
+    /// goals, cards and marks.
     public static Dictionary<string, object>? Report(int side)
     {
         if (Launch.Instance?.Match is not { } match) return null;
