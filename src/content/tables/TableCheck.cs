@@ -57,6 +57,14 @@ static class TableCheck
 
     public static void Check(Config.Table table, Faults faults)
     {
+        CheckNames(table, faults);
+        CheckRows(table, faults);
+        CheckLengths(table, faults);
+        CheckTiles(table, faults);
+    }
+
+    static void CheckNames(Config.Table table, Faults faults)
+    {
         foreach (string name in constants)
             faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
         foreach (Config.CDefine row in table.C)
@@ -65,6 +73,10 @@ static class TableCheck
         foreach (string name in Enum.GetNames<TeamTacticParam>().SkipLast(1))
             faults.Expect(table.TeamTacticValue.Exists(row => row.ValueName == name),
                 $"tables/TeamTacticValue.txt: the value {name} is missing");
+    }
+
+    static void CheckRows(Config.Table table, Faults faults)
+    {
         foreach ((string name, int first, int last) in rows)
         {
             HashSet<int> ids = IDs(table, name);
@@ -79,6 +91,11 @@ static class TableCheck
                     faults.Expect(ids.Contains(id),
                         $"tables/{name}.txt: row {IDOf(schema, row)} names {column} {id}, which {target} does not have");
         }
+    }
+
+    /// Lists that are read without a look at how long they are.
+    static void CheckLengths(Config.Table table, Faults faults)
+    {
         foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
             faults.Expect(buff.BuffPropID.Count > 0 && buff.PropTransform.Count > 0 && buff.BuffPropTurn.Count > 0,
                 $"tables/PlayerBuff.txt: row {buff.ID} needs BuffPropID, PropTransform and BuffPropTurn");
@@ -93,7 +110,6 @@ static class TableCheck
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
         foreach ((string name, string properties, string values) in pairs)
             CheckPairs(table, Schema(name), properties, values, faults);
-        CheckTiles(table, faults);
     }
 
     static void CheckPairs(Config.Table table, Config.TableSchema schema, string properties, string values, Faults faults)

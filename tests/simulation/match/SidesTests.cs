@@ -182,9 +182,9 @@ public class SidesTests
         Assert.Equal(FixVector3.FromSVector3(place) * 25, player.GetPosition());
     }
 
-    /// Who fails in a scene of a story plays it again, and still before his own people.
+    /// Who fails in a scene of a story plays it again, and still for his own town.
     [Fact]
-    public void HisHomeGroundHelpsHimInEveryAttempt()
+    public void HisOwnTownHelpsHimInEveryAttempt()
     {
         var lineUp = TestContent.LineUp();
         PlayerData player = lineUp.GetPlayerData(5);

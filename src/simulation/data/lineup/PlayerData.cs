@@ -36,7 +36,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int Power;
     public int Currole;
 
-    /// The club at whose home he plays; 0: none in particular.
+    /// The club that he plays for, when that may make him stronger; 0: it does not count.
     int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 

@@ -110,7 +110,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         return created;
     }
 
-    /// From now on he plays: rested, and with all that his place and his home ground give him.
+    /// From now on he plays: rested, and with all that his place and his own town give him.
     void BeginPlay(FormationEntry entry)
     {
         playerData.SetFormationRole((int)entry.role);

@@ -158,6 +158,7 @@ public sealed partial class MatchReferee
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
         pendingCards.Clear();
+        periodKickOffPending = true;
         restart.awardTime = time;
         restart.pauseCheckTime = 0;
         restart.startTime = time;
