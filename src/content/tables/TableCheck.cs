@@ -47,6 +47,14 @@ static class TableCheck
         ("PlayerTrainingPhase", "PropType", "PropertyList"),
     ];
 
+    /// Lists of properties with as many values.
+    static readonly (string Table, string Properties, string Values)[] pairs =
+    [
+        ("PlayerBuff", "BuffPropID", "BuffPropVal"),
+        ("TeamStrategyBuff", "BuffPropID", "BuffPropVal"),
+        ("PlayerTrainingPhase", "PropType", "PropValue"),
+    ];
+
     public static void Check(Config.Table table, Faults faults)
     {
         foreach (string name in constants)
@@ -83,7 +91,21 @@ static class TableCheck
         foreach (Config.TeamTacticRoutineDefine routine in table.TeamTacticRoutine)
             faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
+        foreach ((string name, string properties, string values) in pairs)
+            CheckPairs(table, Schema(name), properties, values, faults);
         CheckTiles(table, faults);
+    }
+
+    static void CheckPairs(Config.Table table, Config.TableSchema schema, string properties, string values, Faults faults)
+    {
+        foreach (object row in schema.RowsOf(table))
+        {
+            int wanted = Count(properties), given = Count(values);
+            faults.Expect(wanted == given,
+                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {given} in {values} for {wanted} in {properties}");
+
+            int Count(string column) => schema.Find(column)!.ValuesOf(row).Cast<int>().Count();
+        }
     }
 
     /// Every square metre of the pitch belongs to one tile.
