@@ -73,7 +73,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void SetAuxState(bool value) => auxState = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// The clip lets his hands take the ball.
+    /// His hands reach the ball with this clip, but it has to pass them: only his body stops it.
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
@@ -171,7 +171,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
-        auxState = false;
+        auxState = handsClipActive = inDragClip = false;
     }
 
     /// Before a match that begins anew: cards and injuries of the old one are forgotten.
