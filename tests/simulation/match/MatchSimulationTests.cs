@@ -233,6 +233,19 @@ public class MatchSimulationTests
         Assert.Equal(new SFix(90, 100) - new SFix(10, 100), match.Difficulty.Level);
     }
 
+    [Fact]
+    public void EveryAttemptAtAStoryBeginsWithTheWhistle()
+    {
+        var match = TestMatch.New(o => o with { UserSide = 0, MatchBG = new() { StartMinute = 60 } });
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            match.TakeSignals();
+            match.Step(160);
+            Assert.Contains(match.TakeSignals(), signal => signal is { Kind: MatchSignalKind.Whistle, A: 1 });
+            match.RestartMatch();
+        }
+    }
+
     [Theory]
     [InlineData(90, false, "0.9000")]
     [InlineData(1, false, "1.0000")]

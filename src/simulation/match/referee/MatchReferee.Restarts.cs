@@ -89,7 +89,7 @@ public sealed partial class MatchReferee
 
     void ArrangeRestart(SetPieceType kind)
     {
-        if (match.Options.RecorderEnable && match.GetRunningClock() != 0 && LessonArrangesRestart?.Invoke() == true) return;
+        if (match.GetRunningClock() != 0 && IsLesson) return;
         ForgetOffside();
         match.ResetSituation(restart.position);
         Arrange(kind, restart.takerSide);
@@ -158,6 +158,7 @@ public sealed partial class MatchReferee
     {
         ulong time = match.SetClockByMinute(config.StartMinute);
         pendingCards.Clear();
+        periodKickOffPending = true;
         restart.awardTime = time;
         restart.pauseCheckTime = 0;
         restart.startTime = time;
