@@ -55,12 +55,15 @@ public static partial class ClubLineUp
             LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
         };
         team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
-        // Who runs with the ball keeps to his wing.
-        team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
+        TacticParamTable tactics = team.GetTactics().TacticParams;
         for (int param = 0; param < style.AIConfig.Count; param++)
-            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param).ToString(),
+            tactics.SetText(((TeamTacticParam)param).ToString(),
                 (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
+        // Who runs with the ball reads numbers: he keeps to his wing, and how straight he makes for goal is a matter of style.
+        tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
+        tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
+            new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
         int move = 0;
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
         Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));

@@ -265,16 +265,17 @@ public sealed partial class MatchPanelView
     }
 
     public bool CoachPage() => ShowTutorialPage(TutorialPage.CoachMode);
-    bool RoutinePage(TacticRoutineInfo move) => ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name));
+    bool RoutinePage(TacticRoutineInfo move) =>
+        ShowTutorialPage(TutorialPage.Routine, LTLocalization.GetText(move.name), FinishOf(move.routineType)?.Button);
 
-    bool ShowTutorialPage(TutorialPage page, string title = "")
+    bool ShowTutorialPage(TutorialPage page, string title = "", ButtonFunction? button = null)
     {
         if (match == null || !IsTutorial || (activeLayers & TutorialLayers.Page) != 0 || pageCount[(int)page] == 0 || IsCloseUp)
             return false;
         ulong now = match.GetRunningClock();
         bool urgent = page is TutorialPage.Shooting or TutorialPage.Routine;
         if (!urgent && lastShowPageSec != 0 && now < lastShowPageSec + pageGap) return false;
-        if (!SetGuidePage(page, title)) return false;
+        if (!SetGuidePage(page, title, button)) return false;
         lastShowPageSec = now;
         pageCount[(int)page]--;
         activeLayers |= TutorialLayers.Page;
@@ -285,7 +286,8 @@ public sealed partial class MatchPanelView
         return true;
     }
 
-    bool SetGuidePage(TutorialPage page, string title)
+    /// `button`: another one than that of the table.
+    bool SetGuidePage(TutorialPage page, string title, ButtonFunction? button)
     {
         int id = pageRows[(int)page];
         if (match!.Tables.GetTutorialGuideByID(id) is not { } row)
@@ -297,7 +299,7 @@ public sealed partial class MatchPanelView
         if (page == TutorialPage.Skill)
             title = LTLocalization.GetText(PlayerHubMgr.SkillOf(PlayerHubMgr.Steered(match))!.displayName);
         else if (title == "") title = LTLocalization.GetText(row.TextTitle);
-        ButtonFunction? button = Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
+        button ??= Enum.TryParse("e_ButtonFunction_" + row.Image, out ButtonFunction found) ? found : null;
         string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
