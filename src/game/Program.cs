@@ -16,6 +16,7 @@ static class Program
         ["start", ..] => StartCommand.Run(arguments[1..]),
         ["match", ..] => PlayCommand.Run(arguments[1..]),
         ["simulate", ..] => SimulateCommand.Run(arguments[1..]),
+        ["measure", "frames", ..] => FramesCommand.Run(arguments[2..]),
         ["measure", ..] => MeasureCommand.Run(arguments[1..]),
         ["evening", ..] => EveningCommand.Run(arguments[1..]),
         ["server"] => ServerCommand.Run(),

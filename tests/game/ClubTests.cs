@@ -369,26 +369,55 @@ public sealed class ClubTests : IDisposable
         scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
         Wait(90);
         string before = LineUp();
-        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key);
+        foreach (string key in (string[])["Enter", "Right", "Enter"]) Press(key, 60);
         string swapped = LineUp();
         Assert.NotEqual(before, swapped);
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp2"));
-        Press("Enter");
+        Press("Enter", 60);
         Assert.Contains(App.Root.All<Text>(), text => text.Value == LTLocalization.GetText("GuideLineUp3"));
-        Press("Enter");
+        Press("Enter", 60);
         Assert.Equal(swapped, LineUp());
         Assert.DoesNotContain(App.Root.All<Node>(), node => node.Name == "LineUp");
         Assert.True(faults.Count == 0, string.Join('\n', faults));
 
         string LineUp() => (string)scripts.CallFunction("Friendly.Own")![0]!;
+    }
 
-        static void Press(string key)
-        {
-            Input.Set("key:" + key, 1);
-            Wait(3);
-            Input.Set("key:" + key, 0);
-            Wait(60);
-        }
+    /// The centre forward once stood where no arrow led.
+    [Theory]
+    [InlineData("Usual", 17)]
+    [InlineData("Full", 7)]
+    [InlineData("Full", 11)]
+    public void Whoever_is_picked_up_can_be_carried_to_every_man_with_the_arrows(string club, int picked)
+    {
+        LuaManager scripts = OpenMenus();
+        scripts.CallFunction("Sample.Show", club, "Squad LineUp");
+        Wait(70);
+        Widget[] men = [.. App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal)).Children
+            .Select(shirt => shirt.Need<Widget>())];
+        men[picked].Focused = true;
+        Wait(3);
+        Press("Enter");
+        Assert.False(men[picked].Touchable);
+        HashSet<Widget> reached = [Focus.Now!];
+        Queue<Widget> open = new(reached);
+        while (open.TryDequeue(out Widget? from))
+            foreach (string arrow in (string[])["Left", "Right", "Up", "Down"])
+            {
+                from.Focused = true;
+                Wait(3);
+                Press(arrow);
+                if (reached.Add(Focus.Now!)) open.Enqueue(Focus.Now!);
+            }
+        Assert.Equal([men[picked]], men.Except(reached));
+    }
+
+    static void Press(string key, int after = 3)
+    {
+        Input.Set("key:" + key, 1);
+        Wait(3);
+        Input.Set("key:" + key, 0);
+        Wait(after);
     }
 
     public static TheoryData<string> Screens =>

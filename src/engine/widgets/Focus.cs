@@ -91,7 +91,10 @@ public static class Focus
             float back = -along - (way.X != 0 ? here.Width + there.Width : here.Height + there.Height);
             if (back >= -2 && beside <= 0 && back >= furthest && one.Node.Parent == at.Node.Parent)
                 (furthest, last) = (back, one);
-            float score = MathF.Max(along, 0) + 3 * beside;
+            // Between two that are as near, the one whose middle lies on the way.
+            float off = way.X != 0 ? Middle(there.Top, there.Bottom) - Middle(here.Top, here.Bottom)
+                : Middle(there.Left, there.Right) - Middle(here.Left, here.Right);
+            float score = MathF.Max(along, 0) + 5 * beside + 0.1f * MathF.Abs(off);
             if (along < -0.3f * (way.X != 0 ? there.Width : there.Height) || score >= least || !Reaches(one, area)) continue;
             (least, best) = (score, one);
         }
@@ -100,6 +103,8 @@ public static class Focus
         if (best != null) Set(best);
         else if (way.Y != 0) Touch.Scroll(area ?? Widget.All.Find(one => one.Scrolls && Reaches(one, null)), way * 60);
     }
+
+    static float Middle(float a, float b) => (a + b) / 2;
 
     static float Gap(float a, float b, float c, float d) => MathF.Max(0, MathF.Max(c - b, a - d));
 

@@ -59,9 +59,6 @@ public sealed class MatchDirector : Component
         camera = Node.Need<Camera>();
         behind = [.. App.Scene.All<Model>().Where(one => one.Material.Shader is "Board" or "Crowd")
             .Select(one => one.Material.Texture).OfType<Texture>().Distinct()];
-        // The first picture with a soft background takes longest: it comes before kick-off, not with the first man who is shown.
-        Focus(softBoards, softPeople);
-        App.Post(() => Focus(0, 0));
         MatchSignalHub signals = Launch.Instance!.Signals;
         signals.On(MatchSignalKind.Goal, this, signal =>
         {
@@ -91,17 +88,18 @@ public sealed class MatchDirector : Component
         if (waiting is not { } view) return;
         (Node.Position, Node.Rotation, camera.Fov, camera.Near, camera.Far) = view;
         waiting = null;
-        Focus(0, 0);
+        Soften(false);
         if (!match.IsPlayback()) LightMgr.Instance?.SetPlayScene();
     }
 
     /// The next match uses the same pictures.
-    protected override void OnDestroy() => Focus(0, 0);
+    protected override void OnDestroy() => Soften(false);
 
-    void Focus(float boards, float people)
+    /// Boards and people behind him are out of focus.
+    internal void Soften(bool on)
     {
         const int wide = 600;
-        foreach (Texture one in behind) one.Softness = one.Width > wide ? boards : people;
+        foreach (Texture one in behind) one.Softness = !on ? 0 : one.Width > wide ? softBoards : softPeople;
     }
 
     protected override void OnLateUpdate()
@@ -365,7 +363,7 @@ public sealed class MatchDirector : Component
         aim = Maths.Lerp(aim, body, pace * App.Delta);
         Leave();
         // A long lens is sharp on the man alone.
-        Focus(softBoards, softPeople);
+        Soften(true);
         // Against the sun a face would be dark.
         if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
         float distance = Vector3.Distance(place, aim);

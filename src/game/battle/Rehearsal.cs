@@ -5,6 +5,10 @@ namespace Game;
 sealed class Rehearsal : Component
 {
     long drawn;
+    MatchDirector? director;
+
+    /// After the director, who knows by then what is behind a man.
+    public override int Order => 53;
 
     internal static Rehearsal Make(Camera camera, MatchScene scene)
     {
@@ -23,15 +27,15 @@ sealed class Rehearsal : Component
 
         // In the air are names, lines and sparks. The pictures of the match panel come on the screen, too, and so reach the card.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
+        IEnumerable<Texture?> panel = MatchPanelView.Instance!.Node.All<Image>().Select(image => image.Texture);
         Node screen = new Node("screen", node).Add<Canvas>().Node;
-        foreach (Texture? one in MatchPanelView.Instance!.Node.All<Image>().Select(image => image.Texture).Append(line)
-            .Append(crest).Distinct())
+        foreach (Texture? one in panel.Append(line).Append(crest).Distinct())
             foreach (Node where in (Node[])[node, screen])
                 new Node("picture", where).Add<Image>(image => (image.Texture, image.Size) = (one, new(0.001f)));
         new Node("word", node).Add<Text>(word => word.Value = "0");
         new Node("sparks", node).Add<Particles>(sparks =>
             (sparks.Burst, sparks.Blend, sparks.Texture) = (1, Blend.Add, Assets.Load<Texture>("Effect/soft")));
-        return node.Add<Rehearsal>(one => one.drawn = App.Pictures);
+        return node.Add<Rehearsal>(one => (one.drawn, one.director) = (App.Pictures, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)
         {
@@ -41,8 +45,14 @@ sealed class Rehearsal : Component
         }
     }
 
-    /// Who does not draw need not rehearse.
-    protected override void OnStart() => After(1, Node.Destroy);
+    protected override void OnStart()
+    {
+        director?.Soften(true);
+        // Who does not draw need not rehearse.
+        After(1, Node.Destroy);
+    }
+
+    protected override void OnDestroy() => director?.Soften(false);
 
     /// A tick that is late has no picture.
     protected override void OnUpdate()

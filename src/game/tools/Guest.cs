@@ -49,9 +49,6 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         (Quality.Level, Quality.Scale, Quality.Smoothing, Quality.Shadows) = (0, 0.5f, 0, Shadows.None);
     }
 
-    static readonly string[] ways = ["Left", "Right", "Up", "Down"];
-    readonly Random chance = new(1);
-
     static string Visible() => string.Join(" | ", App.Root.All<Text>().Where(text => Shows(text) && text.Value != "")
         .Select(text => $"{Path(text.Node)}: {text.Value.Replace('\n', ' ')}").Take(60));
 
@@ -92,12 +89,10 @@ sealed partial class Guest(bool usesMouse, string? pictures)
         }
         for (int steps = 0; find() is { } widget && Focus.Now != widget; steps++)
         {
-            if (steps > 200) throw new TimeoutException($"No arrow key leads to \"{what}\". On the screen: {Visible()}");
+            if (steps > 80) throw new TimeoutException($"No arrow key leads to \"{what}\". On the screen: {Visible()}");
             Vector2 way = Focus.Now == null ? new(0, 1) : Middle(widget) - Middle(Focus.Now);
             bool aside = Math.Abs(way.X) > Math.Abs(way.Y) * (steps % 7 == 6 ? 0.2f : 1.5f);
-            // Who goes round in circles tries any way for a while.
-            if (steps > 40 && chance.Next(2) == 0) Press(ways[chance.Next(ways.Length)]);
-            else Press(aside ? way.X > 0 ? "Right" : "Left" : way.Y > 0 ? "Down" : "Up");
+            Press(aside ? way.X > 0 ? "Right" : "Left" : way.Y > 0 ? "Down" : "Up");
         }
         Press("Enter");
     }

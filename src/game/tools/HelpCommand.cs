@@ -13,6 +13,8 @@ static class HelpCommand
         ("./play start --report", "how long the way to the login panel takes; --keys Enter,Down --after SECONDS --picture FILE"),
         ("./play measure",
         "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
+        ("./play measure frames",
+        "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png",
         "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),

@@ -107,30 +107,4 @@ static class MeasureCommand
     }
 
     static void Write(string what, string found) => Console.WriteLine($"{what,-10} {found}");
-
-    /// The clock's pace, and what each frame of it cost.
-    sealed class Pace
-    {
-        readonly Stopwatch clock = Stopwatch.StartNew();
-        double due;
-
-        public List<double> Frames { get; } = [];
-
-        public void Tick()
-        {
-            double now = clock.Elapsed.TotalSeconds;
-            due = Math.Max(due + App.Delta, now - App.Delta);
-            if (due > now) Thread.Sleep(TimeSpan.FromSeconds(due - now));
-            App.Tick();
-            Frames.Add((App.TickTime + App.PictureTime) * 1000);
-        }
-
-        public override string ToString()
-        {
-            double[] all = [.. Frames.Order()];
-            return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: half take {all[all.Length / 2]:0.0} ms, "
-                + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, "
-                + $"{all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
-        }
-    }
 }

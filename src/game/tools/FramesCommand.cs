@@ -1,0 +1,54 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Game;
+
+/// `./play measure frames`: what the pictures of a whole match cost, from its first one after a start. Any machine holds up a
+/// picture now and then, but hardly the same one three times: the match is played three times, and the least time of each counts.
+static class FramesCommand
+{
+    const int runs = 3;
+    const uint seed = 5;
+
+    public static int Run(string[] arguments)
+    {
+        if (arguments is [var kept]) return Play(kept);
+        string file = Path.GetTempFileName();
+        try
+        {
+            double[]? least = null;
+            for (int run = 1; run <= runs; run++)
+            {
+                using (Process game = Process.Start("dotnet", [typeof(FramesCommand).Assembly.Location, "measure", "frames", file]))
+                {
+                    game.WaitForExit();
+                    if (game.ExitCode != 0) return 1;
+                }
+                double[] frames = [.. File.ReadLines(file).Select(line => double.Parse(line, CultureInfo.InvariantCulture))];
+                Console.WriteLine($"Match {run}    {Pace.Sum(frames)}");
+                least = least == null ? frames : [.. least.Zip(frames, Math.Min)];
+            }
+            Console.WriteLine($"The least  {Pace.Sum(least!)}");
+            return 0;
+        }
+        finally
+        {
+            File.Delete(file);
+        }
+    }
+
+    static int Play(string file)
+    {
+        if (!PlayCommand.OpenWindow((1280, 720))) return 1;
+        Launch.WatchesFrameRate = false;
+        MatchSetup.Next = new MatchSetup { Seed = seed, UserSide = 0 };
+        BattleScene.Open();
+        Guest guest = new(false, null) { Patience = 600 };
+        guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
+        Pace pace = new();
+        Guest.Tick = pace.Tick;
+        guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "The end", guest.PlayOn);
+        File.WriteAllLines(file, pace.Frames.Select(one => one.ToString(CultureInfo.InvariantCulture)));
+        return 0;
+    }
+}

@@ -1,0 +1,32 @@
+using System.Diagnostics;
+using System.Globalization;
+
+namespace Game;
+
+/// The clock's pace, and what each picture of it cost, in ms.
+sealed class Pace
+{
+    readonly Stopwatch clock = Stopwatch.StartNew();
+    double due;
+
+    public List<double> Frames { get; } = [];
+
+    public void Tick()
+    {
+        double now = clock.Elapsed.TotalSeconds;
+        due = Math.Max(due + App.Delta, now - App.Delta);
+        if (due > now) Thread.Sleep(TimeSpan.FromSeconds(due - now));
+        App.Tick();
+        Frames.Add((App.TickTime + App.PictureTime) * 1000);
+    }
+
+    public override string ToString() => Sum(Frames);
+
+    public static string Sum(IReadOnlyCollection<double> frames)
+    {
+        double[] all = [.. frames.Order()];
+        return string.Create(CultureInfo.InvariantCulture, $"{all.Length} frames: half take {all[all.Length / 2]:0.0} ms, "
+            + $"99 % at most {all[all.Length * 99 / 100]:0.0}, the worst {all[^1]:0.0}, "
+            + $"{all.Count(one => one > 1000 / 60.0)} are late for 60 a second");
+    }
+}
