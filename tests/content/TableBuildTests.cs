@@ -38,6 +38,7 @@ public sealed class TableBuildTests : IDisposable
     [InlineData("tables/C.txt", "SkipMatch  ", "SkipMatsch ", "the constant SkipMatch is missing")]
     [InlineData("tables/C.txt", "3|0", "3|O", "ConcedeFailure is \"3|O\", no number")]
     [InlineData("tables/PlayerBuff.txt", "22,21", "22,99", "row 101 names BuffPropID 99")]
+    [InlineData("tables/PlayerBuff.txt", "8,10", "8", "row 101 has 1 in BuffPropVal for 2 in BuffPropID")]
     [InlineData("tables/PlayerRole.txt", "0,0,0,0,0,0,0,0,0,0,0,0,0,0,1000,0", "0,0", "row 9 needs 16 numbers in TacticValue")]
     [InlineData("tables/TeamTacticValue.txt", "DefenseWidthFactor", "DefenceWidth", "the value DefenseWidthFactor is missing")]
     [InlineData("tables/PlayfieldArea.txt", "0       0       13", "0       0       12", "no tile covers 12, 0")]
@@ -64,6 +65,16 @@ public sealed class TableBuildTests : IDisposable
         File.WriteAllText(path, before.Replace(text, instead));
         string found = Assert.Single(Faults(), line => line.Contains(fault));
         Assert.Contains(Path.GetFileNameWithoutExtension(file), found);
+    }
+
+    /// A list took the new numbers behind the old ones.
+    [Fact]
+    public void WhatATableSaysLaterCounts()
+    {
+        const string text = "every TargetVal=1,2 BuffPropTime=9\nevery TargetVal=3\nID BuffPropTime\n7 5,6";
+        var texts = new Dictionary<string, string> { ["PlayerBuff.txt"] = text };
+        Config.PlayerBuffDefine row = Assert.Single(TableBuild.ReadTables(texts, new Faults()).PlayerBuff);
+        Assert.Equal([3, 5, 6], row.TargetVal.Concat(row.BuffPropTime));
     }
 
     [Fact]

@@ -194,8 +194,12 @@ public sealed class StoryTests : IDisposable
         };
         MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         List<string> news = [];
-        MatchRunner runner = new(match, null,
-            new Listener(signal => { if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text); }));
+        long skip = -1;
+        MatchRunner runner = new(match, null, new Listener(signal =>
+        {
+            if (signal.Kind == MatchSignalKind.Notification) news.Add(signal.Text);
+            if (signal.Text == "ShowMatchEndBtn") skip = signal.A;
+        }));
         void Run(ulong ms)
         {
             ulong until = match.GetMatchTimeMs() + ms;
@@ -213,6 +217,12 @@ public sealed class StoryTests : IDisposable
         Assert.DoesNotContain("MatchEndWithoutResult", news);
         Run(2000);
         Assert.Single(news, "MatchEndWithoutResult");
+
+        // Once more: what he has earned, he has not earned yet.
+        Assert.Equal(2, skip);
+        match.RestartMatch();
+        runner.Tick();
+        Assert.Equal((0, 0), (skip, match.GetStatistics().GetGoalCount(0)));
     }
 
     sealed class Listener(Action<MatchSignal> hear) : IMatchView

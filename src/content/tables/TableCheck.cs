@@ -47,7 +47,23 @@ static class TableCheck
         ("PlayerTrainingPhase", "PropType", "PropertyList"),
     ];
 
+    /// Lists of properties with as many values.
+    static readonly (string Table, string Properties, string Values)[] pairs =
+    [
+        ("PlayerBuff", "BuffPropID", "BuffPropVal"),
+        ("TeamStrategyBuff", "BuffPropID", "BuffPropVal"),
+        ("PlayerTrainingPhase", "PropType", "PropValue"),
+    ];
+
     public static void Check(Config.Table table, Faults faults)
+    {
+        CheckNames(table, faults);
+        CheckRows(table, faults);
+        CheckLengths(table, faults);
+        CheckTiles(table, faults);
+    }
+
+    static void CheckNames(Config.Table table, Faults faults)
     {
         foreach (string name in constants)
             faults.Expect(table.C.Exists(row => row.Variable == name), $"tables/C.txt: the constant {name} is missing");
@@ -57,6 +73,10 @@ static class TableCheck
         foreach (string name in Enum.GetNames<TeamTacticParam>().SkipLast(1))
             faults.Expect(table.TeamTacticValue.Exists(row => row.ValueName == name),
                 $"tables/TeamTacticValue.txt: the value {name} is missing");
+    }
+
+    static void CheckRows(Config.Table table, Faults faults)
+    {
         foreach ((string name, int first, int last) in rows)
         {
             HashSet<int> ids = IDs(table, name);
@@ -71,6 +91,11 @@ static class TableCheck
                     faults.Expect(ids.Contains(id),
                         $"tables/{name}.txt: row {IDOf(schema, row)} names {column} {id}, which {target} does not have");
         }
+    }
+
+    /// Lists that are read without a look at how long they are.
+    static void CheckLengths(Config.Table table, Faults faults)
+    {
         foreach (Config.PlayerBuffDefine buff in table.PlayerBuff)
             faults.Expect(buff.BuffPropID.Count > 0 && buff.PropTransform.Count > 0 && buff.BuffPropTurn.Count > 0,
                 $"tables/PlayerBuff.txt: row {buff.ID} needs BuffPropID, PropTransform and BuffPropTurn");
@@ -81,9 +106,26 @@ static class TableCheck
             faults.Expect(style.AIConfig.Count == (int)TeamTacticParam.Count,
                 $"tables/TeamTactic.txt: row {style.ID} needs {(int)TeamTacticParam.Count} numbers in AIConfig");
         foreach (Config.TeamTacticRoutineDefine routine in table.TeamTacticRoutine)
+        {
             faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
-        CheckTiles(table, faults);
+            faults.Expect(routine.Step.Count > 0 && routine.Step[0] == routine.Type,
+                $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of Type {routine.Type}, which does not complete it");
+        }
+        foreach ((string name, string properties, string values) in pairs)
+            CheckPairs(table, Schema(name), properties, values, faults);
+    }
+
+    static void CheckPairs(Config.Table table, Config.TableSchema schema, string properties, string values, Faults faults)
+    {
+        foreach (object row in schema.RowsOf(table))
+        {
+            int wanted = Count(properties), given = Count(values);
+            faults.Expect(wanted == given,
+                $"tables/{schema.Name}.txt: row {IDOf(schema, row)} has {given} in {values} for {wanted} in {properties}");
+
+            int Count(string column) => schema.Find(column)!.ValuesOf(row).Cast<int>().Count();
+        }
     }
 
     /// Every square metre of the pitch belongs to one tile.

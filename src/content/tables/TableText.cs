@@ -3,15 +3,15 @@ using Simulation;
 
 namespace Content;
 
-/// Reads a table from its text: lines of `every Column=value` for what all rows share, then a line of columns,
-/// then the rows. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from 1.
+/// Reads a table from its text: lines of `every Column=value` for what the rows below share, a line of columns, then the rows.
+/// What is said later counts. Lists are written 1,2,3 and an empty one as -. Without a column ID the rows are counted from 1.
 static class TableText
 {
     const string Every = "every";
 
     public static void Read(Config.Table table, Config.TableSchema schema, string text, Faults faults)
     {
-        List<(Config.TableColumn? Column, string Value)> shared = [];
+        Dictionary<Config.TableColumn, string> shared = [];
         Config.TableColumn?[]? columns = null;
         System.Collections.IList rows = schema.RowsOf(table);
         foreach ((int number, string[] words) in WordLines.Read(text))
@@ -23,7 +23,7 @@ static class TableText
                 {
                     int equals = word.IndexOf('=');
                     if (equals < 0) faults.Add($"{place}: {word} is no Column=value");
-                    else shared.Add((Column(word[..equals]), word[(equals + 1)..]));
+                    else if (Column(word[..equals]) is { } column) shared[column] = word[(equals + 1)..];
                 }
             }
             else if (columns == null) columns = [.. words.Select(Column)];
@@ -33,7 +33,9 @@ static class TableText
             {
                 object row = schema.NewRow();
                 if (!columns.Contains(schema.Columns[0])) schema.Columns[0].Store(row, rows.Count + 1);
-                foreach ((Config.TableColumn? column, string value) in shared.Concat(columns.Zip(words)))
+                foreach (var (column, value) in shared)
+                    if (!columns.Contains(column)) Store(row, column, value, place, faults);
+                foreach (var (column, value) in columns.Zip(words))
                     if (column != null) Store(row, column, value, place, faults);
                 rows.Add(row);
             }

@@ -55,12 +55,15 @@ public static partial class ClubLineUp
             LeftCornerPlayerDatabaseID = ID("left"), RightCornerPlayerDatabaseID = ID("right"),
         };
         team.SetTeamShirtPool([.. Numbers(side.Get<ScriptTable>("shirts"))]);
-        // Who runs with the ball keeps to his wing.
-        team.GetTactics().TacticParams.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
         Config.TeamTacticDefine style = Tables.GetTeamTacticByID(side.Get<int>("style")) ?? Tables.TeamTactic[0];
+        TacticParamTable tactics = team.GetTactics().TacticParams;
         for (int param = 0; param < style.AIConfig.Count; param++)
-            team.GetTactics().TacticParams.SetText(((TeamTacticParam)param).ToString(),
+            tactics.SetText(((TeamTacticParam)param).ToString(),
                 (style.AIConfig[param] / 100.0).ToString(CultureInfo.InvariantCulture));
+        // Who runs with the ball reads numbers: he keeps to his wing, and how straight he makes for goal is a matter of style.
+        tactics.SetFix(nameof(TeamTacticParam.DribbleCenterMagnet), SFix.kZero);
+        tactics.SetFix(nameof(TeamTacticParam.DribbleOffensiveness),
+            new SFix(style.AIConfig[(int)TeamTacticParam.DribbleOffensiveness], 100));
         int move = 0;
         foreach (int known in Numbers(side.Get<ScriptTable>("moves")).Take(team.perks.Length)) team.perks[move++] = (short)known;
         Train(team, side.Get<int>("coach"), side.Get<int>("trained"), side.Get<bool>("perfect"));
@@ -139,8 +142,8 @@ public static partial class ClubLineUp
     static int[] Trained(TeamData team) =>
         [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals,
-    /// cards and marks.
+    /// What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids with
+    /// goals, cards and marks.
     public static Dictionary<string, object>? Report(int side)
     {
         if (Launch.Instance?.Match is not { } match) return null;
@@ -149,7 +152,7 @@ public static partial class ClubLineUp
         int percent = statistics.GetTeamPossessionPercent(0);
         return new()
         {
-            ["goals"] = statistics.GetGoalCount(side),
+            ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
             ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
                 .GroupBy(goal => goal.name)
                 .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),

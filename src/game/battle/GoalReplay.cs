@@ -249,17 +249,23 @@ public sealed class GoalReplay
     /// Back to the match, which goes on with the next tick; online when the other side has seen it, too.
     public void Close() => runner.CloseReplay();
 
+    /// What comes next has nothing to do with what was seen up to now.
+    internal void Forget()
+    {
+        foreach (ReplayTrack track in tracks) track.samples.clearOnNextAdd = true;
+        netSamples.clearOnNextAdd = true;
+        passTime = shotTime = goalTime = 0;
+    }
+
     /// The match has left the replay.
     internal void End()
     {
+        Forget();
         foreach (ReplayTrack track in tracks)
         {
-            track.samples.clearOnNextAdd = true;
             track.EndEffects();
             if (IsShowing && track.Player != null) track.Target.Active = track.wasActive;
         }
-        netSamples.clearOnNextAdd = true;
-        passTime = shotTime = goalTime = 0;
         IsShowing = false;
         scene.Ball.Scale = GameDefines.kBallNormalScale;
         CameraFollow? camera = CameraFollow.Instance;

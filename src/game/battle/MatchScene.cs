@@ -64,6 +64,7 @@ public sealed class MatchScene
             goalTime = signal.Time;
             Replay.RememberGoal(signal.Time);
         });
+        signals.On(MatchSignalKind.SituationBegins, owner, _ => Replay.Forget());
         signals.On(MatchSignalKind.ReplayBegins, owner, _ => Replay.Begin());
         signals.On(MatchSignalKind.ReplayEnds, owner, _ =>
         {

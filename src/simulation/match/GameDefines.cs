@@ -64,6 +64,7 @@ public sealed partial class GameDefines
     public const long kLostPossessionMovementDiffL = 60000;
     public const uint kBallPredictionSizeMS = 3000;
     public const uint kBallHistorySizeMS = 4000;
+    /// A header sends the ball through bodies for so many ms, or it would hit the next head.
     public const uint kHighBallCollisionNeg = 200;
     public static readonly SFix kBallDistanceOptimizeThreshold = SFix.FromInt(10);
     public const long kBallDistanceOptimizeThresholdL = 100000;

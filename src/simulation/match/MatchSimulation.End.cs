@@ -88,5 +88,6 @@ public sealed partial class MatchSimulation
         teams[1].ResetMatchState();
         // Only now: the players have just forgotten what they did.
         if (Options.MatchBG != null) ApplyStoryGoals(Options.MatchBG, notify: false);
+        View.Show(new MatchSignal(MatchSignalKind.SituationBegins));
     }
 }

@@ -137,13 +137,7 @@ public sealed partial class MatchSimulation : Undoable, ILineUpMatch
         minute60Time = tenMinutes * 2;
 
         foreach (var team in teams)
-        {
-            foreach (var player in team.GetPlayers())
-            {
-                player.GetPlayerData().SetFormationRole((int)player.GetFormationEntry().role);
-                player.Activate(options.Animations);
-            }
-        }
+            foreach (var player in team.GetPlayers()) player.Activate(options.Animations);
         ballOwner = teams[0].GetPlayerAt(0);
         BindInputControllers();
         Random.SetState(options.Seed);

@@ -142,6 +142,12 @@ public sealed partial class MatchStatistics : Undoable
         return onTarget;
     }
 
+    /// Whatever it touched on its way in.
+    public void CountScoredShot(int side)
+    {
+        if (!ShotForGoalJudge(side, true)) AddShotForGoal(side);
+    }
+
     /// Once per step in which the clock runs, with the side of the ball's owner.
     public void AddPossessionTime_10ms(int side, MatchSimulation match)
     {
@@ -176,15 +182,12 @@ public sealed partial class MatchStatistics : Undoable
         MatchPlayer? passer = match.GetPreviousOwner();
         if (holder == null || passer == null || holder == passer) return;
         int side = passer.GetTeamIndex();
-        if (holder.GetTeamIndex() != side || !IsPass(passer.GetPlaybackActionKind())) return;
+        if (holder.GetTeamIndex() != side || !passer.GetPlaybackActionKind().IsPass()) return;
         PlayerData data = passer.GetPlayerData();
         if (data.PassSuccess >= data.Passs) return;
         AddPassSuccess(side);
         passer.CreditPassSuccess();
     }
-
-    static bool IsPass(PlayerActionType action) => action is PlayerActionType.CrossPass or PlayerActionType.HighPass
-        or PlayerActionType.ThroughPass or PlayerActionType.ShortPass;
 
     static int Other(int side) => Math.Abs(side - 1);
 }

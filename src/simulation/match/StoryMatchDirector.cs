@@ -154,6 +154,8 @@ public sealed class StoryMatchDirector : IStoryDirector
 
     public void Reset()
     {
+        // The panel must not offer what the last try has earned.
+        if (skipAllowed) Tell("ShowMatchEndBtn", timeSkipReady ? 1 : 0);
         failed = restartIntervened = defenceInControl = finished = skipAllowed = false;
         endsAt = 0;
         attackingSide = -1;

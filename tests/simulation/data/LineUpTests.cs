@@ -255,12 +255,24 @@ public class LineUpTests
     {
         TeamData team = TestContent.LineUp();
         team.Match = new Match(600000);
+        foreach (PlayerData player in team.playerData) player.SetActiveMatchTimeStamp(0);
         foreach (int i in new[] { 9, 10 }) team.GetPlayerData(i).AddGoalCount(1);
         team.GetPlayerData(10).Power = team.GetPlayerData(9).Power + 1;
         team.GameOver(0, 600000);
         team.GiveMvp();
         Assert.Equal((1, 10, 7.4f), (team.MvpType, team.MvpIndex, team.MvpScore));
         Assert.True(team.GetPlayerData(10).MVP);
+    }
+
+    /// Three a side: a defender who only watched has let nothing through, and yet he is not the man of the match.
+    [Fact]
+    public void WhoOnlyWatchesIsNotTheBest()
+    {
+        TeamData team = TestContent.LineUp();
+        team.Match = new Match(600000);
+        team.GetPlayerData(8).SetActiveMatchTimeStamp(0);
+        team.GameOver(0, 600000);
+        Assert.Equal((8, 0f), (team.MvpIndex, team.GetPlayerData(2).Socre));
     }
 
     [Fact]

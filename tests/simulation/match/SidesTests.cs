@@ -182,6 +182,23 @@ public class SidesTests
         Assert.Equal(FixVector3.FromSVector3(place) * 25, player.GetPosition());
     }
 
+    /// Who fails in a scene of a story plays it again, and still for his own town.
+    [Fact]
+    public void HisOwnTownHelpsHimInEveryAttempt()
+    {
+        var lineUp = TestContent.LineUp();
+        PlayerData player = lineUp.GetPlayerData(5);
+        SFix body = player.GetGreenStat(PlayerGreenStat.Body), legs = player.FatigueFactorInvMax;
+        player.ActiveAddSupportClubValue(player.ClubID);
+        var match = new MatchSimulation(TestContent.Options(), lineUp, TestContent.LineUp("bluehaven"));
+        for (int attempt = 0; attempt < 2; attempt++)
+        {
+            Assert.Equal((body + body / 20, legs + legs / 20),
+                (player.GetGreenStat(PlayerGreenStat.Body), player.FatigueFactorInv));
+            match.RestartMatch();
+        }
+    }
+
     [Fact]
     public void AStoryMayNameATakerWhoIsNotOnThePitch()
     {

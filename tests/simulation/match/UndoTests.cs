@@ -29,6 +29,69 @@ public class UndoTests
         Assert.True(undo.Faults.Count == 0, string.Join("\n", undo.Faults));
     }
 
+    /// Somebody presses and holds keys as they come.
+    sealed class RestlessHands : IMatchInput
+    {
+        readonly Random orders = new(3);
+        readonly FrameInput held = new();
+        int left;
+
+        public int Ready => 1;
+
+        public void Take(FrameInput side0, FrameInput side1)
+        {
+            if (left-- <= 0)
+            {
+                left = orders.Next(20);
+                held.Reset();
+                held.joystickX = 10000 - 10000 * orders.Next(3);
+                held.joystickY = 10000 - 10000 * orders.Next(3);
+                if (orders.Next(3) > 0) held.Press((ButtonFunction)orders.Next(4, InputController.kButtons));
+            }
+            (side0.buttons, side0.joystickX, side0.joystickY) = (held.buttons, held.joystickX, held.joystickY);
+        }
+    }
+
+    /// A line on the grass that a guessed step has shown or hidden would stay wrong.
+    [Fact]
+    public void WhatATakenBackStepHasToldIsToldAgain()
+    {
+        Assert.Equal(Told(null), Told(new UndoCheck { Depth = 4, Every = 2 }));
+
+        static List<string> Told(UndoCheck? undo)
+        {
+            var log = new SignalLog();
+            var match = TestMatch.InPlay(o => o with { UserSide = 0 });
+            var runner = new MatchRunner(match, new RestlessHands(), log) { Undo = undo };
+            for (int i = 0; i < 3000 && !match.IsPlayback(); i++) runner.Tick();
+            return log.Signals.ConvertAll(signal => (signal with { Record = null }).ToString());
+        }
+    }
+
+    [Fact]
+    public void NoStepReadsWhatAnotherLeftInItsWorkingMemory()
+    {
+        var random = new Random(1);
+        int spoilt = 0;
+        var undo = new UndoCheck { Depth = 2, Every = 12, BeforeRestore = match => spoilt += WorkingMemory.Spoil(match, random) };
+        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 20000));
+        Assert.True(spoilt > 1000, $"{spoilt}");
+    }
+
+    [Fact]
+    public void WhatARefusedStepHasSaidIsNeverHeard()
+    {
+        var signals = new MatchSignals(() => 0);
+        signals.Show(new MatchSignal(MatchSignalKind.Goal));
+        signals.TakeSnapshot();
+        signals.Show(new MatchSignal(MatchSignalKind.Whistle));
+        signals.RestoreSnapshot(false);
+        signals.DiscardSnapshot(false);
+        var log = new SignalLog();
+        signals.Deliver(log);
+        Assert.Equal(MatchSignalKind.Goal, Assert.Single(log.Signals).Kind);
+    }
+
     [Fact]
     public void NobodyLeavesThePitchOnAGuess()
     {

@@ -38,18 +38,20 @@ public sealed partial class MatchPanelView
         }
         if (canActiveType == preCanActiveType && canActiveType > 0) return;
         preCanActiveType = canActiveType;
-        (ButtonFunction Button, string Text)? key = canActiveType switch
-        {
-            1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
-            2 => (ButtonFunction.e_ButtonFunction_Sprint, "Dribble"),
-            3 => (ButtonFunction.e_ButtonFunction_Shot, "Shoot"),
-            _ => null,
-        };
-        if (key is not { } one) return;
+        if (FinishOf(canActiveType) is not { } key) return;
         foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
-        keyGuide.Put(strategyKey.Node, one.Button, one.Text, 20);
+        keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
         strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
     }
+
+    /// What a person presses to finish a move of this type.
+    static (ButtonFunction Button, string Text)? FinishOf(int type) => type switch
+    {
+        1 => (ButtonFunction.e_ButtonFunction_ShortPass, "Pass"),
+        2 => (ButtonFunction.e_ButtonFunction_Sprint, "Dribble"),
+        3 => (ButtonFunction.e_ButtonFunction_Shot, "Shoot"),
+        _ => null,
+    };
 
     void PutStrategy(bool live)
     {

@@ -53,7 +53,7 @@ public sealed partial class AiPlayerController
 
     FixVector3 PlayRestartKick(PlayerCommandList commands, SetPieceType kind, MatchPlayer? receiver)
     {
-        if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, SFix.kHalf);
+        if (lastActionType == PlayerActionType.Shot) return Shoot(commands, lastActionTarget, GetFreeKickPower());
         receiver ??= DribbleEvaluator.FindNearestTeamPlayer(Team, lastActionTarget, false, Me);
         var command = commands.AcquireCommand();
         command.actionType = lastActionType;
@@ -103,7 +103,7 @@ public sealed partial class AiPlayerController
                 ChooseCorner();
                 return true;
             case SetPieceType.FreeKick:
-                if (IsShootingDistance(position) && DrawShare() <= SFix.kDotSix)
+                if (IsShootingDistance(BallOnGround) && DrawShare() <= SFix.kDotEight)
                     Choose(PlayerActionType.Shot, halfWidth * -side, DrawMetres(3));
                 else if (DrawShare() <= SFix.kHalf)
                     Choose(PlayerActionType.ShortPass, position.x - side * 100000, position.y + DrawMetres(10));
@@ -147,11 +147,17 @@ public sealed partial class AiPlayerController
     }
 
     /// Near enough and not too far to the side for a free kick at the goal.
-    bool IsShootingDistance(FixVector3 position)
+    bool IsShootingDistance(FixVector3 ball)
     {
-        const long farthest = 270000, widest = 130000;
-        var goal = new FixVector3(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), 0, 0);
-        return FixVector3.Distance(position, goal) < farthest && Math.Abs(position.y) < widest;
+        const long farthest = 300000, widest = 150000;
+        return FixVector3.Distance(ball, AttackedGoal) < farthest && Math.Abs(ball.y) < widest;
+    }
+
+    /// The air slows the ball down: from further out he has to hit it harder, or it drops before the goal.
+    SFix GetFreeKickPower()
+    {
+        const long softest = 120000, hardest = 320000;
+        return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, AttackedGoal), softest, hardest);
     }
 
     /// A keeper keeps the ball until the way to his team-mate is clear, for 2 s at most, and twice as long while that one stands
@@ -170,6 +176,7 @@ public sealed partial class AiPlayerController
             || held <= 2 * longest && FixVector3.Distance(target, Me.GetPosition()) <= tooClose;
     }
 
+    FixVector3 AttackedGoal => new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), 0, 0);
     SFix DrawShare() => match.Random.Random(SFix.kZero, SFix.kOne);
     long DrawBetween(long min, long max) => match.Random.RandomLong(min, max);
     /// So many metres to either side.

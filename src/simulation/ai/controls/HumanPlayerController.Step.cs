@@ -123,7 +123,6 @@ public sealed partial class HumanPlayerController
         bool keepOwnMove = heldByHands || chase && othersHaveIt && !kicks && isSteered && !canPlayBall && SteersAwayFrom(toBall);
         BuildMovementCommand(commands, chase, chase, keepOwnMove);
 
-        if (!IsUserSide) return;
         if (presses && Team.GetSmoothedControlRatio() < SFix.kOne) ShowPressRoute(Team.GetOpponent().GetControlledPlayer());
         else if (pressRouteShown) HideRoute();
     }

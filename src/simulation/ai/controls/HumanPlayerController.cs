@@ -39,8 +39,8 @@ public sealed partial class HumanPlayerController : PlayerController
     FixVector3 lastInputDirection = FixVector3.NegUnitY;
     /// Where the stick pointed last since a kick's button went down: it may be let go before the foot meets the ball.
     FixVector3 kickAim;
-    /// The view shows where his pass goes, or whom he presses.
-    [Scratch] bool passRouteShown, pressRouteShown;
+    /// The grass shows where his pass goes, or whom he presses.
+    bool passRouteShown, pressRouteShown;
 
     public HumanPlayerController(MatchSimulation match, InputController inputController) : base(match)
     {
@@ -56,7 +56,6 @@ public sealed partial class HumanPlayerController : PlayerController
     MatchTeam Team => Player.GetTeam();
     bool IsDown(ButtonFunction button) => inputController.GetButton(button);
     bool IsNew(ButtonFunction button) => inputController.IsNewlyPressed(button);
-    bool IsUserSide => owner != null && match.GetUserSide() == Team.GetIndex();
     /// What a skill makes of his kick. A step-over comes before it and takes nothing away.
     SpecialMoveCommand TimedMove => Player.Skills.GetTimedMoveCommand() & ~SpecialMoveCommand.CrossOver;
     bool IsTaker => Team.GetPositioning().GetSetPieceTaker() == owner;
@@ -71,6 +70,7 @@ public sealed partial class HumanPlayerController : PlayerController
     public override void Reset()
     {
         base.Reset();
+        HideRoute();
         userCommandMode = UserCommandMode.None;
         userCommandButton = e_ButtonFunction_ShortPass;
         userCommandReleaseMs = chargeMs = 0;
@@ -306,11 +306,11 @@ public sealed partial class HumanPlayerController : PlayerController
             crossIntent = match.Areas.GetPlayerAreaValue(Player, (int)PitchAreaGroup.CrossPass) ? 1 : 0;
     }
 
-    // What the view is told about passes and pressing; only the person in front of it sees that.
+    // What the view is told about passes and pressing. Only the person in front of it sees that, but both machines keep account.
 
     void ShowPassRoute(PlayerActionType action, MatchPlayer? receiver)
     {
-        if (!IsUserSide || receiver == null) return;
+        if (receiver == null) return;
         passRouteShown = true;
         pressRouteShown = false;
         ShowRoute(action, receiver);
@@ -324,13 +324,18 @@ public sealed partial class HumanPlayerController : PlayerController
         ShowRoute(PlayerActionType.None, opponent);
     }
 
-    void ShowRoute(PlayerActionType action, MatchPlayer target) => match.View.Show(new MatchSignal(
+    void ShowRoute(PlayerActionType action, MatchPlayer target) => Tell(new MatchSignal(
         MatchSignalKind.PassRoute, Team.GetIndex(), Player.GetPlayerIndex(), target.GetPlayerIndex(), A: (int)action));
 
     void HideRoute()
     {
         if (!passRouteShown && !pressRouteShown) return;
         passRouteShown = pressRouteShown = false;
-        match.View.Show(new MatchSignal(MatchSignalKind.PassRouteHidden));
+        Tell(new MatchSignal(MatchSignalKind.PassRouteHidden));
+    }
+
+    void Tell(in MatchSignal signal)
+    {
+        if (match.GetUserSide() == Team.GetIndex()) match.View.Show(signal);
     }
 }

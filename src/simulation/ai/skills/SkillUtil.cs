@@ -142,7 +142,6 @@ public static partial class SkillUtil
         public int Compare(MatchPlayer? a, MatchPlayer? b) => sign * b!.Stamina.Share.CompareTo(a!.Stamina.Share);
     }
 
-
     /// [radius in m, how many, 1: the freshest first].
     static void SelectByStamina(MatchPlayer player, MatchTeam team, List<MatchPlayer> targets, ReadOnlySpan<int> parameters)
     {

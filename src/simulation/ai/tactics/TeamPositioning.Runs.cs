@@ -75,11 +75,11 @@ public sealed partial class TeamPositioning
         var position = controlled.GetPosition();
         runCandidates.Clear();
         DribbleEvaluator.CollectNearestTeamPlayers(team, position - new FixVector3(DefendedSide * ahead, 0, 0), true,
-            runCandidates, 4);
+            runCandidates, 4, skipRole: PlayerRole.GK);
         MatchPlayer? candidate = null;
         foreach (var player in runCandidates)
         {
-            if (player.IsLockActive()) continue;
+            if (player == controlled || player.IsLockActive()) continue;
             candidate = player;
             if (IsWinger(player.GetFormationEntry().role)) return player;
         }
@@ -147,10 +147,11 @@ public sealed partial class TeamPositioning
         }
     }
 
+    /// Nobody runs to meet his own cross.
     bool IsBusy(MatchPlayer player)
     {
         ulong now = match.GetMatchTimeMs();
-        return player.GetLockUntil() >= now || player.GetStampTime() >= now;
+        return player == team.GetControlledPlayer() || player.GetLockUntil() >= now || player.GetStampTime() >= now;
     }
 
     void AddCrossRunner(MatchPlayer player)

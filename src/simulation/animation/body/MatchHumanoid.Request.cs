@@ -262,58 +262,59 @@ public partial class MatchHumanoid
     {
         MatchPlayer owner = GetPlayer();
         PlayerActionType wanted = command.actionType;
-        bool playsBall = wanted is not (PlayerActionType.Sliding or PlayerActionType.Charge or PlayerActionType.Movement
-            or PlayerActionType.Trip or PlayerActionType.Special);
-        if (wanted is not (PlayerActionType.Sliding or PlayerActionType.Charge)
-            && owner.GetFormationEntry().role == PlayerRole.GK && owner.GetActiveController().SaveAlert)
-            return true;
+        bool tackles = wanted is PlayerActionType.Sliding or PlayerActionType.Charge;
+        if (!tackles && owner.GetFormationEntry().role == PlayerRole.GK && owner.GetActiveController().SaveAlert) return true;
+        bool playsBall = !tackles
+            && wanted is not (PlayerActionType.Movement or PlayerActionType.Trip or PlayerActionType.Special);
         if (playsBall && !IsBallWithinReach(wanted)) return false;
-        if (reason != InterruptionReason.Interruption) return true;
+        return reason != InterruptionReason.Interruption || IsWorthInterrupting(command);
+    }
 
-        PlayerActionType running = currentAnim.actionType;
-        bool pastEnd = currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
-        long playDistance = FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position);
-        FixVector3 wantedVelocity = command.desiredDirection * command.desiredVelocity;
-
-        if (running != PlayerActionType.Movement && wanted == PlayerActionType.Movement) return false;
-        if (running == PlayerActionType.Movement && wanted == PlayerActionType.Movement)
+    /// Who starts the same steps again and again gets nowhere.
+    bool IsWorthInterrupting(PlayerCommand command)
+    {
+        FixVector3 velocity = command.desiredDirection * command.desiredVelocity;
+        return (currentAnim.actionType, command.actionType) switch
         {
-            if (owner.Reach.CanPlayBall) return TurnsWithBallInHands(command);
-            bool mayBeFar = owner.GetFormationEntry().role == PlayerRole.GK || IsStandingMovementClip();
-            if (playDistance > 120000 && !mayBeFar) return false;
-            if (pastEnd || interruptCooldown > 0) return false;
-        }
-        if (running == PlayerActionType.Movement && wanted == PlayerActionType.BallControl
-            && AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
+            (PlayerActionType.Movement, PlayerActionType.Movement) => GetPlayer().Reach.CanPlayBall
+                ? TurnsWithBallInHands(command)
+                : MayRunAnew() && RunsElsewhere(velocity),
+            (_, PlayerActionType.Movement) or (PlayerActionType.BallControl, PlayerActionType.Trap) => false,
+            (PlayerActionType.Movement, PlayerActionType.BallControl) => MayTakeBallAlong(command, velocity),
+            (PlayerActionType.BallControl, PlayerActionType.BallControl) =>
+                currentAnim.frame <= ballControlRequeueMaxFrame && RunsElsewhere(velocity),
+            (PlayerActionType.Trap, PlayerActionType.Trap) =>
+                currentAnim.contactFrame >= currentAnim.frame + trapRequeueMinFrames && RunsElsewhere(velocity),
+            _ => true,
+        };
+    }
+
+    bool IsNearPlay() => FixVector3.Distance(match.GetPossessionPlayer()!.GetPosition(), motion.position) <= 120000;
+
+    bool IsClipOver => currentAnim.frame > currentAnim.anim.EffectiveFrameCount;
+
+    /// Far from play only keepers and those who stand think again before their steps are done.
+    bool MayRunAnew() => !IsClipOver && interruptCooldown == 0
+        && (IsStandingMovementClip() || IsNearPlay() || GetPlayer().GetFormationEntry().role == PlayerRole.GK);
+
+    /// By more than a little: a body that already changes its run the same way goes on with it.
+    bool RunsElsewhere(FixVector3 velocity)
+    {
+        long alike = FixVector3.Dot(velocity - motion.velocity, currentAnim.endVelocity - motion.velocity);
+        return alike <= 8000 && (velocity - currentAnim.endVelocity).Magnitude() >= (alike > 0 ? 40000 : 20000);
+    }
+
+    bool MayTakeBallAlong(PlayerCommand command, FixVector3 velocity)
+    {
+        MatchPlayer owner = GetPlayer();
+        bool canPlayBall = owner.Reach.CanPlayBall;
+        bool walksOn = AnimationLibrary.GetSpeedClassA(currentAnim.anim.GetEndSpeed()) == Gait.Walk
             && AnimationLibrary.GetSpeedClassA(command.desiredVelocity) == Gait.Walk
-            && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100))
-        {
-            if (playDistance > 120000 || owner.Reach.CanPlayBall) return false;
-            if (pastEnd) return false;
-        }
-        if (running == PlayerActionType.BallControl && wanted == PlayerActionType.BallControl
-            && currentAnim.frame > ballControlRequeueMaxFrame) return false;
-        if (running == PlayerActionType.BallControl && wanted == PlayerActionType.Trap) return false;
-        if (running == PlayerActionType.Trap && wanted == PlayerActionType.Trap
-            && currentAnim.contactFrame < currentAnim.frame + trapRequeueMinFrames) return false;
-        if (currentAnim.command.actionType == wanted && (currentAnim.endVelocity - wantedVelocity).Magnitude() < 15000)
-            return false;
-
-        if (running == wanted
-            && wanted is PlayerActionType.Movement or PlayerActionType.BallControl or PlayerActionType.Trap)
-        {
-            FixVector3 runningChange = currentAnim.endVelocity - motion.velocity;
-            FixVector3 wantedChange = wantedVelocity - motion.velocity;
-            long alike = FixVector3.Dot(wantedChange, runningChange);
-            long difference = (wantedChange - runningChange).Magnitude();
-            if (alike > 0 && difference < 40000) return false;
-            if (alike > 8000 || difference < 20000) return false;
-        }
-        if (running == PlayerActionType.Movement && wanted == PlayerActionType.BallControl
-            && match.GetMatchTimeMs() - owner.GetBallTakenTime() <= 599
-            && owner.GetTouchKind() == BallTouchKind.IntentionalKicked && owner.Reach.CanPlayBall
-            && (wantedVelocity - motion.velocity).Magnitude() < 10000) return false;
-        return true;
+            && SFix.Abs(command.desiredDirection.AngleTo(ToPitchFrame(FixVector3.NegUnitY))) < new SFix(8, 100);
+        if (walksOn && (canPlayBall || IsClipOver || !IsNearPlay())) return false;
+        bool hasJustKicked = canPlayBall && owner.GetTouchKind() == BallTouchKind.IntentionalKicked
+            && match.GetMatchTimeMs() - owner.GetBallTakenTime() <= 599;
+        return !hasJustKicked || (velocity - motion.velocity).Magnitude() >= 10000;
     }
 
     /// He stands with the ball in his hands, is to play it elsewhere, and the clip that runs does not bring him round.

@@ -5,8 +5,6 @@ public partial class MatchHumanoid
 {
     /// m/s for a kick at full power and a half
     const int kickSpeed = 36;
-    /// A header sends the ball through bodies for this long, or it would hit the next head.
-    const ulong headerClearanceMs = 200;
 
     void StrikeBall()
     {
@@ -130,7 +128,6 @@ public partial class MatchHumanoid
     void PassBall(FixVector3 ballNow, SFix miss)
     {
         MatchPlayer owner = GetPlayer();
-        Ball ball = match.GetBall();
         PlayerCommand command = currentAnim.command;
         PlayerPairMotion kick = command.kickMotion;
         PlayerActionType action = command.actionType;
@@ -158,9 +155,7 @@ public partial class MatchHumanoid
                 A: Loudness(velocity, SFix.kDotSeven)));
         // Rated while it is known what was asked for.
         SFix quality = BallBodyContact.GetPassQuality(match, owner, kick.receiver);
-        if (owner.GetOverrideController() is { } person) person.CancelUserCommand();
-        else owner.GetAiController()?.CancelUserCommand();
-        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
+        owner.GetActiveController().CancelUserCommand();
         // For most high balls several go; a person's lob is for one.
         bool isForOne = !isHigh || action == PlayerActionType.HighPass && owner.HeldBySlot;
         if (kick.receiver != null && isForOne) team.SetFirstToBallOverride(kick.receiver);
@@ -221,7 +216,6 @@ public partial class MatchHumanoid
         velocity = velocity * (1 - miss / 3) + ball.GetMovementL() * miss / 3;
         if (!MayTouch()) return;
 
-        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         if (match.IsTaking(SetPieceType.FreeKick)
             && BallBodyContact.LiftOverWall(owner, ref velocity, currentAnim.command.kickMotion.kickPower))
             spinX = spinY = SFix.kZero;
@@ -236,6 +230,7 @@ public partial class MatchHumanoid
         team.TakeBall(owner, currentAnim, IntentOfClip());
         match.GetStatistics().AddShot(team.GetIndex());
         owner.CreditShot();
+        owner.GetActiveController().CancelUserCommand();
     }
 
     /// A tackle: the ball jumps away from the tackler.
@@ -246,8 +241,6 @@ public partial class MatchHumanoid
             + new FixVector3(0, 0, match.Random.RandomLong(5000, 15000));
         velocity = Blend(velocity, BallsOwnWay(ballNow), miss);
         if (!MayTouch()) return;
-        if (currentAnim.anim.Is(ClipWords.Header))
-            match.GetBall().CollisionNeg = match.GetMatchTimeMs() + headerClearanceMs;
         Touch(AddTouchPower(velocity), spinX, spinY, SFix.kDotThree * (1 - miss), SFix.kOne);
         FinishTouch(BallTouchKind.Accidental);
     }
@@ -267,20 +260,13 @@ public partial class MatchHumanoid
     void SaveBall(FixVector3 ballNow, SFix miss)
     {
         MatchPlayer owner = GetPlayer();
-        Ball ball = match.GetBall();
-        AnimClip clip = currentAnim.anim;
-        BallTouchOutcome outcome = currentAnim.command.touchOutcome;
-        if (owner.Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique == TechniqueKind.supersave)
-            outcome = outcome switch
-            {
-                BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
-                BallTouchOutcome.Touch => BallTouchOutcome.Normal,
-                _ => outcome,
-            };
+        AnimClipInfo clip = currentAnim.anim.Info;
+        BallTouchOutcome outcome = GetSaveOutcome();
+        bool comesTooLate = clip.failedSave > 0 && outcome == BallTouchOutcome.Miss;
+        if (comesTooLate || !MayTouch()) return;
 
-        bool parries = clip.Info.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
-        if (clip.Info.failedSave > 0 && outcome == BallTouchOutcome.Miss || !MayTouch()) return;
-        if (!parries && match.GetHolder() == null && clip.Info.outgoingRetainState != "")
+        bool parries = clip.failedSave > 0 && outcome is BallTouchOutcome.Touch or BallTouchOutcome.BadTouch;
+        if (!parries && match.GetHolder() == null && clip.outgoingRetainState != "")
         {
             match.SetHolder(owner);
             // What a keeper catches was an attack of the others.
@@ -288,8 +274,29 @@ public partial class MatchHumanoid
             team.TakeBall(owner, currentAnim, BallTouchKind.Accidental);
             return;
         }
+        FixVector3 velocity = TurnAway(ballNow, outcome == BallTouchOutcome.BadTouch);
+        Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
+        FinishTouch(BallTouchKind.Accidental);
+    }
 
-        FixVector3 incoming = ball.GetMovementL().FlattenZ();
+    /// What was judged when he went for the ball; a technique makes it one better.
+    BallTouchOutcome GetSaveOutcome()
+    {
+        BallTouchOutcome outcome = currentAnim.command.touchOutcome;
+        if (GetPlayer().Skills.FindActiveBuffForCommand(TechniqueActionKind.Deflect)?.technique != TechniqueKind.supersave)
+            return outcome;
+        return outcome switch
+        {
+            BallTouchOutcome.BadTouch => BallTouchOutcome.Touch,
+            BallTouchOutcome.Touch => BallTouchOutcome.Normal,
+            _ => outcome,
+        };
+    }
+
+    /// Over the bar, back into play from where he stood, or aside after a long way.
+    FixVector3 TurnAway(FixVector3 ballNow, bool badly)
+    {
+        FixVector3 incoming = match.GetBall().GetMovementL().FlattenZ();
         FixVector3 body = motion.velocity;
         FixVector3 way;
         long lift = 0;
@@ -299,7 +306,7 @@ public partial class MatchHumanoid
             way = incoming / 10 + body;
             way = way.WithZ(way.z + ballNow.z + incoming.Magnitude() / 10);
         }
-        else if (FixVector3.Distance(clipStartPosition, owner.GetPosition()) <= 20000)
+        else if (FixVector3.Distance(clipStartPosition, GetPlayer().GetPosition()) <= 20000)
         {
             way = -incoming / 10 + body * 2
                 + new FixVector3(team.GetAttackDirection() * 40000, match.Random.RandomLong(-10000, 10000), 0);
@@ -312,13 +319,11 @@ public partial class MatchHumanoid
         long speed = (3 * incoming.Magnitude() / 10 + 25 * body.Magnitude() / 10) / 10000;
         FixVector3 velocity = way.NormalizedOr(FixVector3.UnitZ) * speed + new FixVector3(0, 0, lift);
 
-        SFix bias = outcome == BallTouchOutcome.BadTouch
+        SFix bias = badly
             ? match.Random.Random(SFix.kDotEight, SFix.kDotNine)
             : match.Random.Random(SFix.kDotOne, SFix.kHalf);
-        velocity = velocity.RotateXY(velocity.AngleTo(incoming) * bias)
+        return velocity.RotateXY(velocity.AngleTo(incoming) * bias)
             * (overBar ? SFix.kOne : SFix.kDotSeven - SFix.kDotThree * bias);
-        Touch(AddTouchPower(velocity), SFix.kZero, SFix.kZero, SFix.kZero, SFix.kDotTwo * (1 - miss));
-        FinishTouch(BallTouchKind.Accidental);
     }
 
     // What belongs to every touch
@@ -335,6 +340,7 @@ public partial class MatchHumanoid
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
+        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
 
     void FinishTouch(BallTouchKind kind)

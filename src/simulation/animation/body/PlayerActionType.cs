@@ -9,6 +9,10 @@ public enum PlayerActionType
 
 public static class PlayerActionTypes
 {
+    /// What statistics count as a pass; a chip is none.
+    public static bool IsPass(this PlayerActionType action) => action is PlayerActionType.ShortPass
+        or PlayerActionType.ThroughPass or PlayerActionType.HighPass or PlayerActionType.CrossPass;
+
     public static bool IsKick(this PlayerActionType action) => action is PlayerActionType.ShortPass
         or PlayerActionType.ThroughPass or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass
         or PlayerActionType.Shot or PlayerActionType.ChipShot;

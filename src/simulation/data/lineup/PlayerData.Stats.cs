@@ -89,6 +89,7 @@ public partial class PlayerData
     /// Playing for the supported club, or at least in its league, makes him stronger.
     public void ActiveAddSupportClubValue(int supportClubID)
     {
+        supportedClub = supportClubID;
         SFix bonus = GetSupportBonus(supportClubID);
         if (bonus == SFix.kZero) return;
         for (int stat = (int)PlayerGreenStat.Pass; stat <= (int)PlayerGreenStat.CapacityMulti; stat++)

@@ -35,6 +35,9 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     public int AdaptValue;
     public int Power;
     public int Currole;
+
+    /// The club that he plays for, when that may make him stronger; 0: it does not count.
+    int supportedClub;
     public TechSlotInfo?[] TechSlotInfos = new TechSlotInfo?[6];
 
     /// Null while he plays no match.
@@ -65,6 +68,7 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
         ClearAddStat();
         Array.Clear(whiteAddFormationStats);
         Array.Clear(greenAddFormationStats);
+        if (supportedClub != 0) ActiveAddSupportClubValue(supportedClub);
         CalculateFatigue();
         ExcitedAddValue = SFix.kZero;
         YellowCards = RedCards = SwitchState = FormationRole = 0;
@@ -132,12 +136,13 @@ public partial class PlayerData : PlayerDataSnapshot, ISnapshots, IComparable<Pl
     // Time on the pitch
 
     public void SetActiveMatchTimeStamp(ulong stamp) => ActiveMatchTimeStamp = stamp + 1;
+    public bool HasPlayed => ActiveMatchTimeStamp != 0;
     public void SetMinutes(uint value) => Minutes = value;
 
     /// In football seconds, once: a later end changes nothing.
     public void CalculatePlayerMinutes(ulong matchEndTime)
     {
-        if (Minutes != 0 || ActiveMatchTimeStamp == 0 || Match == null) return;
+        if (Minutes != 0 || !HasPlayed || Match == null) return;
         Minutes = (uint)((matchEndTime + 1 - ActiveMatchTimeStamp) * (ulong)Match.MatchTimeSpeed / 1000);
     }
 

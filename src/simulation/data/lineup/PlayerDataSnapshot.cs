@@ -66,54 +66,7 @@ public class PlayerDataSnapshot : ResettableItem
     public ulong ActiveMatchTimeStamp;
     public uint Minutes;
 
-    /// Copies everything but the base's free flag.
-    public void CopyFrom(PlayerDataSnapshot other)
-    {
-        other.whiteStats.CopyTo(whiteStats, 0);
-        other.greenStats.CopyTo(greenStats, 0);
-        other.whiteAddStats.CopyTo(whiteAddStats, 0);
-        other.greenAddStats.CopyTo(greenAddStats, 0);
-        other.whiteAddFormationStats.CopyTo(whiteAddFormationStats, 0);
-        other.greenAddFormationStats.CopyTo(greenAddFormationStats, 0);
-        other.teamBuffStats.CopyTo(teamBuffStats, 0);
-        SkillID = other.SkillID;
-        PlayerState = other.PlayerState;
-        ExcitedAddValue = other.ExcitedAddValue;
-        FatigueFactorInv = other.FatigueFactorInv;
-        FatigueFactorInvMax = other.FatigueFactorInvMax;
-        FatigueFactorInvHalfMaxEx = other.FatigueFactorInvHalfMaxEx;
-        FatigueFactorInvOneFourthMaxEx = other.FatigueFactorInvOneFourthMaxEx;
-        FatigueFactorInvMaxEx = other.FatigueFactorInvMaxEx;
-        PreYellowCards = other.PreYellowCards;
-        YellowCards = other.YellowCards;
-        RedCards = other.RedCards;
-        SendOff = other.SendOff;
-        InjuryState = other.InjuryState;
-        SwitchState = other.SwitchState;
-        FormationRole = other.FormationRole;
-        GoalCount = other.GoalCount;
-        LastGoalTime = other.LastGoalTime;
-        OwnGoalCount = other.OwnGoalCount;
-        Passs = other.Passs;
-        PassSuccess = other.PassSuccess;
-        PassFails = other.PassFails;
-        Dribble = other.Dribble;
-        DribbleSuccess = other.DribbleSuccess;
-        Shots = other.Shots;
-        ShotsForGoal = other.ShotsForGoal;
-        Fouls = other.Fouls;
-        Offsides = other.Offsides;
-        Corners = other.Corners;
-        Freekicks = other.Freekicks;
-        Assists = other.Assists;
-        Steals = other.Steals;
-        Saves = other.Saves;
-        SaveFails = other.SaveFails;
-        LoseGoalCount = other.LoseGoalCount;
-        LoseGoalCountGK = other.LoseGoalCountGK;
-        Socre = other.Socre;
-        MVP = other.MVP;
-        ActiveMatchTimeStamp = other.ActiveMatchTimeStamp;
-        Minutes = other.Minutes;
-    }
+    static readonly CopyPlan plan = CopyPlan.For(typeof(PlayerDataSnapshot));
+
+    public void CopyFrom(PlayerDataSnapshot other) => plan.Copy(other, this);
 }

@@ -164,30 +164,8 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     {
         Span<SFix> white = stackalloc SFix[PlayerDataSnapshot.PlayerStatNum];
         Span<SFix> green = stackalloc SFix[PlayerDataSnapshot.PlayerGreenStatNum];
-        foreach (var (column, whiteIDs, greenIDs, points) in abilities)
-        {
-            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(this[column], 100);
-            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
-        }
-        white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
-        white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
-        white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
-        white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
-        white[(int)PlayerProperty.PhyAgility] += LeastAgility;
-        white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
-        white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
-        // At 0 nobody would tire.
-        white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
-        white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
-        white[(int)PlayerProperty.SpecialShotHeight] =
-            ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
-        if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
-        if (slot.role is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
-            white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
-                white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;
-        if (slot.role >= PlayerRole.LWF)
-            white[(int)PlayerProperty.SpecialCrossingTargetBias] = white[(int)PlayerProperty.TechHeader] * CrossCall;
-        green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
+        SetAbilities(white, green);
+        SetHabits(white, slot.role);
 
         Config.PlayerRoleDefine role = tables.GetPlayerRoleByID((int)Role)!;
         string[] strong = strengths[role.RoleDefine];
@@ -219,5 +197,39 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
         for (int i = 0; i < techs.Length; i++)
             player.TechSlotInfos[i] = new TechSlotInfo { TechInfo = new TechInfo { ID = techs[i] } };
         return player;
+    }
+
+    /// What he can do.
+    void SetAbilities(Span<SFix> white, Span<SFix> green)
+    {
+        foreach (var (column, whiteIDs, greenIDs, points) in abilities)
+        {
+            foreach (PlayerProperty id in whiteIDs) white[(int)id] = new SFix(this[column], 100);
+            foreach (PlayerGreenStat id in greenIDs) green[(int)id] = SFix.FromInt(this[column] * points);
+        }
+        white[(int)PlayerProperty.PhyInvaliding] = SFix.kDotTwo;
+        white[(int)PlayerProperty.PhyShotPower] *= SFix.kOne - LeastShotPower;
+        white[(int)PlayerProperty.PhyShotPower] += LeastShotPower;
+        white[(int)PlayerProperty.PhyAgility] *= SFix.kOne - LeastAgility;
+        white[(int)PlayerProperty.PhyAgility] += LeastAgility;
+        white[(int)PlayerProperty.KeeperCatch] *= CatchShare;
+        white[(int)PlayerProperty.KeeperAssault] *= ReachShare;
+        green[(int)PlayerGreenStat.Capacity] = SFix.FromInt(100);
+    }
+
+    /// How he shoots and when he asks for the ball, in a place of a formation.
+    void SetHabits(Span<SFix> white, PlayerRole place)
+    {
+        // At 0 nobody would tire.
+        white[(int)PlayerProperty.SpecialRageExpend] = SFix.kOne;
+        white[(int)PlayerProperty.SpecialShotAngle] = ShotAngle;
+        white[(int)PlayerProperty.SpecialShotHeight] =
+            ShotHeight + ShotHeightError * (SFix.kOne - white[(int)PlayerProperty.TechShot]);
+        if (Role >= PlayerRole.DM) white[(int)PlayerProperty.SpecialShotBias] = ShotBias;
+        if (place is PlayerRole.LB or PlayerRole.RB or PlayerRole.LM or PlayerRole.RM or PlayerRole.LWF or PlayerRole.RWF)
+            white[(int)PlayerProperty.SpecialShortPassTargetBias] = white[(int)PlayerProperty.SpecialThroughPassTargetBias] =
+                white[(int)PlayerProperty.SpecialHighPassTargetBias] = WingCall;
+        if (place >= PlayerRole.LWF)
+            white[(int)PlayerProperty.SpecialCrossingTargetBias] = white[(int)PlayerProperty.TechHeader] * CrossCall;
     }
 }

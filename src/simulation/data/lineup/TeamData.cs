@@ -254,7 +254,7 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         PauseApplyType = type;
     }
 
-    /// Minutes and ratings of all, and the best of them: of two equal ones the stronger, then the first.
+    /// Minutes and ratings of all who played, and the best of them: of two equal ones the stronger, then the first.
     public void GameOver(int wintype, ulong matchEndTime)
     {
         winType = wintype;
@@ -264,6 +264,8 @@ public partial class TeamData : TeamDataSnapshot, ISnapshots
         for (int i = 0; i < playerData.Count; i++)
         {
             PlayerData player = playerData[i];
+            // Where three or five play, the others only watch.
+            if (!player.HasPlayed) continue;
             player.CalculatePlayerMinutes(matchEndTime);
             float score = GameplayTuning.ComputePlayerRating(tables, player, winType, formation[i].roleDefine, matchSeconds);
             if (score < MvpScore || score == MvpScore && player.Power <= MvpPower) continue;

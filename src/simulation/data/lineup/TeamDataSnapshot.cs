@@ -24,21 +24,7 @@ public class TeamDataSnapshot
     public int MvpType;
     public int MvpIndex;
 
-    public void CopyFrom(TeamDataSnapshot other)
-    {
-        other.GoalPlayName.CopyInto(GoalPlayName);
-        other.GoalTime.CopyInto(GoalTime);
-        Cards = other.Cards;
-        freekicks = other.freekicks;
-        corners = other.corners;
-        pauseApply = other.pauseApply;
-        pauseApplysHistory = other.pauseApplysHistory;
-        PauseApplyEffectTimems = other.PauseApplyEffectTimems;
-        PauseApplyType = other.PauseApplyType;
-        winType = other.winType;
-        MvpScore = other.MvpScore;
-        MvpPower = other.MvpPower;
-        MvpType = other.MvpType;
-        MvpIndex = other.MvpIndex;
-    }
+    static readonly CopyPlan plan = CopyPlan.For(typeof(TeamDataSnapshot));
+
+    public void CopyFrom(TeamDataSnapshot other) => plan.Copy(other, this);
 }

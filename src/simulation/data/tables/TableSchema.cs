@@ -43,22 +43,22 @@ public sealed class TableSchema
 
 public sealed class TableColumn
 {
-    readonly FieldInfo field;
+    readonly FieldInfo member;
 
-    internal TableColumn(FieldInfo field, int index)
+    internal TableColumn(FieldInfo member, int index)
     {
-        this.field = field;
-        IsList = field.FieldType.IsGenericType;
-        ValueType = IsList ? field.FieldType.GenericTypeArguments[0] : field.FieldType;
+        this.member = member;
+        IsList = member.FieldType.IsGenericType;
+        ValueType = IsList ? member.FieldType.GenericTypeArguments[0] : member.FieldType;
         int type = ValueType == typeof(int) ? TableTag.Integer
             : ValueType == typeof(float) ? TableTag.Float
             : ValueType == typeof(string) ? TableTag.Text
             : ValueType == typeof(bool) ? TableTag.Boolean
-            : throw new NotSupportedException($"{field.DeclaringType}.{Name}: tables have no column of type {ValueType}.");
+            : throw new NotSupportedException($"{member.DeclaringType}.{Name}: tables have no column of type {ValueType}.");
         Tag = TableTag.Of(type, index);
     }
 
-    public string Name => this.field.Name;
+    public string Name => member.Name;
     public int Tag { get; }
     public bool IsList { get; }
 
@@ -68,12 +68,12 @@ public sealed class TableColumn
     /// A list keeps what it has and grows by the value.
     public void Store(object row, object value)
     {
-        if (IsList) ((IList)field.GetValue(row)!).Add(value);
-        else field.SetValue(row, value);
+        if (IsList) ((IList)member.GetValue(row)!).Add(value);
+        else member.SetValue(row, value);
     }
 
     /// A single value counts as a list of one.
-    public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)field.GetValue(row)! : new[] { field.GetValue(row)! };
+    public IEnumerable ValuesOf(object row) => IsList ? (IEnumerable)member.GetValue(row)! : new[] { member.GetValue(row)! };
 }
 
 /// Every value in the file stands behind a tag: its type in the high half, its number in the low.

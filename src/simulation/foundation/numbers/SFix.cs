@@ -47,6 +47,7 @@ public readonly partial struct SFix : IEquatable<SFix>, IComparable<SFix>
     public static SFix kLog2Max => new(kLog2MaxRaw);
     public static SFix kLog2Min => new(kLog2MinRaw);
     public static SFix kAtanFactor => new(kAtanFactorRaw);
+    public static SFix kLutInterval => new(kLutIntervalRaw);
 
     public readonly long rawValue;
 

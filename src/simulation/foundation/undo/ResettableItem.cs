@@ -4,7 +4,7 @@ namespace Simulation;
 /// give back what they hold, and call this.
 public class ResettableItem
 {
-    public bool isFree = true;
+    [ByHand] public bool isFree = true;
 
     public virtual void Reset() => isFree = true;
 }

@@ -167,7 +167,8 @@ public static partial class BallBodyContact
     /// to be. Who hits it too hard, or cannot do it, finds the crowd.
     public static bool LiftOverWall(MatchPlayer player, ref FixVector3 velocity, SFix kickPower)
     {
-        SFix wallDistance = new(915, 100), wallHeight = new(20, 10), fall = new(49, 10), nearest = 15, farthest = 32;
+        // The tallest men of the wall are almost 2 m.
+        SFix wallDistance = new(915, 100), wallHeight = new(215, 100), fall = new(49, 10), nearest = 15, farthest = 32;
         MatchSimulation match = player.GetMatch();
         var goal = new FixVector3(match.Defines.pitchHalfWL * player.GetTeam().GetAttackDirection(), 0, 0);
         SFix distance = SFix.FromInt(FixVector3.Distance(match.GetBall().PredictL(0).FlattenZ(), goal)) / 10000;

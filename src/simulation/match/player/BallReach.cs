@@ -162,9 +162,7 @@ public sealed class BallReach
     void UpdateBallReachFlags()
     {
         var opponents = player.GetTeam().GetOpponent();
-        bool kickedOff = player.GetPlaybackActionKind() is PlayerActionType.ShortPass or PlayerActionType.ThroughPass
-            or PlayerActionType.ChipPass or PlayerActionType.HighPass or PlayerActionType.CrossPass or PlayerActionType.Shot
-            or PlayerActionType.ChipShot && !player.IsPlannedTouchAhead();
+        bool kickedOff = player.GetPlaybackActionKind().IsKick() && !player.IsPlannedTouchAhead();
         CanPlayBall = !kickedOff && DribbleEvaluator.IsBallWithinTouch(match.GetBall(), player);
         ReachesBeforeOpponents = CanPlayBall && opponents.GetMinReachTime() > (int)Time;
         IsFirstToBall = CanPlayBall && !opponents.CanPlayBall();

@@ -30,16 +30,14 @@ public sealed partial class MatchPlayer
         bool atContact = clip.contactFrame == clip.frame;
         bool inHands = match.GetHolder() == this;
         if (inHands && !atContact) return;
-        switch (lastTouchAction)
+        if (lastTouchAction.IsPass())
         {
-            case PlayerActionType.ShortPass or PlayerActionType.ThroughPass or PlayerActionType.HighPass
-                or PlayerActionType.CrossPass:
-                playerData.AddPass();
-                match.GetStatistics().AddPass(GetTeamIndex());
-                break;
-            case PlayerActionType.BallControl or PlayerActionType.Trap:
-                ballControlledTime = now;
-                break;
+            playerData.AddPass();
+            match.GetStatistics().AddPass(GetTeamIndex());
+        }
+        else if (lastTouchAction is PlayerActionType.BallControl or PlayerActionType.Trap)
+        {
+            ballControlledTime = now;
         }
     }
 
@@ -70,6 +68,7 @@ public sealed partial class MatchPlayer
         {
             lastShotTime = 0;
             playerData.AddShotForGoal();
+            match.GetStatistics().CountScoredShot(GetTeamIndex());
         }
         match.Events.Raise(MatchEventKind.GoalEvent, this);
         ShowEvent(MatchPlayerEventKind.Goal);

@@ -73,7 +73,7 @@ public sealed partial class MatchPlayer : MatchPlayerBase
     public void SetAuxState(bool value) => auxState = value;
     public bool IsInDragClip() => inDragClip;
     public void SetInDragClip(bool value) => inDragClip = value;
-    /// The clip lets his hands take the ball.
+    /// His hands reach the ball with this clip, but it has to pass them: only his body stops it.
     public bool IsHandsClipActive() => handsClipActive;
     public void SetHandsClipActive(bool value) => handsClipActive = value;
     public PlayerSituationFactors GetMoveLimits() => moveLimits;
@@ -101,14 +101,23 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         body.SetPositionAndDirection(new FixVector3(place.x * side, place.y * side, 0), default);
         SetAssignedFormationEntry(entry);
 
-        playerData.ActiveAddFormationValue(entry);
+        BeginPlay(entry);
         FormationFxNames.Clear();
         if (entry.addFxName != null) FormationFxNames.AddRange(entry.addFxName);
 
         Skills.SetUp();
         CacheSpecialStats();
-        playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
         return created;
+    }
+
+    /// From now on he plays: rested, and with all that his place and his own town give him.
+    void BeginPlay(FormationEntry entry)
+    {
+        playerData.SetFormationRole((int)entry.role);
+        playerData.ActiveAddFormationValue(entry);
+        playerData.CalculateFatigue();
+        playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
+        playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
     }
 
     bool CreateBody(AnimationLibrary library)
@@ -162,19 +171,17 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         Skills.ResetSituation();
         Stamina.ClearFatigueReport();
         Touch.ClearPiercePower();
-        auxState = false;
+        auxState = handsClipActive = inDragClip = false;
     }
 
     /// Before a match that begins anew: cards and injuries of the old one are forgotten.
     public void ResetForPeriod()
     {
-        playerData.YellowCards = playerData.RedCards = 0;
         if (injuryExitTime != 0) playerData.SetInjuryState(0);
         playerData.Reset();
         if (active)
         {
-            playerData.ActiveAddFormationValue(GetFormationEntry());
-            playerData.SetActiveMatchTimeStamp(match.GetRunningClock());
+            BeginPlay(GetFormationEntry());
             body.RefreshModelForRole();
             Skills.ResetState();
         }
@@ -182,7 +189,6 @@ public sealed partial class MatchPlayer : MatchPlayerBase
         {
             Activate(match.GetAnimationLibrary());
         }
-        playerData.FatigueFactorInv = playerData.FatigueFactorInvMax;
         isDribbling = false;
         lastTouchAction = PlayerActionType.None;
         Touch.Reset();

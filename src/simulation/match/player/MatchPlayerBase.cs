@@ -78,23 +78,9 @@ public abstract class MatchPlayerBase : Undoable
     public Gait GetMoveState() => body.GetCurrentGait();
 
     /// m/s
-    public SFix GetMoveStateVelocity() => GetMoveState() switch
-    {
-        Gait.Idle => GameDefines.kIdleVelocity,
-        Gait.Dribble => GameDefines.kDribbleVelocity,
-        Gait.Walk => GameDefines.kWalkVelocity,
-        Gait.Sprint => GameDefines.kSprintVelocity,
-        _ => default,
-    };
-
+    public SFix GetMoveStateVelocity() => AnimationLibrary.GetGaitVelocityKey(GetMoveState());
     /// 10000 = 1 m/s
-    public long GetMoveStateSpeedL() => GetMoveState() switch
-    {
-        Gait.Dribble => 35000,
-        Gait.Walk => 50000,
-        Gait.Sprint => 80000,
-        _ => 0,
-    };
+    public long GetMoveStateSpeedL() => AnimationLibrary.GetGaitTableValue(GetMoveState());
 
     /// `lookAt` is a point; zero: the centre of the pitch.
     public void PlaceAndFace(FixVector3 position, FixVector3 lookAt) => body.SetPositionAndDirection(position, lookAt);

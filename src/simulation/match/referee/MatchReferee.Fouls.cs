@@ -103,6 +103,8 @@ public sealed partial class MatchReferee
 
     void Record(MatchPlayer victim, MatchPlayer offender)
     {
+        // Somebody else may have earned a card while play went on.
+        FileFoul();
         foul.severity = 1;
         foul.offender = offender;
         foul.victim = victim;

@@ -92,7 +92,7 @@ public sealed partial class MatchReferee
             restart.pauseCheckTime = 0;
             return;
         }
-        if (suppressMask || match.Options.RecorderEnable || restart.kind != SetPieceType.KickOff) return;
+        if (suppressMask || IsLesson || restart.kind != SetPieceType.KickOff) return;
         if (period == MatchPeriod.FirstExtraTime && !(match.Options.HasRule(MatchRuleFlags.Overtime) && even)) return;
         if (period != MatchPeriod.Penalties) Notify("ShowMatchMask", maskValue ? 1 : 0);
     }

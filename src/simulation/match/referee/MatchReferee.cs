@@ -19,8 +19,10 @@ public sealed partial class MatchReferee : Undoable
     const ulong kKickOffToBegin = 3200;
     const ulong kPerCard = 1000;
 
-    /// A side that controls the ball alone with this ratio has ended the other's attack.
+    /// A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the ball when
+    /// the others have not touched it for so long.
     static readonly SFix kAttackOver = new(14, 10);
+    const ulong kBallWon = 2000;
 
     [Scratch] readonly MatchSimulation match;
     [Scratch] readonly GameDefines defines;
@@ -61,6 +63,7 @@ public sealed partial class MatchReferee : Undoable
 
     /// A lesson may set up a restart itself: it then answers true, and the referee leaves the players where they are.
     [Scratch] public Func<bool>? LessonArrangesRestart { get; set; }
+    bool IsLesson => match.Options.RecorderEnable && LessonArrangesRestart?.Invoke() == true;
 
     /// The user may change between steering and coaching.
     public bool AllowChangeControl { get; set; }
@@ -109,24 +112,26 @@ public sealed partial class MatchReferee : Undoable
         match.EnableInput();
         // A guess that stopped here was wrong, or its restart is over.
         if (!match.IsPredicting) match.IsPredictionAllowed = true;
+        // A goal stands, however late it comes and whoever touches the ball behind the line.
+        if (!match.IsGoalScored() && StopsPlay()) return false;
+        CheckGoalLine();
+        if (resumeGrace == 0 && match.IsBallInPlay()) CheckTouchLine();
+        TryAwardFoulRestart();
+        return true;
+    }
+
+    /// Time is up, or somebody has been caught offside.
+    bool StopsPlay()
+    {
         if (IsPeriodOver() && !IsAttackInProgress())
         {
-            if (MustWait()) return false;
+            if (MustWait()) return true;
             foul.advantage = false;
-            if (!TryAwardFoulRestart())
-            {
-                EndPeriod(false);
-                return false;
-            }
+            if (!TryAwardFoulRestart()) EndPeriod(false);
+            return true;
         }
-        if (caughtOffside != null)
-        {
-            if (!MustWait()) PunishOffside();
-            return false;
-        }
-        CheckGoalLine();
-        if (resumeGrace == 0) CheckTouchLine();
-        TryAwardFoulRestart();
+        if (caughtOffside == null) return false;
+        if (!MustWait()) PunishOffside();
         return true;
     }
 
@@ -168,7 +173,13 @@ public sealed partial class MatchReferee : Undoable
         return x < -defines.CriticalWidthL && !HasWonBall(match.GetTeam(defendedByFirst == -1 ? 0 : 1)!);
     }
 
-    static bool HasWonBall(MatchTeam team) => team.CanPlayBallAlone() && team.GetSmoothedControlRatio() >= kAttackOver;
+    bool HasWonBall(MatchTeam team)
+    {
+        if (team.CanPlayBallAlone() && team.GetSmoothedControlRatio() >= kAttackOver) return true;
+        int side = team.GetIndex();
+        return match.GetPossessionTeamIndex() == side && match.GetControlSide() == side
+            && team.GetOpponent().GetBallHolderTime() + kBallWon < match.GetMatchTimeMs();
+    }
 
     public void EndPeriod(bool shortDelay)
     {

@@ -110,7 +110,7 @@ public sealed partial class MatchTeam
 
     public void SetFocusPlayer(MatchPlayer? player)
     {
-        if (player == null) focusPlayer?.SetAuxState(false);
+        if (focusPlayer != player) focusPlayer?.SetAuxState(false);
         focusPlayer = player;
     }
 }

@@ -182,6 +182,26 @@ public class HumanPlayerControllerTests
         Assert.Equal(before + 1, match.GetTeam(0)!.GetPlayers().Count(one => one.IsLockActive()));
     }
 
+    /// The bar at his feet must not stay full, nor his opponents keep off a ball that has gone.
+    [Theory]
+    [InlineData(e_ButtonFunction_Shot)]
+    [InlineData(e_ButtonFunction_ShortPass)]
+    public void WithTheBallTheOrderIsGone(ButtonFunction button)
+    {
+        PutAt(350000, 0);
+        Hold(button, 200);
+        Hold(null, 10);
+        match.TakeSignals();
+        int steps = 0;
+        while (!match.TakeSignals().Exists(signal => signal.Kind is MatchSignalKind.ShotSound or MatchSignalKind.PassSound))
+        {
+            Assert.True(controller.IsKickDue && ++steps < 200);
+            Step(1);
+        }
+        Assert.False(controller.IsAboutToKick);
+        Assert.Equal(0, controller.ChargeMs);
+    }
+
     [Fact]
     public void NobodyChargesForEver()
     {

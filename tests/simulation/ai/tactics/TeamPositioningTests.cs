@@ -210,6 +210,26 @@ public class TeamPositioningTests
         Assert.NotSame(runner, announced[1].Item1);
     }
 
+    /// Not the man on the ball, who plays on the wing, nor the keeper right ahead of him.
+    [Fact]
+    public void SomebodyElseIsSentForward()
+    {
+        var match = Play();
+        var team = match.GetTeam(0)!;
+        MatchPlayer keeper = team.FindGoalkeeper()!,
+            winger = team.GetPlayers().Single(player => player.GetFormationEntry().role == PlayerRole.LM);
+        winger.SetBodyPosition(new(-400000, 0, 0));
+        keeper.SetBodyPosition(new(-370000, 0, 0));
+        team.SetControlledPlayer(winger);
+        MatchPlayer? runner = null;
+        match.Events.BecomeSpecialRole.Add((in TriggerArguments arguments) => runner = arguments.Player);
+        for (int i = 0; i < 3; i++)
+        {
+            team.GetPositioning().SetSpecialRolePlayer(null);
+            Assert.False(runner is null || runner == winger || runner == keeper);
+        }
+    }
+
     [Fact]
     public void GoingBackBringsBackTheShapeOfASide()
     {

@@ -227,6 +227,39 @@ public class MatchRefereeTests
         Assert.Single(game.signals, signal => signal.Kind == MatchSignalKind.CrowdPhase && signal.A == (long)cheer);
     }
 
+    /// He stood offside, but when he touched the ball it had gone in by itself.
+    [Fact]
+    public void AGoalIsNotTakenBackForWhatHappensBehindTheLine()
+    {
+        Game game = new Game().Play();
+        MatchTeam team = game.match.GetTeam(0)!;
+        MatchPlayer forward = team.GetPlayers()[^1], passer = team.GetPlayerAt(6);
+        forward.SetBodyPosition(new FixVector3(510000, 0, 0));
+        game.match.Memory.GetEvaluatorAtTime(0);
+        team.TakeBall(passer, null, BallTouchKind.IntentionalKicked);
+        game.PutBall(529000, 0);
+        game.match.GetBall().SetMomentum(new FixVector3(250000, 0, 20000));
+        game.StepUntil(() => game.match.GetBall().CurrentPos().x > 531198, 30);
+        team.TakeBall(forward, null, BallTouchKind.IntentionalKicked);
+        game.Step();
+        Assert.Equal(1, game.match.GetStatistics().GetGoalCount(0));
+        Assert.Equal((SetPieceType.KickOff, true), (game.Restart.kind, game.Restart.active));
+    }
+
+    /// The second half of a first match is a match like any other.
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void TheCurtainFallsBeforeAKickOffUnlessALessonIsOn(bool lesson)
+    {
+        Game game = new Game(options => options with { RecorderEnable = true }).Play();
+        game.Referee.LessonArrangesRestart = () => lesson;
+        game.signals.Clear();
+        game.Referee.EndPeriod(false);
+        game.StepUntil(() => game.Now > game.Restart.pauseCheckTime);
+        Assert.Equal(!lesson, game.signals.Exists(signal => signal.Text == "ShowMatchMask"));
+    }
+
     /// While a penalty is about to be given the user has no say. If it comes to nothing, he plays on.
     [Fact]
     public void OnlyAPendingPenaltyTakesTheControls()
@@ -253,6 +286,21 @@ public class MatchRefereeTests
         game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 8000);
         Assert.Single(game.signals, signal => signal is { Kind: MatchSignalKind.Whistle, A: 3 });
         Assert.Equal((SetPieceType.KickOff, 1, true), (game.Restart.kind, game.Restart.takerSide, game.Restart.periodStart));
+    }
+
+    /// Nobody waits until they have carried it out of their own third.
+    [Fact]
+    public void AnAttackIsOverWhenTheDefendersHaveTheBall()
+    {
+        var game = new Game(options => options with { MatchTime = 2, MatchTimeNormal = 1, MatchPlayer2 = [1, 9] });
+        game.Play(1);
+        game.PutBall(-480000, 100000);
+        MatchTeam defenders = game.match.GetTeam(0)!;
+        MatchPlayer defender = defenders.GetPlayerAt(3);
+        defender.SetBodyPosition(new FixVector3(-478000, 100000, 0));
+        defenders.TakeBall(defender, null, BallTouchKind.IntentionalKicked);
+        game.StepUntil(() => game.match.GetPeriod() == MatchPeriod.SecondHalf, 230);
+        Assert.True(game.match.GetBall().CurrentPos().x < -250000);
     }
 
     /// Time is up when the foul happens in midfield: the half ends once the free kick has found somebody,

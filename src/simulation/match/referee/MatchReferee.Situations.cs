@@ -1,0 +1,166 @@
+namespace Simulation;
+
+// Restarts that come from outside: how a match of a story begins, a step of a lesson, a recording.
+public sealed partial class MatchReferee
+{
+    /// How a match of a story begins.
+    public void BeginStoryRestart(StoryMatchConfig config)
+    {
+        ulong time = match.SetClockByMinute(config.StartMinute);
+        pendingCards.Clear();
+        periodKickOffPending = true;
+        restart.awardTime = time;
+        restart.pauseCheckTime = 0;
+        restart.startTime = time;
+        restart.beginTime = time + 1500;
+        restart.takerSide = config.StartSide switch
+        {
+            -1 => config.StartMinute is >= 45 and < 90 or >= 105 and < 120 ? 1 : 0,
+            0 => match.GetLocalTeam().GetIndex(),
+            _ => match.GetOpponentTeam().GetIndex(),
+        };
+        restart.active = true;
+        restart.afterGoal = false;
+
+        int goal = match.GetTeam(restart.takerSide)!.GetAttackDirection();
+        switch (config.StartRestartType)
+        {
+            case 1:
+                Place(SetPieceType.KickOff, 0, 0);
+                break;
+            case 2:
+                Place(SetPieceType.ThrowIn, GridX(12), -defines.pitchHalfHL);
+                break;
+            case 3:
+                Place(SetPieceType.Corner, defines.pitchHalfWL * goal, defines.pitchHalfHL);
+                break;
+            case 4:
+                Place(SetPieceType.Penalty, (defines.pitchHalfWL - defines.penaltyMark) * goal, 0);
+                break;
+            case 5 when config.FreeKickSpot is [int column, int row]:
+                Place(SetPieceType.FreeKick, GridX(column), GridY(row));
+                break;
+            case 5:
+                Place(SetPieceType.FreeKick, 0, 0);
+                break;
+            case 6:
+                Place(SetPieceType.GoalKick, -goal * (defines.pitchHalfWL * 92 / 100), 0);
+                break;
+        }
+    }
+
+    void Place(SetPieceType kind, long x, long y)
+    {
+        restart.kind = kind;
+        restart.position = new FixVector3(x, y, 0);
+    }
+
+    /// Cells of a metre. Columns count from the middle towards the goal that the user attacks.
+    long GridX(int column) =>
+        Grid(column, match.Options.PitchWidth, defines.pitchHalfWL) * match.GetLocalTeam().GetAttackDirection();
+
+    long GridY(int row) => Grid(row, match.Options.PitchHeight, defines.pitchHalfHL);
+
+    static long Grid(int cell, long length, long half) =>
+        SFixMath.Div(2L * cell * SFix.kOneRaw, length / 10000) * half / SFix.kOneRaw;
+
+    /// A step of a lesson begins, or begins again: side 0 has the ball, and somebody is where he is to play it.
+    public void SetupTutorialRestart(TutorialCheckType lesson)
+    {
+        long x = lesson switch { TutorialCheckType.Shoot => 350000, TutorialCheckType.Position => 0, _ => 30000 };
+        FixVector3 ball = new(x, 0, 0);
+        // The last try may have ended with the ball out of play.
+        match.SetBallInPlay();
+        match.EnableInput();
+        ResumePlay();
+        match.ResetSituation(ball);
+        Arrange(SetPieceType.Tutorial, 0, lesson);
+        Arrange(SetPieceType.None, -1);
+        MatchTeam team = match.GetTeam(0)!;
+        if (FindNearest(team, ball) is { } holder)
+        {
+            restart.taker = holder;
+            PlaceReceivers(team, holder, lesson, ball);
+            match.GiveBall(holder);
+        }
+        GiveControl(0, 0);
+        Show(MatchSignalKind.SituationBegins);
+    }
+
+    /// Over the others, or ahead into a run: the two foremost men wait there. In metres from the ball.
+    static void PlaceReceivers(MatchTeam team, MatchPlayer holder, TutorialCheckType lesson, FixVector3 ball)
+    {
+        int ahead = lesson switch { TutorialCheckType.HighPass => 22, TutorialCheckType.LongPass => 11, _ => 0 };
+        if (ahead == 0) return;
+        int side = 1;
+        foreach (MatchPlayer man in team.GetPlayers())
+        {
+            if (!man.IsOnPitch() || man == holder || man.GetFormationEntry().roleDefine != PlayerRoleDefine.Front) continue;
+            man.PlaceAndFace(ball + new FixVector3(ahead * 10000L * team.GetAttackDirection(), side * 70000L, 0), ball);
+            side = -side;
+        }
+    }
+
+    /// The lesson is over. Where it has let the ball go out nobody stands as he should yet.
+    public void EndLesson()
+    {
+        LessonArrangesRestart = null;
+        AllowChangeControl = true;
+        ulong now = match.GetMatchTimeMs();
+        if (!restart.active || now < restart.startTime) return;
+        ArrangeRestart(restart.kind);
+        if (!match.IsPlayStopped()) return;
+        // The whistle has gone: the taker has his time from now on.
+        restart.beginTime = now;
+        BeginRestart();
+    }
+
+    /// A recording or a lesson goes on from here, with the ball at this player's feet. `places`: of both line-ups, one after the
+    /// other; whoever has none stays where he is. `controlSide` is steered by that controller; -1: as before.
+    public void SetupRecordedSituation(FixVector3 ballPosition, MatchPlayer? holder, ulong time, int controlSide,
+        int controllerIndex, ReadOnlySpan<FixVector3> places = default)
+    {
+        ForgetOffside();
+        int side = match.ResetMatchState(ballPosition, time, holder) ? 1 : 0;
+        int place = 0;
+        for (int team = 0; team < 2; team++)
+            foreach (MatchPlayer player in match.GetTeam(team)!.GetPlayers())
+                if (place < places.Length) player.PlaceAndFace(places[place++], ballPosition);
+
+        TeamPositioning positioning = match.GetTeam(side)!.GetPositioning();
+        if (holder != null) positioning.SetSetPieceTaker(holder);
+        if (match.IsPlayStopped())
+        {
+            SetPieceType kind = match.GetSetPieceType();
+            restart.kind = kind;
+            restart.taker = positioning.GetSetPieceTaker();
+            QueueSetPieceCamera(kind);
+            Arrange(kind, side);
+        }
+        else
+        {
+            Arrange(SetPieceType.Recording, side);
+            Arrange(SetPieceType.None, -1);
+            if (holder != null) match.GiveBall(holder);
+        }
+        if (controlSide >= 0) GiveControl(controlSide, controllerIndex);
+        Show(MatchSignalKind.SituationBegins);
+    }
+
+    /// Whoever has the ball, else the man nearest to it. Never the keeper: he would be led out of his goal.
+    void GiveControl(int side, int controllerIndex)
+    {
+        match.GetTeam(0)!.ResetControlSlots(true);
+        match.GetTeam(1)!.ResetControlSlots(true);
+        match.SetLocalSide(side);
+        MatchTeam team = match.GetTeam(side)!;
+        MatchPlayer? player = match.GetPossessionPlayer();
+        if (player?.GetTeam() != team)
+        {
+            FixVector3 ball = match.GetBall().PredictL(0).FlattenZ();
+            player = DribbleEvaluator.FindNearestTeamPlayer(team, ball, false, team.FindGoalkeeper());
+        }
+        if (player != null) team.SetControlledPlayer(player);
+        match.BindInputController(side, controllerIndex);
+    }
+}
