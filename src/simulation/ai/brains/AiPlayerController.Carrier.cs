@@ -181,7 +181,7 @@ public sealed partial class AiPlayerController
     bool TriesFromFar(FixVector3 position, FixVector3 goal, PlayerSituationFactors situation)
     {
         const long nearest = 200000, farthest = 300000;
-        SFix chance = new(6, 1000);
+        SFix chance = new(15, 1000);
         long distance = FixVector3.Distance(position, goal);
         return distance is > nearest and < farthest && situation.pressureAhead > SFix.kHalf && Team.CanPlayBallAlone()
             && match.Random.Random(SFix.kZero, SFix.kOne) < chance;
@@ -301,8 +301,9 @@ public sealed partial class AiPlayerController
         var run = Me.GetRunDirection() * (Me.GetMoveStateVelocity() / Me.GetSprintSpeed());
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
-        // From further out many are hit too hard and fly over the bar.
-        SFix wild = new SFix(38, 10) * SFixMath.InverseLerpLong(distance, 80000, 320000);
+        // Many are hit too hard and fly over the bar, most of all in the crowd of the box; outside there is time to aim.
+        SFix wild = new SFix(105, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            - SFix.kOneFourth * SFixMath.InverseLerpLong(distance, 150000, 190000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();

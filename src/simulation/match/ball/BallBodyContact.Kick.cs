@@ -158,7 +158,9 @@ public static partial class BallBodyContact
             nearPost = SFixMath.InverseLerp(duel, SFix.kDotSeven, new SFix(13, 10)) * SFix.kDotSeven
                 + match.Random.Random(0, SFix.kDotTwo);
         }
-        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle));
+        // From outside the box many pass the post.
+        SFix stray = SFixMath.InverseLerpLong(FixVector3.Distance(ball, post), 150000, 300000) * match.Random.Random(0, 1);
+        return Between(nearPost * player.GetStat(PlayerProperty.SpecialShotAngle) + stray);
 
         FixVector3 Between(SFix share) => (toCentre * (SFix.kOne - share) + toPost * share) * power;
     }
