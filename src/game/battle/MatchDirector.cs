@@ -351,7 +351,7 @@ public sealed class MatchDirector : Component
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
-        if (takes && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
+        if (takes && ball.Length() < 4.8f && !ended) body += ball * 0.5f;
         body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
