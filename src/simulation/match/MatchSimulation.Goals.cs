@@ -74,10 +74,11 @@ public sealed partial class MatchSimulation
             MatchDebugLog.LogError($"GEC0={home} gc0={shownHome} GEC1={away} gc1={shownAway}");
     }
 
-    /// Nobody of the scoring side meant to touch the ball last. A keeper who could not hold a shot scores no own goal.
+    /// Nobody of the scoring side meant to touch the ball last. But whoever stands in the way of a clearance has scored, and a
+    /// keeper who could not hold a shot scores no own goal.
     bool IsOwnGoal(MatchTeam conceding)
     {
-        if (GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide
+        if (possessionSide == scoringSide || GetLastTouchSide(BallTouchKind.IntentionalKicked) == scoringSide
             || GetLastTouchSide(BallTouchKind.IntentionalNonkicked) == scoringSide)
             return false;
         return conceding.GetBallHolder() is not { } last || !last.IsGoalkeeper() || lastPasser == null

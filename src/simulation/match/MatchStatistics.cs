@@ -142,6 +142,12 @@ public sealed partial class MatchStatistics : Undoable
         return onTarget;
     }
 
+    /// Whatever it touched on its way in.
+    public void CountScoredShot(int side)
+    {
+        if (!ShotForGoalJudge(side, true)) AddShotForGoal(side);
+    }
+
     /// Once per step in which the clock runs, with the side of the ball's owner.
     public void AddPossessionTime_10ms(int side, MatchSimulation match)
     {

@@ -113,6 +113,34 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
+    /// It was on its way past the post when it hit somebody.
+    [Fact]
+    public void AShotThatIsDeflectedIntoTheGoalWasOnTarget()
+    {
+        var match = ShootAtGoal(m =>
+        {
+            m.GetTeam(0)!.TakeBall(Player(m, 0, 9), null, BallTouchKind.IntentionalKicked);
+            m.GetStatistics().AddShot(0);
+            Player(m, 0, 9).CreditShot();
+            m.GetStatistics().ShotForGoalJudge(0, false);
+        });
+        Assert.Equal((1, 1), (match.GetTeamStat(0), match.GetStatistics().GetShotForGoal(0)));
+        Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
+    }
+
+    /// The keeper shoots him in the back.
+    [Fact]
+    public void WhoeverAClearanceBouncesOffHasScored()
+    {
+        var match = ShootAtGoal(m =>
+        {
+            m.GetTeam(1)!.TakeBall(Player(m, 1, 0), null, BallTouchKind.IntentionalKicked);
+            m.GetTeam(0)!.TakeBall(Player(m, 0, 9), null, BallTouchKind.Accidental);
+        });
+        Assert.Same(Player(match, 0, 9), match.Scorer);
+        Assert.Equal((1, 0), (match.Scorer!.GetPlayerData().GoalCount, Player(match, 1, 0).GetPlayerData().OwnGoalCount));
+    }
+
     [Fact]
     public void ADefenderWhoPutsItInScoresAnOwnGoal()
     {

@@ -68,6 +68,7 @@ public sealed partial class MatchPlayer
         {
             lastShotTime = 0;
             playerData.AddShotForGoal();
+            match.GetStatistics().CountScoredShot(GetTeamIndex());
         }
         match.Events.Raise(MatchEventKind.GoalEvent, this);
         ShowEvent(MatchPlayerEventKind.Goal);
