@@ -246,6 +246,11 @@ end
 -- Where somebody began who may want the next one.
 local backs = { cup = "Cup", moment = "Cup", practice = "Squad" }
 
+-- A side of the result.
+local function Shown(side, name, club)
+    return { name = name, crest = Club.Crest(club), goals = side.goals, scorers = side.scorers, shirt = side.shirt }
+end
+
 -- After the last whistle. What it changes is saved before it is shown; a match that was given up counts as lost.
 function Matches.Ended(given, reason)
     local kind = MatchModule.Kind
@@ -273,8 +278,7 @@ function Matches.Ended(given, reason)
     Home.best = own.best
     local team = Matches.sides[2]
     Screen.Open("Result", {
-        own = { name = Club.now.name, crest = Club.Crest(Club.now.slot), goals = own.goals, scorers = own.scorers },
-        other = { name = team.name, crest = Club.Crest(team.club), goals = other.goals, scorers = other.scorers },
+        own = Shown(own, Club.now.name, Club.now.slot), other = Shown(other, team.name, team.club),
         figures = {
             own.possession .. "%", other.possession .. "%", own.shots, other.shots, own.passes .. "%", other.passes .. "%",
             own.corners, other.corners,

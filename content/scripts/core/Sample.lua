@@ -69,7 +69,8 @@ local clubs = {
 
 local function Report()
     local function Side(id, goals, scorers)
-        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers }
+        local shirts = id == Club.now.slot and Club.now.shirts or Squads[id].shirts
+        return { name = Club.Town(id), crest = Club.Crest(id), goals = goals, scorers = scorers, shirt = shirts[1] }
     end
     return {
         own = Side(Club.now.slot, 2, "Kovarin 34, 71"), other = Side(Club.now.season.order[4], 1, "Fendale 58"),

@@ -5,6 +5,7 @@
 --   pages     keys of the texts of its pages; `page` is the one that shows
 --   view      what stands behind it
 --   Show      (ui, ...) each time it comes;  Hide  when another one comes
+--   Prepare   (ui) once while somebody reads another screen: what takes long the first time
 --   Turn      after another page was chosen; the panel's motion "turn" plays
 --   Hints     gives back { { key, pad, text, call }, .. }; without a call the key is only named
 --   Back      true: Esc has done something here
@@ -12,10 +13,10 @@ local Screen = {}
 
 Screen.Tabs = { "Home", "Squad", "League", "Cup", "Academy", "Online", "Story", "Settings" }
 
-local panels, making, covers, behind = {}, {}, {}, {}
+local panels, making, covers, behind, prepared = {}, {}, {}, {}, {}
 local menu, now, hints, keys
--- Ticks since a screen came or the next panel was made, and how many are enough.
-local calm, pause = 0, 20
+-- Ticks since a screen came, how many are enough for it to stand, and how many lie between two things that are prepared.
+local calm, pause, between = 0, 20, 5
 -- Seconds in which a screen goes.
 Screen.Fades = 0.12
 -- What is drawn over what: screens, the tabs over them, a panel that covers all while something is loaded.
@@ -157,12 +158,18 @@ local function Find(name, script, ready)
     end, 0)
 end
 
--- While somebody reads, the panels of the other tabs are made, so that he need not wait for them.
+-- While somebody reads, the panels of the other tabs are made, then what they show, so that he need not wait for them.
 local function Prepare()
     if calm < pause then return end
-    calm = 0
+    calm = pause - between
     for _, name in ipairs(Screen.Tabs) do
-        if not alive(panels[name]) and not making[name] then return Find(name, _G[name], function() end) end
+        local script, panel = _G[name], panels[name]
+        if not alive(panel) then
+            if not making[name] then return Find(name, script, function() end) end
+        elseif script.Prepare and not prepared[name] then
+            prepared[name] = true
+            if script ~= now.script then return script:Prepare(panel) end
+        end
     end
 end
 
@@ -233,7 +240,7 @@ end
 -- Closes all panels, before a match or a new start. What covers them stays.
 function Screen.Close()
     if now and now.script.Hide then now.script:Hide() end
-    now, menu, behind, making = nil, nil, {}, {}
+    now, menu, behind, making, prepared = nil, nil, {}, {}, {}
     for name, ui in pairs(panels) do
         if not covers[name] then
             if alive(ui) then LuaHelper.GetPanelManager():ClosePanel(name, name) end

@@ -116,7 +116,8 @@ end
 
 local function Put(node, at) node.Position = Vector3(at.X, at.Y, 0) end
 
-function League:Map(leaves)
+-- The world of the map with what stands on it. What has been drawn stays until the season has gone on.
+function League:Draw()
     if not alive(self.world) then
         self.world = Screen.Make("RenderTexture/LeagueMap")
         self.picture = Texture(1280, 720)
@@ -124,24 +125,37 @@ function League:Map(leaves)
         self.map = self.world:Find(MapView, "table")
         local towns = self.world:Find(LeagueMap)
         towns.onClick = function(_, town) self:Visit(tonumber(town.Name)) end
-        self.towns, self.drawn = towns, nil
+        self.towns, self.drawn, self.stands = towns, nil, nil
     end
     self.world.Active = true
-    self.ui:Find(Image, "map").Texture = self.picture
-    self.ui:Find(Image, "map").Node.Touched = function(pointer)
-        if pointer.Step ~= "Up" then return end
-        if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
-    end
-    self:Flag()
     local season = Club.now.season
-    -- What has been drawn stays until the season has gone on.
     local drawn = season.no .. "/" .. Season.Round() .. "/" .. Club.now.shirts[1]
     if self.drawn == drawn then return end
     self.drawn = drawn
     self:Roads()
     self:Signs()
     self.towns:Refresh()
-    local stops, round, marker = Stops(), Season.Round(), self.map.player
+end
+
+-- The first picture of the map takes longest: it is made before anybody asks for it.
+function League:Prepare()
+    self:Draw()
+    self.towns:After(0.1, function()
+        if Screen.Now() ~= self then self.world.Active = false end
+    end)
+end
+
+function League:Map(leaves)
+    self:Draw()
+    self.ui:Find(Image, "map").Texture = self.picture
+    self.ui:Find(Image, "map").Node.Touched = function(pointer)
+        if pointer.Step ~= "Up" then return end
+        if not self:Back() then self.towns:MovePlayer(self:Point(pointer)) end
+    end
+    self:Flag()
+    if self.stands == self.drawn then return end
+    self.stands = self.drawn
+    local season, stops, round, marker = Club.now.season, Stops(), Season.Round(), self.map.player
     marker.Scale = Vector3(1, 1, 1)
     -- The first time after a match it comes along the road that has been played.
     local comes = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round

@@ -3,7 +3,6 @@ local Result = {}
 
 -- Texts of the figures, in the order in which the report has them: own side, other side.
 local figures = { "Possession", "Shots", "PassPercent", "Corners" }
-local theirs = "#2fa3c8"
 
 -- "12(5)" and "54%" begin with the number that counts.
 local function Number(text) return tonumber(tostring(text):match("^%d+")) or 0 end
@@ -64,7 +63,8 @@ function Result:Row(i, title, own, other)
     local most = tostring(own):find("%%") and 100 or math.max(a, b, 1) * 1.25
     for side, value in ipairs { a, b } do
         local bar = row:Find(Image, "bar" .. side)
-        bar.Color = side == 1 and Club.Colour() or theirs
+        -- What they wore: nobody takes one side for the other.
+        bar.Color = TeamLook.ColorOf((side == 1 and self.report.own or self.report.other).shirt)
         bar.Fill = 0
         Tween.Run(bar, 0.6, function(part) bar.Fill = value / most * part end, Ease.OutCubic):Delay(i * 0.1)
     end

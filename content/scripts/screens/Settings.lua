@@ -105,8 +105,8 @@ function Settings:Turn()
     ui:Find(Widget, "reading").Visible = false
     ui:Find(Text, "about").Value = ""
     local shows = page == "Match" or page == "Picture"
-    MenuStage.Look(shows and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
     MenuStage.Play(shows and Club.now and Club.now.shirts[1] or 0)
+    MenuStage.Look(shows and "Camera" .. math.max(1, math.min(4, Set().CameraMoveType)) or "Stand")
     if page == "Keys" then return self:Keys() end
     if not choices[page] then return end
     self.rows = {}

@@ -19,6 +19,15 @@ function Squad:Page()
     return self.page == "Men" and SquadMen or self.page == "LineUp" and SquadLineUp or SquadShirts
 end
 
+-- The man whom the page shows first is dressed before anybody asks for him: that takes longest.
+function Squad:Prepare(ui)
+    local man = ui:Find(Image, "men/man")
+    Stage.Show(man, LineUp.Men()[1], "crossed")
+    ui:After(0.1, function()
+        if Screen.Now() ~= self then Stage.Clear(man) end
+    end)
+end
+
 -- Nobody stays picked up.
 function Squad:Leave()
     SquadMen.picked = nil

@@ -321,6 +321,8 @@ function SquadLineUp:Update()
         self:Mark(pointed.shirt, false)
         self.pointed = nil
     end
+    -- The coach speaks where the sentence stands.
+    self.ui:Find(Text, "why").Visible = not Guide.Talks()
     -- Arrows stand in what left and right would change.
     for _, name in ipairs { "style", "move", "also" } do
         local row = self.ui:Find(Widget, name)

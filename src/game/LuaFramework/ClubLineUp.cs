@@ -142,8 +142,8 @@ public static partial class ClubLineUp
     static int[] Trained(TeamData team) =>
         [.. team.CoachTacticRoutine.Where(move => !move.Value.IsPerfectActived).Select(move => move.Key)];
 
-    /// What a side did in the match that has just ended: goals, scorers, the best man, and men by their ids with goals,
-    /// cards and marks.
+    /// What a side did in the match that has just ended: goals, scorers, its shirt, the best man, and men by their ids with
+    /// goals, cards and marks.
     public static Dictionary<string, object>? Report(int side)
     {
         if (Launch.Instance?.Match is not { } match) return null;
@@ -152,10 +152,8 @@ public static partial class ClubLineUp
         int percent = statistics.GetTeamPossessionPercent(0);
         return new()
         {
-            ["goals"] = statistics.GetGoalCount(side),
-            ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
-                .GroupBy(goal => goal.name)
-                .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
+            ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
+            ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
             ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side),
             ["corners"] = statistics.GetCorners(side),

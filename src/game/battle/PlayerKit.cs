@@ -20,7 +20,7 @@ static class PlayerKit
             cloth.Texture = Picture(shirt + detail, look);
             cloth.Set("boots", Boots(data));
         }
-        if (Part(model, "label") is { } crest) crest.Texture = Picture(logo, CrestOf(player.GetMatch(), team));
+        if (Part(model, "label") is { } crest) crest.Texture = Crest(CrestOf(player.GetMatch(), team));
         if (Part(model, "number") is { } back)
         {
             back.Texture = Assets.Load<Texture>(number + data.Number);
@@ -80,6 +80,8 @@ static class PlayerKit
     internal static Texture? Picture(string folder, string name) =>
         LuaHelper.GetPlayerModelManager()?.GetTeamShirtorLogo(folder + name, name + ".tga")
             ?? Assets.Load<Texture>(folder + name);
+
+    internal static Texture? Crest(string name) => Picture(logo, name);
 
     static Material? Part(Node model, string name) => model.Find<Model>("Position/" + name)?.Material;
 

@@ -12,8 +12,7 @@ public sealed class TeamLook
     public string Short { get; }
     /// Its shirt's colour, light enough to be told from the dark panels.
     public Color Color { get; }
-    /// The address of its crest, or empty.
-    public string Crest { get; }
+    public Texture? Crest { get; }
 
     public TeamLook(MatchSimulation match, TeamData team)
     {
@@ -21,9 +20,18 @@ public sealed class TeamLook
         string letters = new([.. team.Name.Where(char.IsLetterOrDigit).Take(3)]);
         Short = letters.ToUpperInvariant();
         Color = Lighten(team.ShirtColor);
-        string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(team.Icon)?.Pic;
-        Crest = Assets.Has<Texture>(crest) ? crest : "";
+        Crest = CrestOf(match, team);
     }
+
+    /// Each with his minutes, and what stands behind a minute.
+    internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
+        team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
+            .GroupBy(goal => goal.Name)
+            .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
+
+    /// None when there is no such badge.
+    public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
+        match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;
 
     /// The colour that a club has on panels when it wears this row of `TeamShirt`.
     public static Color ColorOf(int shirtID) =>

@@ -11,6 +11,8 @@ public sealed partial class MatchRunner
     const int kCatchUp = 300;
 
     readonly List<FrameInput> predictedInputs = new();
+    /// What came in and does not count.
+    readonly FrameInput unused = new();
     int predictedFrames;
     /// Pieces that lay ready when the tick began; what comes in during its steps waits for the next one.
     int ready;
@@ -90,23 +92,12 @@ public sealed partial class MatchRunner
         {
             // In slow motion more comes in than is needed: the first of them counts.
             TakeInput();
-            RemoteController(0).SetInput(inputs[0]);
-            RemoteController(1).SetInput(inputs[1]);
-            for (int i = 1; i < pieces; i++) TakeInput();
+            for (int i = 1; i < pieces; i++) input.Take(unused, unused);
             ready -= pieces;
             return FrameMode.Normal;
         }
-        if (Match.Pace.SlowMotionEndTime != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed)
-            return FrameMode.Limit;
-
-        for (int side = 0; side < 2; side++)
-        {
-            RemoteController(side).TakeSnapshot();
-            GuessInput(side, predictedFrames);
-        }
-        predictedFrames++;
-        Guesses++;
-        return FrameMode.Predict;
+        return Match.Pace.SlowMotionEndTime != 0 || predictedFrames >= kMostPredicted || !Match.IsPredictionAllowed
+            ? FrameMode.Limit : FrameMode.Predict;
     }
 
     /// The more lies ready, the more steps a tick runs. One piece should lie there when a tick begins: with more of them the
@@ -136,13 +127,6 @@ public sealed partial class MatchRunner
         {
             Match.RestoreSnapshot(false);
             Match.DiscardSnapshot(false);
-            if (frameStep != 0) return false;
-            predictedFrames--;
-            for (int side = 0; side < 2; side++)
-            {
-                RemoteController(side).RestoreSnapshot(false);
-                RemoteController(side).DiscardSnapshot(false);
-            }
             return false;
         }
         Match.DiscardSnapshot(false);
@@ -150,8 +134,20 @@ public sealed partial class MatchRunner
         return true;
     }
 
-    void UpdateRemoteControlModes()
+    /// New orders come between the halves of a step. A wrong guess is taken back to there, and the first half stays as it was
+    /// played: it must not know them.
+    void GiveOrders()
     {
+        for (int side = 0; side < 2; side++)
+        {
+            if (mode == FrameMode.Predict) GuessInput(side);
+            else RemoteController(side).SetInput(inputs[side]);
+        }
+        if (mode == FrameMode.Predict)
+        {
+            predictedFrames++;
+            Guesses++;
+        }
         for (int side = 0; side < 2; side++)
         {
             RemoteController(side).Sample(default);
@@ -193,10 +189,11 @@ public sealed partial class MatchRunner
     }
 
     /// A side keeps doing what it does.
-    void GuessInput(int side, int frame)
+    void GuessInput(int side)
     {
-        int place = 2 * frame + side;
+        int place = 2 * predictedFrames + side;
         if (place == predictedInputs.Count) predictedInputs.Add(new FrameInput());
+        RemoteController(side).TakeSnapshot();
         RemoteController(side).GetInput(predictedInputs[place], false);
         RemoteController(side).SetInput(predictedInputs[place]);
     }
@@ -207,15 +204,12 @@ public sealed partial class MatchRunner
         TakenBack++;
         ulong reached = Match.GetMatchTimeMs();
         Match.RestoreSnapshot(true);
+        Match.ClearSnapshots();
         for (int side = 0; side < 2; side++)
         {
             RemoteController(side).RestoreSnapshot(true);
-            RemoteController(side).SetInput(inputs[side]);
+            RemoteController(side).ClearSnapshots();
         }
-        UpdateRemoteControlModes();
-        Match.ClearSnapshots();
-        RemoteController(0).ClearSnapshots();
-        RemoteController(1).ClearSnapshots();
         predictedFrames = frameStep = 0;
         mode = FrameMode.Miss;
 

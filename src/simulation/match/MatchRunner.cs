@@ -194,7 +194,7 @@ public sealed partial class MatchRunner
             // A step that was taken back has its first half behind it.
             Match.ApplyFrameInput();
         }
-        if (frameStep == 0 && mode != FrameMode.Miss && IsOnline) UpdateRemoteControlModes();
+        if (frameStep == 0 && IsOnline) GiveOrders();
         frameStep = (frameStep + 1) % kStepsPerInput;
         Match.Step();
         if (mode == FrameMode.Miss) mode = FrameMode.Normal;

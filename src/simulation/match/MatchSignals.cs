@@ -29,12 +29,12 @@ public sealed class MatchSignals : IMatchView, ISnapshots
     /// Hands out everything that no undo can reach any more.
     public void Deliver(IMatchView view)
     {
+        Cut();
         int final = lengths.Count > 0 ? lengths[0] : waiting.Count;
         if (final == 0) return;
         for (int i = 0; i < final; i++) view.Show(waiting[i]);
         waiting.RemoveRange(0, final);
         for (int i = 0; i < lengths.Count; i++) lengths[i] -= final;
-        if (cutAt >= 0) cutAt -= final;
     }
 
     public void TakeSnapshot()

@@ -109,6 +109,32 @@ public class MatchRunnerTests
         Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 20000));
     }
 
+    /// A ball turns off whoever stands in its way, unless somebody is about to kick it: asked before the step has its orders.
+    [Fact]
+    public void TheFirstHalfOfAStepKnowsTheSameOrdersOnBothMachines()
+    {
+        int asked = 0;
+        MatchRunner Runner(bool late)
+        {
+            var match = TestMatch.InPlay(o => o with { IsOnline = true, IsOnlineSync = true });
+            match.GetReferee().ResumePlay();
+            match.Events.ClickButton.Add(() =>
+            {
+                var team = match.GetTeam((int)(match.GetMatchTimeMs() / 40 % 2))!;
+                team.TakeBall(team.GetPlayerAt(6), null, BallTouchKind.IntentionalKicked);
+            });
+            match.Events.BallOwnerTeamSwitch.Add(_ =>
+            {
+                asked++;
+                for (int button = 4; button < InputController.kButtons; button++)
+                    if (match.GetInputController(1).GetButton((ButtonFunction)button)) match.Random.Random(SFix.kZero, SFix.kOne);
+            });
+            return new MatchRunner(match, new Line(100000, late));
+        }
+        Same.Matches(UndoCheck.FindDifference(Runner(false), Runner(true), 8000));
+        Assert.True(asked > 50, $"{asked}");
+    }
+
     /// In slow motion each step takes more of what comes in. Both must have seen it begin at the same one.
     [Theory]
     [InlineData(1)]

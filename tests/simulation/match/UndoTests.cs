@@ -69,6 +69,30 @@ public class UndoTests
     }
 
     [Fact]
+    public void NoStepReadsWhatAnotherLeftInItsWorkingMemory()
+    {
+        var random = new Random(1);
+        int spoilt = 0;
+        var undo = new UndoCheck { Depth = 2, Every = 12, BeforeRestore = match => spoilt += WorkingMemory.Spoil(match, random) };
+        Same.Matches(UndoCheck.FindDifference(Runner(), Runner(undo: undo), 20000));
+        Assert.True(spoilt > 1000, $"{spoilt}");
+    }
+
+    [Fact]
+    public void WhatARefusedStepHasSaidIsNeverHeard()
+    {
+        var signals = new MatchSignals(() => 0);
+        signals.Show(new MatchSignal(MatchSignalKind.Goal));
+        signals.TakeSnapshot();
+        signals.Show(new MatchSignal(MatchSignalKind.Whistle));
+        signals.RestoreSnapshot(false);
+        signals.DiscardSnapshot(false);
+        var log = new SignalLog();
+        signals.Deliver(log);
+        Assert.Equal(MatchSignalKind.Goal, Assert.Single(log.Signals).Kind);
+    }
+
+    [Fact]
     public void NobodyLeavesThePitchOnAGuess()
     {
         var match = TestMatch.InPlay();

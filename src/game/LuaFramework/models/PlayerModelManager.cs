@@ -265,7 +265,7 @@ public sealed partial class PlayerModelManager : Manager
         // There is no such badge.
         if (Tables.GetUserPicByID(logoID) is not { } row) MatchDebugLog.Log("UserPic 不包含队徽id = {0}", logoID);
         else if (model.humanoidInfo?.Node.Find<Model>("label") is { } crest)
-            crest.Material.Texture = PlayerKit.Picture("PlayerModel/Logo_n/", row.Pic);
+            crest.Material.Texture = PlayerKit.Crest(row.Pic);
     }
 
     /// Is in that state at once.

@@ -26,8 +26,7 @@ public sealed class HomeBanner : Component
     void Dress(MatchSimulation match)
     {
         dressed = true;
-        int icon = match.GetTeam(GameSettings.Instance.HostSide)!.GetTeamData().Icon;
-        string crest = "PlayerModel/Logo_n/" + match.Tables.GetUserPicByID(icon)?.Pic;
-        if (Assets.Has<Texture>(crest)) cloth.Material.Set("crest", Assets.Load<Texture>(crest));
+        if (TeamLook.CrestOf(match, match.GetTeam(GameSettings.Instance.HostSide)!.GetTeamData()) is { } crest)
+            cloth.Material.Set("crest", crest);
     }
 }

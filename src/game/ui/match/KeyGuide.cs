@@ -25,6 +25,9 @@ public sealed class KeyGuide
     // Buttons that no controller has one for all of.
     const ButtonFunction stick = e_ButtonFunction_Up, sideways = e_ButtonFunction_Right, pause = e_ButtonFunction_Size;
 
+    /// The buttons lie on the screen, and their words stand on them.
+    public bool ForFingers { get; set; }
+
     /// Whatever happens on the pitch.
     public static readonly (ButtonFunction Button, string Text)[] Always = [(stick, "Move"), (e_ButtonFunction_Sprint, "Speed"),
         (pause, "Pause")];
@@ -117,7 +120,7 @@ public sealed class KeyGuide
     /// One key alone, with its word in this size.
     public float Put(Node parent, ButtonFunction button, string text, float size = 16)
     {
-        Widget made = Make(parent, KeyFor(button), text, out float width);
+        Widget made = Make(parent, TipFor(button), text, out float width);
         made.At = default;
         Text label = made.Node.Need<Text>("label");
         float before = Measure(label);
@@ -161,15 +164,21 @@ public sealed class KeyGuide
         _ => Input.UsesPad ? pad.KeyFor(button) : keyboard.KeyFor(button),
     };
 
+    /// The same beside a word that tells somebody what to do now: nothing where the word alone says it.
+    public string TipFor(ButtonFunction button) => !ForFingers ? KeyFor(button)
+        // No button of its own: the thumb that sprints is pushed to the right.
+        : button == e_ButtonFunction_HighPass ? LTLocalization.GetText("Speed") + " →" : "";
+
     static Widget Make(Node parent, string key, string text, out float width)
     {
         const float cap = 28;
         Widget made = Assets.Make("ui://Match/Key", parent)!.Need<Widget>();
         Text letter = made.Node.Need<Text>("letter"), label = made.Node.Need<Text>("label");
         letter.Value = key;
-        made.Size = new(Math.Max(cap, Measure(letter) + 16), cap);
+        made.Size = new(key == "" ? 0 : Math.Max(cap, Measure(letter) + 16), cap);
+        if (key == "") label.At = default;
         label.Value = text == "" ? "" : LTLocalization.GetText(text);
-        width = made.Size.X + space + Measure(label);
+        width = label.At.X + Measure(label);
         return made;
     }
 

@@ -62,6 +62,7 @@ public sealed partial class MatchPanelView
         foreach (TacticLineView lines in tacticLines)
             if (live) lines.UpdateLines();
             else lines.Clear();
+        keyGuide.ForFingers = touchLayer?.IsUsed == true;
         UpdateTutorial(live);
         PutHeadBars(live);
         PutKeys(live);

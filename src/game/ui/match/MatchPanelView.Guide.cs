@@ -42,14 +42,14 @@ public sealed partial class MatchPanelView
     {
         guideBtnType = btnType;
         if ((uint)buttonIndex < slotButtons.Length)
-            guideKey = (keyGuide.KeyFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
+            guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), LTLocalization.GetText(slotTexts[buttonIndex]));
         else if (direction >= 0) ShowGuideJoystick();
         else guideKey = null;
     }
 
     public void HideGuideInfo() => guideKey = null;
     public void ShowGuideJoystick() =>
-        guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
+        guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), LTLocalization.GetText("Move"));
     public void HideGuideJoystick() => guideKey = null;
     public void SetHighLightBtn(int buttonIndex) => ShowGuideInfo(0, buttonIndex, -1);
 
@@ -142,8 +142,8 @@ public sealed partial class MatchPanelView
     public void ShowTips(string tip1, string tip2, string tip3, int buttonIndex)
     {
         ShowGuideTips(tip1);
-        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.KeyFor(slotButtons[buttonIndex]), tip3);
-        else if (tip2 != "") guideKey = (keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Up), tip2);
+        if (tip3 != "" && (uint)buttonIndex < slotButtons.Length) guideKey = (keyGuide.TipFor(slotButtons[buttonIndex]), tip3);
+        else if (tip2 != "") guideKey = (keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Up), tip2);
     }
 
     public void HideTips()

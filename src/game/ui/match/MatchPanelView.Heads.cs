@@ -75,7 +75,7 @@ public sealed partial class MatchPanelView
         if (next != null && now > nextSeen + 3000) nextLeft = GameSettings.Instance.GetHints(HintKind.NextMan);
         if (next != null && now > nextSeen + 3000 && nextLeft > 0) GameSettings.Instance.UseHint(HintKind.NextMan);
         if (next != null) nextSeen = now;
-        return nextLeft > 0 ? keyGuide.KeyFor(ButtonFunction.e_ButtonFunction_Switch) : "";
+        return nextLeft > 0 ? keyGuide.TipFor(ButtonFunction.e_ButtonFunction_Switch) : "";
     }
 
     ulong nextSeen;

@@ -18,7 +18,7 @@ public sealed partial class MatchPanelView : ILessonPanel
         int cut = key == null ? text.Length : text.TrimEnd(ends).LastIndexOfAny(ends) + 1;
         string reason = text[..cut].Trim();
         guideBtnType = gesture;
-        guideKey = key is { } asked ? (keyGuide.KeyFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
+        guideKey = key is { } asked ? (keyGuide.TipFor(asked), text[cut..].Trim().TrimEnd(ends)) : null;
         if (reason == "") captions.Hide(caption);
         else Caption(CaptionRank.Lesson, float.MaxValue, LTLocalization.GetText("Trainer1"), reason, "", chalk.Colour, 25);
         // From the first scene on the score stands where it always does.

@@ -49,7 +49,7 @@ public sealed partial class MatchPanelView
         if (IsLesson) return null;
         if (TipKey(curTutorialAction) is { } tip) return tip;
         return ReadySkill() is { } skill && LearnsSkills
-            ? (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
+            ? (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)) : null;
     }
 
     (string Key, string Word)? TipKey(TutorialTip tip) => tip switch
@@ -62,11 +62,11 @@ public sealed partial class MatchPanelView
         TutorialTip.CoachModeShoot => Key(e_ButtonFunction_Shot, "AskShot"),
         TutorialTip.CoachModeEnable => (Input.UsesPad ? "Back" : "Tab", LTLocalization.GetText("LetThemPlay")),
         TutorialTip.Skill when ReadySkill() is { } skill =>
-            (keyGuide.KeyFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
+            (keyGuide.TipFor(e_ButtonFunction_Skill), LTLocalization.GetText(skill.displayName)),
         _ => null,
     };
 
-    (string, string) Key(ButtonFunction button, string text) => (keyGuide.KeyFor(button), LTLocalization.GetText(text));
+    (string, string) Key(ButtonFunction button, string text) => (keyGuide.TipFor(button), LTLocalization.GetText(text));
 
     // His skill: its key stands over him until he has used it three times
 
@@ -303,7 +303,7 @@ public sealed partial class MatchPanelView
         string[] text = LTLocalization.GetText(row.TextDetail).Split('\n');
         Vector3 aim = page == TutorialPage.Shooting
             ? new(match.GetLocalTeam().GetAttackDirection() * 52.5f, 1, 0) : launch.Scene!.Ball.WorldPosition;
-        OpenPage(button is { } key ? keyGuide.KeyFor(key) : Input.UsesPad ? "Back" : "Tab", title, text[0],
+        OpenPage(button is { } key ? keyGuide.TipFor(key) : Input.UsesPad ? "Back" : "Tab", title, text[0],
             text.Length > 1 ? text[1] : "", aim);
         return true;
     }
@@ -328,10 +328,10 @@ public sealed partial class MatchPanelView
         words.Need<Text>("text").Value = text;
         Text letter = words.Need<Text>("letter"), name = words.Need<Text>("title");
         letter.Value = key;
-        float cap = Math.Max(64, KeyGuide.Measure(letter) + 28);
+        float cap = key == "" ? 0 : Math.Max(64, KeyGuide.Measure(letter) + 28);
         letter.Size = words.Need<Image>("cap").Size = new(cap, 64);
         name.Value = title;
-        name.At = name.At with { X = cap + 22 };
+        name.At = name.At with { X = cap == 0 ? 0 : cap + 22 };
         guidePage.Visible = true;
 
         static Vector2 Seen(Vector3 place)

@@ -139,8 +139,10 @@ public sealed partial class MatchPanelView : LuaFramework.View
 
     internal static void ShowCrest(Image image, TeamLook look)
     {
-        image.Source = look.Crest;
-        image.Visible = look.Crest != "";
+        image.Visible = look.Crest != null;
+        if (look.Crest == null) return;
+        // Else a soft edge shows a thin line of the opposite one.
+        (image.Texture, look.Crest.Repeats) = (look.Crest, false);
     }
 
     void InitRadar()

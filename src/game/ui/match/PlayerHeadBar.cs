@@ -253,12 +253,13 @@ public sealed class PlayerHeadBar
         {
             (shownKey, shownWord) = tip;
             (letter.Value, word.Value) = tip;
-            float wide = Math.Max(cap, KeyGuide.Measure(letter) + 16);
+            // Without a key the word stands alone.
+            float wide = tip.Key == "" ? 0 : Math.Max(cap, KeyGuide.Measure(letter) + 16), from = wide == 0 ? 0 : wide + gap;
             letter.Size =
                 box.Node.Need<Image>("hold").Size = box.Node.Need<Image>("cap").Size =
                     box.Node.Need<Image>("shade").Size = new(wide, cap);
-            word.At = new(wide + gap, 0);
-            box.Size = new(tip.Word == "" ? wide : wide + gap + KeyGuide.Measure(word), cap);
+            word.At = new(from, 0);
+            box.Size = new(tip.Word == "" ? wide : from + KeyGuide.Measure(word), cap);
         }
         // A tapped key goes down and up, a held one fills.
         const float stroke = 0.8f, deep = 4;

@@ -293,13 +293,13 @@ public sealed class PlayerHubMgr : Component
         float yaw = stick != default ? Yaw(stick) : side < 0 ? 90 : -90;
         placeKickArrowRoot.Angles = new(-charge * fullTilt, yaw, 0);
         (placeKickFill.Fill, placeKickFill.Color) = (charge, charge > tooMuch ? red : chalk.Colour);
-        PutDistance(side);
+        PutDistance(side, yaw);
     }
 
     /// Written on the grass beside the ball, to be read from where the camera stands: behind it, or at the side.
-    void PutDistance(int defendedSide)
+    void PutDistance(int defendedSide, float aim)
     {
-        const float goalLine = 52.5f, quarter = MathF.PI / 2;
+        const float goalLine = 52.5f, quarter = MathF.PI / 2, aside = 0.2f;
         Vector3 goal = new(-defendedSide * goalLine, 0, 0);
         int metres = (int)MathF.Round(Vector3.Distance(goal, hubPosition));
         distance.Visible = match.GetSetPieceType() == SetPieceType.FreeKick && metres < longestShot && Camera.Main != null;
@@ -308,9 +308,9 @@ public sealed class PlayerHubMgr : Component
         Vector3 look = Vector3.Transform(Vector3.UnitZ, Camera.Main!.Node.WorldRotation);
         float yaw = MathF.Round(MathF.Atan2(look.X, look.Z) / quarter) * quarter;
         Vector3 ahead = new(MathF.Sin(yaw), 0, MathF.Cos(yaw)), right = new(ahead.Z, 0, -ahead.X);
-        // From the side the arrow lies where the words would.
-        bool behind = MathF.Abs(ahead.X) > 0.5f;
-        distance.Node.Position = ahead * (behind ? 1.3f : -1.5f) + right * 0.95f;
+        // From the side the arrow lies where the words would, and from behind when he aims to the right.
+        bool free = MathF.Abs(ahead.X) > 0.5f && MathF.Sin(aim * MathF.PI / 180 - yaw) < aside;
+        distance.Node.Position = ahead * (free ? 1.3f : -1.5f) + right * 0.95f;
         distance.Node.Angles = new(90, yaw * 180 / MathF.PI, 0);
     }
 

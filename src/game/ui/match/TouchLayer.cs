@@ -52,6 +52,8 @@ public sealed class TouchLayer
     }
 
     public bool IsShown => root.Visible;
+    /// A finger has played since the last key.
+    public bool IsUsed => sinceTouch < float.MaxValue;
 
     /// By ControlButtonSlot; lessons leave out what is not asked for.
     public void ShowCtrlBtn(int mask) => (this.mask, asked) = (mask, null);

@@ -66,18 +66,44 @@ public sealed partial class AiPlayerController
 
     void Join(PlayerCommandList commands, MatchPlayer scorer, Joy embrace)
     {
-        const long far = 400000, near = 60000, reach = 24000, pace = 70, longestLead = 900, slow = 12000;
+        const long far = 400000, near = 60000, pace = 70, longestLead = 900, slow = 12000;
+        // Who still runs is carried on by his embrace, or until he stands.
+        const long reach = 24000, carried = 19000, arm = 11500, elbow = 10000;
         FixVector3 way = scorer.GetPosition() - Me.GetPosition(), heading = Me.GetRunDirection();
         long distance = way.Magnitude();
+        bool runs = Me.GetVelocity().Magnitude() > slow;
         // To where he will be by then.
         FixVector3 ahead = way + scorer.GetVelocity() * Math.Min(distance / pace, longestLead) / 1000;
         // Who is too far away for a hug throws up his fist where he is, and so does the keeper: somebody has to stay at home.
         if (distance > far || Me.IsGoalkeeper()) Run(commands, way, Joy.Fist, true);
         else if (distance > near) Run(commands, ahead, Joy.Wings, false);
+        else if (IsBehindMate(way, scorer, runs ? carried : elbow))
+        {
+            if (!runs) Show(commands, Joy.Fist, way.NormalizedOr(heading), GameDefines.kIdleVelocity);
+            Wait();
+        }
         // Who looks elsewhere, or comes while the scorer still slides on, would embrace the air.
-        else if (distance < reach && scorer.GetVelocity().Magnitude() < slow
+        else if (scorer.GetVelocity().Magnitude() < slow && (runs ? distance > carried && distance < reach : distance < arm)
             && SFix.Abs(way.NormalizedOr(heading).AngleTo(heading)) < SFix.kOne) Run(commands, way, embrace, true);
+        else if (distance < (runs ? carried : arm)) Wait();
         else AddMovement(commands, ahead.NormalizedOr(heading), GameDefines.kWalkVelocity, scorer.GetPosition());
+
+        void Wait() =>
+            AddMovement(commands, way.NormalizedOr(heading), GameDefines.kIdleVelocity, scorer.GetPosition());
+    }
+
+    /// On the way to the scorer somebody else is so near.
+    bool IsBehindMate(FixVector3 way, MatchPlayer scorer, long room)
+    {
+        SFix width = new SFix(7, 10);
+        FixVector3 ahead = way.NormalizedOr(Me.GetRunDirection());
+        foreach (MatchPlayer mate in Team.GetPlayers())
+        {
+            FixVector3 between = mate.GetPosition() - Me.GetPosition();
+            if (mate != owner && mate != scorer && mate.IsOnPitch() && between.Magnitude() < room
+                && SFix.Abs(between.NormalizedOr(ahead).AngleTo(ahead)) < width) return true;
+        }
+        return false;
     }
 
     void Run(PlayerCommandList commands, FixVector3 way, Joy joy, bool stops)

@@ -14,6 +14,9 @@ public sealed class UndoCheck
     /// Pieces of 30 ms from one time to the next.
     public int Every { get; init; } = 1;
 
+    /// What else may happen to the match before it is restored.
+    public Action<MatchSimulation>? BeforeRestore { get; init; }
+
     /// "Undone at 1200 ms: match.teams[0].players[3].pitchAreaId: 4 -> 5": each field once.
     public List<string> Faults { get; } = new();
     public int TimesTakenBack { get; private set; }
@@ -38,6 +41,7 @@ public sealed class UndoCheck
             match.Step();
             PlayAhead(match);
         }
+        BeforeRestore?.Invoke(match);
         match.RestoreSnapshot(true);
         foreach (var controller in controllers) controller.RestoreSnapshot(true);
         if (began)

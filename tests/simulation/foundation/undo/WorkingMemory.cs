@@ -1,0 +1,52 @@
+using System.Collections;
+using System.Reflection;
+
+namespace Simulation.Tests;
+
+/// Fills what is marked [Scratch] with nonsense: no snapshot keeps it and no comparison sees it, so a step must not read
+/// what an earlier one has left there.
+static class WorkingMemory
+{
+    const BindingFlags Own = BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;
+
+    /// The places and numbers of everything that hangs on `root`; how many there were.
+    public static int Spoil(object root, Random random)
+    {
+        var met = new HashSet<object>(ReferenceEqualityComparer.Instance) { root };
+        var next = new Queue<object>(met);
+        int spoilt = 0;
+        while (next.TryDequeue(out object? owner))
+        {
+            if (owner is IEnumerable items)
+            {
+                foreach (object? item in items) Follow(item);
+                continue;
+            }
+            for (Type? type = owner.GetType(); type != null; type = type.BaseType)
+            {
+                foreach (FieldInfo field in type.GetFields(Own))
+                {
+                    if (!field.FieldType.IsValueType) Follow(field.GetValue(owner));
+                    if (field.IsInitOnly || !StatePlan.IsMarked(field, typeof(ScratchAttribute))) continue;
+                    if (Nonsense(field.FieldType, random) is not { } value) continue;
+                    field.SetValue(owner, value);
+                    spoilt++;
+                }
+            }
+        }
+        return spoilt;
+
+        void Follow(object? target)
+        {
+            if (target is null or string || target.GetType().IsValueType || StatePlan.IsShared(target.GetType())) return;
+            if ((target is IEnumerable || target.GetType().Assembly == typeof(MatchSimulation).Assembly) && met.Add(target))
+                next.Enqueue(target);
+        }
+    }
+
+    static object? Nonsense(Type type, Random random) =>
+        type == typeof(long) ? random.NextInt64(-100000, 100000)
+        : type == typeof(SFix) ? SFix.FromRaw(random.NextInt64(-100000, 100000))
+        : type == typeof(FixVector3) ? new FixVector3(random.Next(100000), random.Next(100000), random.Next(20000))
+        : null;
+}
