@@ -23,6 +23,12 @@ public sealed class TeamLook
         Crest = CrestOf(match, team);
     }
 
+    /// Each with his minutes, and what stands behind a minute.
+    internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
+        team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
+            .GroupBy(goal => goal.Name)
+            .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
+
     /// None when there is no such badge.
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;

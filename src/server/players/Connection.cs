@@ -136,7 +136,10 @@ sealed class Connection
                 if ((await output.FlushAsync()).IsCompleted) break;
             }
         }
-        catch (Exception fault) when (fault is not OutOfMemoryException) { }
+        catch (Exception fault) when (fault is not OutOfMemoryException)
+        {
+            if (!IsHisFault(fault)) options.Log($"A line: {fault}");
+        }
         // Whoever still writes finds the line closed.
         outgoing.Writer.TryComplete();
         await output.CompleteAsync();

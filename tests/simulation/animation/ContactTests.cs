@@ -185,6 +185,18 @@ public class ContactTests
             .Select(signal => signal.Side));
     }
 
+    [Theory]
+    [InlineData(0, "deflect_9miss_mid")]
+    [InlineData(5, "deflect_9run_mid")]
+    public void AKeeperDivesForAShotThatHeDoesNotReach(int speed, string dive)
+    {
+        var duel = new Duel(0, -52, speed);
+        duel.Serve(PlayerActionType.Deflect, Metres(2.9, -9, 1), Metres(0, 25, 2));
+        for (int i = 0; i < 40 && duel.Player.GetPlayback().actionType != PlayerActionType.Deflect; i++) duel.Step();
+
+        Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
+    }
+
     /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.
     [Fact]
     public void ADribblerKeepsHisPaceThroughEveryTouch()
