@@ -108,7 +108,7 @@ public class ContactTests
             Player = situation.Place(0, place, x, 0);
             orders = new Orders(Match, speed);
             situation.Ball(x, 25);
-            Step(speed == 0 ? 99 : 150);
+            Step(speed == 0 ? 99 : 136);
         }
 
         public void Step(int steps = 1)
