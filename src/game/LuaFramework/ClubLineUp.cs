@@ -153,9 +153,7 @@ public static partial class ClubLineUp
         return new()
         {
             ["goals"] = statistics.GetGoalCount(side), ["shirt"] = team.ShirtID,
-            ["scorers"] = string.Join(", ", team.GoalPlayName.Zip(team.GoalTime, (name, time) => (name, time.TrimEnd('"')))
-                .GroupBy(goal => goal.name)
-                .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Item2))}")),
+            ["scorers"] = string.Join(", ", TeamLook.Scorers(team)),
             ["best"] = team.playerData[team.MvpIndex].DatabaseID % perSide, ["rating"] = team.MvpScore,
             ["possession"] = side == 0 ? percent : 100 - percent, ["shots"] = statistics.GetShots(side),
             ["corners"] = statistics.GetCorners(side),

@@ -346,13 +346,15 @@ public sealed class MatchDirector : Component
         return false;
     }
 
+    bool IsPortrait => height < standing - 0.5f;
+
     void Film()
     {
         Vector3 body = shown!.Rig.Bones[SHumanoidInfo.Middle].WorldPosition, ball = scene.Ball.WorldPosition - body;
         bool takes = !cheers && match.GetReferee().GetRestartState().taker == shown.Figure;
         // The ball that he is about to play belongs into the picture.
-        if (takes && ball.Length() < 3.5f && !ended) body += ball * 0.45f;
-        body.Y = height < standing - 0.5f ? 1.25f : height * 0.36f;
+        if (takes && ball.Length() < 4.8f && !ended) body += ball * 0.5f;
+        body.Y = IsPortrait ? 1.25f : height * 0.36f;
         height *= 1 - 0.05f * App.Delta;
         if (fresh)
         {
@@ -368,7 +370,9 @@ public sealed class MatchDirector : Component
         if (place.Z > 0) LightMgr.Instance?.SetPlayBackScene();
         float distance = Vector3.Distance(place, aim);
         Node.Position = place;
-        Node.Rotation = Maths.Look(aim - place);
+        // Who he is and how it stands is written to his left.
+        Vector3 aside = IsPortrait ? Vector3.Normalize(Vector3.Cross(aim - place, Vector3.UnitY)) * height * 0.32f : default;
+        Node.Rotation = Maths.Look(aim + aside - place);
         camera.Fov = 2 * MathF.Atan(height / 2 / distance) * 180 / MathF.PI;
         // Nobody stands in the way.
         float from = distance * nearest;
@@ -380,13 +384,13 @@ public sealed class MatchDirector : Component
         foreach (BodyView other in spoiling) other.Rig.Node.Active = false;
     }
 
-    /// Opponents who stand before a man who cheers, or beside him. They are left out until the picture changes: nobody vanishes
-    /// while he is looked at.
+    /// Opponents who stand before a man who has scored, or beside him. They are left out until the picture changes: nobody
+    /// vanishes while he is looked at.
     void FindWhoSpoils(Vector3 body)
     {
         const float beside = 1.5f;
         spoiling.Clear();
-        if (!cheers || shown is not MatchPlayerView { Player: var happy }) return;
+        if (!cheers && !IsPortrait || shown is not MatchPlayerView { Player: var happy }) return;
         Vector3 way = Vector3.Normalize(body - place);
         float far = Vector3.Distance(place, body) + beside;
         foreach (MatchPlayerView other in scene.Players)

@@ -5,7 +5,8 @@ namespace Game;
 /// How a side appears on panels.
 public sealed class TeamLook
 {
-    const float darkest = 0.34f;
+    /// How light a colour is at least; black needs more than dark blue to be seen on the panels.
+    const float darkest = 0.34f, darkestGrey = 0.46f, black = 0.2f;
 
     public string Name { get; }
     /// Three letters for the score board.
@@ -23,6 +24,12 @@ public sealed class TeamLook
         Crest = CrestOf(match, team);
     }
 
+    /// Each with his minutes, and what stands behind a minute.
+    internal static IEnumerable<string> Scorers(TeamData team, string sign = "") =>
+        team.GoalPlayName.Zip(team.GoalTime, (name, time) => (Name: name, Minute: time.TrimEnd('"') + sign))
+            .GroupBy(goal => goal.Name)
+            .Select(goals => $"{goals.Key.Replace("(", " (")} {string.Join(", ", goals.Select(goal => goal.Minute))}");
+
     /// None when there is no such badge.
     public static Texture? CrestOf(MatchSimulation match, TeamData team) =>
         match.Tables.GetUserPicByID(team.Icon) is { } row ? PlayerKit.Crest(row.Pic) : null;
@@ -36,6 +43,7 @@ public sealed class TeamLook
     {
         Color shirt = new(colour.r, colour.g, colour.b, 1);
         float light = 0.3f * shirt.X + 0.59f * shirt.Y + 0.11f * shirt.Z;
-        return light < darkest ? Vector4.Lerp(shirt, Vector4.One, (darkest - light) / (1 - light) * 0.9f) : shirt;
+        float least = MathF.Max(shirt.X, MathF.Max(shirt.Y, shirt.Z)) < black ? darkestGrey : darkest;
+        return light < least ? Vector4.Lerp(shirt, Vector4.One, (least - light) / (1 - light) * 0.9f) : shirt;
     }
 }

@@ -108,7 +108,7 @@ public class ContactTests
             Player = situation.Place(0, place, x, 0);
             orders = new Orders(Match, speed);
             situation.Ball(x, 25);
-            Step(speed == 0 ? 99 : 150);
+            Step(speed == 0 ? 99 : 136);
         }
 
         public void Step(int steps = 1)
@@ -183,6 +183,18 @@ public class ContactTests
         int[] sighs = road.Wish == PlayerActionType.Deflect ? [1] : [];
         Assert.Equal(sighs, duel.Match.TakeSignals().Where(signal => signal.Kind == MatchSignalKind.AttackFailedSound)
             .Select(signal => signal.Side));
+    }
+
+    [Theory]
+    [InlineData(0, "deflect_9miss_mid")]
+    [InlineData(5, "deflect_9run_mid")]
+    public void AKeeperDivesForAShotThatHeDoesNotReach(int speed, string dive)
+    {
+        var duel = new Duel(0, -52, speed);
+        duel.Serve(PlayerActionType.Deflect, Metres(2.9, -9, 1), Metres(0, 25, 2));
+        for (int i = 0; i < 40 && duel.Player.GetPlayback().actionType != PlayerActionType.Deflect; i++) duel.Step();
+
+        Assert.Equal(dive, duel.Player.GetPlayback().anim.GetName().Replace("_mirror", ""));
     }
 
     /// A touch costs no pace, nor does the next clip: neither must read as a stop or as a sprint.

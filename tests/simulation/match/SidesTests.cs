@@ -229,6 +229,45 @@ public class SidesTests
     }
 
     [Fact]
+    public void AKeeperIsAPersonsWhileHisSideHasTheBall()
+    {
+        var scene = new Situation(userSide: 0);
+        var keeper = scene.Place(0, 0, -50, 0);
+        var defender = scene.Place(0, 2, -40, 8);
+        var striker = scene.Place(1, 9, -42, 0);
+        Give(keeper, -49.5);
+        Assert.True(keeper.HeldBySlot);
+
+        Give(striker, -42.5);
+        Assert.Same(defender, scene.Team(0).GetActiveSlotPlayer());
+        // It comes off him: the others may still score.
+        scene.Team(0).TakeBall(keeper, null, BallTouchKind.Accidental);
+        scene.Step(2);
+        Assert.False(keeper.HeldBySlot);
+
+        void Give(MatchPlayer player, double x)
+        {
+            scene.Ball(x, 0);
+            scene.Match.GiveBall(player);
+            scene.Step(3);
+        }
+    }
+
+    [Theory]
+    [InlineData(SetPieceType.GoalKick, 1, true)]
+    [InlineData(SetPieceType.Corner, 0, false)]
+    public void APersonTakesGoalKicksWithHisKeeper(SetPieceType restart, int lastTouch, bool isHis)
+    {
+        var scene = new Situation(userSide: 0);
+        scene.Match.GiveBall(scene.Player(lastTouch, 4));
+        scene.Ball(-54, 15);
+        for (int i = 0; i < 600 && !(scene.Match.IsPlayStopped() && scene.Match.IsBallInPlay()); i++) scene.Step();
+        Assert.Equal(restart, scene.Match.GetSetPieceType());
+        scene.Step(2);
+        Assert.Equal(isHis, scene.Team(0).FindGoalkeeper()!.HeldBySlot);
+    }
+
+    [Fact]
     public void OnlyThisMachinesLessonsStopTheClockOfItsOwnIdlePlayer()
     {
         var match = Match(userSide: 0);

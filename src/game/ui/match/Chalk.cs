@@ -27,7 +27,9 @@ public sealed class Chalk
 
     internal static bool IsDark(Color c) => MathF.Max(c.X, MathF.Max(c.Y, c.Z)) < 0.45f;
 
-    static bool IsLost(Color c) => MathF.Min(c.X, MathF.Min(c.Y, c.Z)) > 0.72f || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
+    internal static bool IsWhite(Color c) => MathF.Min(c.X, MathF.Min(c.Y, c.Z)) > 0.72f;
+
+    static bool IsLost(Color c) => IsWhite(c) || c.Y > 1.15f * c.X && c.Y > 1.15f * c.Z;
 
     static Texture Paint(Color colour) => Make(far =>
     {

@@ -238,7 +238,8 @@ public sealed partial class MatchPanelView
             ShowCrest(panel.Need<Image>($"crest{side}"), look);
             panel.Need<Text>($"Team{side + 1}").Value = look.Name;
             panel.Need<Text>($"Score{side + 1}").Value = statistics.GetGoalCount(side).ToString();
-            panel.Need<Text>($"GoalList{side + 1}").Value = GoalList(match.GetTeam(side)!.GetTeamData());
+            panel.Need<Text>($"GoalList{side + 1}").Value =
+                GoalList(match.GetTeam(side)!.GetTeamData(), LTLocalization.GetText("Comma"));
         }
         int place = 0;
         int possession = statistics.GetTeamPossessionPercent(0);

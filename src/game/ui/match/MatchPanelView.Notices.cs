@@ -250,8 +250,7 @@ public sealed partial class MatchPanelView
 
     (string Head, string Name, Color Colour) lastGoal;
 
-    internal static string GoalList(TeamData team, string between = "\n") =>
-        string.Join(between, team.GoalPlayName.Zip(team.GoalTime, (name, time) => $"{name} {time.Replace('"', '\'')}"));
+    static string GoalList(TeamData team, string between) => string.Join(between, TeamLook.Scorers(team, "'"));
 
     // Captions
 

@@ -9,6 +9,7 @@ public sealed partial class MatchPanelView
     const float barStays = 3, barRaises = 52, runsThrough = 1;
     /// Usually the other one has seen it in the same moment: nobody needs to be told that.
     const float soon = 1;
+    static readonly Color grey = new(0.6f, 0.63f, 0.68f, 1);
 
     GoalReplay? replay;
     Widget replayBar = null!, replayShade = null!;
@@ -97,7 +98,8 @@ public sealed partial class MatchPanelView
         foreach (PlayerHeadBar one in headBars) one.Hide2D();
         panelController.Name = "replay";
         Node tag = main.Node.Need<Node>("playBack/tag");
-        tag.Need<Image>("team").Color = lastGoal.Colour;
+        // White on white nobody sees.
+        tag.Need<Image>("team").Color = Chalk.IsWhite(lastGoal.Colour) ? grey : lastGoal.Colour;
         captions.Clear();
         if (lastGoal.Name != null) Caption(CaptionRank.Goal, float.MaxValue, lastGoal.Head, lastGoal.Name, "", lastGoal.Colour);
         PutReplayKeys();

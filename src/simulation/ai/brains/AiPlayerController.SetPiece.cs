@@ -114,12 +114,20 @@ public sealed partial class AiPlayerController
                 Choose(PlayerActionType.ShortPass, position.x, position.y);
                 return true;
             case var _ when match.GetHolder() == owner:
+                // Each time he looks at another one. With nobody free near him he kicks it as far as the others' half.
+                const int patience = 2200;
                 var place = new FixVector3((long)(SFix.FromInt(halfWidth * side) * SFix.kDotSix),
                     DrawBetween(-height / 2, height / 2), 0);
                 receiver = DribbleEvaluator.FindNearestTeamPlayer(Team, place, false, Me);
                 if (receiver == null) break;
-                if (WaitsWithBall(receiver)) return false;
-                Choose(PlayerActionType.HighPass, place.x, place.y);
+                if (IsFreeForKeeper(receiver)) Choose(PlayerActionType.HighPass, place.x, place.y);
+                else if (Me.Reach.CanPlayHeldMs <= patience) return false;
+                else
+                {
+                    receiver = null;
+                    long far = DrawBetween(0, halfWidth / 4) * -side;
+                    Choose(PlayerActionType.HighPass, far, DrawBetween(-height / 4, height / 4));
+                }
                 return true;
         }
         Choose(PlayerActionType.HighPass, (long)(SFix.FromInt(halfWidth * -side) * SFix.kDotNine), DrawMetres(10));
@@ -160,20 +168,17 @@ public sealed partial class AiPlayerController
         return SFixMath.InverseLerpLong(FixVector3.Distance(BallOnGround, AttackedGoal), softest, hardest);
     }
 
-    /// A keeper keeps the ball until the way to his team-mate is clear, for 2 s at most, and twice as long while that one stands
-    /// close by.
-    bool WaitsWithBall(MatchPlayer receiver)
+    /// Nobody gets between the keeper and him, and he is not so near that the keeper would shoot him down.
+    bool IsFreeForKeeper(MatchPlayer receiver)
     {
-        const int patience = 1200, longest = 2200;
         const long tooClose = 120000;
-        int held = Me.Reach.CanPlayHeldMs;
+        var target = receiver.GetPosition();
+        if (FixVector3.Distance(target, Me.GetPosition()) <= tooClose) return false;
         opponentImages.Clear();
         match.Memory.GetEvaluatorAtTime(10).FillPlayerImages(Opponents.GetIndex(), opponentImages);
-        var target = receiver.GetPosition();
         SFix safety = DribbleEvaluator.EvaluatePassLane(Me, target, target, PlayerActionType.ShortPass, opponentImages, -3);
         opponentImages.Clear();
-        return safety != SFix.kOne && (safety <= SFix.kHalf || held <= patience) && held <= longest
-            || held <= 2 * longest && FixVector3.Distance(target, Me.GetPosition()) <= tooClose;
+        return safety == SFix.kOne;
     }
 
     FixVector3 AttackedGoal => new(match.Options.PitchWidth / 2 * Team.GetAttackDirection(), 0, 0);

@@ -5,6 +5,8 @@ public sealed partial class TeamPositioning
 {
     /// What opponents of a restart keep at least, and what the taker's own side does.
     const long kOpponentDistance = 50000;
+    /// Who stands nearer gets between the thrower and his men.
+    const long kThrowInDistance = 80000;
     const long kOwnDistance = 20000;
 
     /// awardedSide: 0 or 1; (None, -1, None) drops the arrangement. All lessons stand alike.
@@ -34,7 +36,8 @@ public sealed partial class TeamPositioning
             PlaceTaker(setPieceTaker, kind, ball);
             match.GetStatistics().AddFreeKickOrCorner(team.GetIndex(), setPieceTaker.GetPlayerData());
         }
-        KeepDistance(ball, awarded ? kOwnDistance : kOpponentDistance);
+        bool makesRoom = kind == SetPieceType.ThrowIn && !match.Options.IsSmallPitch;
+        KeepDistance(ball, awarded ? kOwnDistance : makesRoom ? kThrowInDistance : kOpponentDistance);
     }
 
     FixVector3 GetRestartPlace(MatchPlayer player, SetPieceType kind, bool awarded, FixVector3 ball) => kind switch
@@ -103,7 +106,7 @@ public sealed partial class TeamPositioning
         PlaceTaker(taker, setPieceKind, ball);
     }
 
-    /// Whoever stands too close steps back by the whole distance.
+    /// Whoever stands too close steps back by the whole distance, but not off the pitch.
     void KeepDistance(FixVector3 ball, long distance)
     {
         foreach (var player in scratchPlayers)
@@ -111,7 +114,9 @@ public sealed partial class TeamPositioning
             if (player == setPieceTaker) continue;
             var position = player.GetPosition();
             var away = position - ball;
-            if (away.Magnitude() < distance) player.PlaceAndFace(position + away.NormalizedOr(default) * distance / 10000, ball);
+            if (away.Magnitude() >= distance) continue;
+            var place = position + away.NormalizedOr(default) * distance / 10000;
+            player.PlaceAndFace(place.WithX(SFixMath.ClampLong(place.x, -HalfLength, HalfLength)), ball);
         }
     }
 

@@ -187,8 +187,9 @@ public partial class MatchHumanoid
             if (teamPower > 309999) basePower += 5 * SFix.kDot01 * SFixMath.InverseLerpLong(teamPower / 10000, 30, 1000);
         }
         FixVector3 velocity = kick.kickDirection * kickSpeed * (new SFix(15, 10) * power + basePower);
-        if (ballNow.z > 15000) velocity = Damp(velocity, SFix.kDotSeven);
-        else if (ballNow.z > 3000) velocity = Damp(velocity, SFix.kDotEight);
+        // In the air he hits it less cleanly, unless he has dropped it onto his foot himself.
+        bool isPunt = action == PlayerActionType.HighPass && currentAnim.anim.Info.incomingRetainState != "";
+        if (!isPunt && ballNow.z > 3000) velocity = Damp(velocity, ballNow.z > 15000 ? SFix.kDotSeven : SFix.kDotEight);
         velocity = ApplyKickErrors(velocity, action);
 
         curl = SFix.kZero;
@@ -340,7 +341,9 @@ public partial class MatchHumanoid
         match.View.Show(new(MatchSignalKind.KickSound, team.GetIndex(), GetPlayer().GetPlayerIndex(),
             A: Loudness(velocity - ball.GetMovementL(), SFix.kHalf), B: (long)currentAnim.actionType));
         ball.Touch(velocity, currentAnim.actionType, GetPlayer());
-        if (currentAnim.anim.Is(ClipWords.Header)) ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
+        // A keeper's kick off the back of his own defender would be a goal.
+        if (currentAnim.anim.Is(ClipWords.Header) || GetPlayer().IsGoalkeeper() && currentAnim.actionType.IsKick())
+            ball.CollisionNeg = match.GetMatchTimeMs() + GameDefines.kHighBallCollisionNeg;
     }
 
     void FinishTouch(BallTouchKind kind)

@@ -83,8 +83,22 @@ public sealed partial class MatchTeam
         slotOrder.Clear();
     }
 
-    MatchPlayer? FindFreePlayerNearBall() =>
-        DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), true, null);
+    MatchPlayer? FindFreePlayerNearBall()
+    {
+        var keeper = FindGoalkeeper();
+        return DribbleEvaluator.FindNearestTeamPlayer(this, match.GetBall().PredictL(0).FlattenZ(), true,
+            keeper != null && KeepsGoal(keeper) ? keeper : null);
+    }
+
+    /// A keeper is a person's only while his side has the ball: no stick and no button would save a shot, by himself he does.
+    bool KeepsGoal(MatchPlayer player)
+    {
+        if (!player.IsGoalkeeper()) return false;
+        if (match.IsPlayStopped()) return positioning.GetSetPieceTaker() != player;
+        if (match.GetHolder() is { } holder) return holder != player;
+        // What bounces off him or a team-mate is still the others' attack.
+        return match.GetPossessionTeamIndex() != teamIndex || ballHolder?.GetTouchKind() == BallTouchKind.Accidental;
+    }
 
     void AssignIdleSlots()
     {
@@ -103,7 +117,7 @@ public sealed partial class MatchTeam
             var first = controlSlots[slotOrder[0]].GetPlayer();
             if (first != null && first == match.GetPossessionPlayer()) MoveFirstSlotBack();
         }
-        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex())) return;
+        if (IsPlayerControlled(controlledPlayer.GetPlayerIndex()) || KeepsGoal(controlledPlayer)) return;
         if (controlledPlayer.Reach.CanPlayBall || match.IsPlayStopped() && !controlledPlayer.IsGoalkeeper())
             SetControlledPlayer(controlledPlayer);
     }
@@ -118,7 +132,7 @@ public sealed partial class MatchTeam
     public void SetControlledPlayer(MatchPlayer player)
     {
         SetFocusPlayer(null);
-        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()))
+        if (slotOrder.Count > 0 && !IsPlayerControlled(player.GetPlayerIndex()) && !KeepsGoal(player))
         {
             controlSlots[slotOrder[0]].Bind(player.GetPlayerIndex());
             MoveFirstSlotBack();
@@ -169,6 +183,11 @@ public sealed partial class MatchTeam
     {
         var held = slot.GetPlayer();
         if (held == null) return;
+        if (KeepsGoal(held))
+        {
+            slot.Bind(FindFreePlayerNearBall()?.GetPlayerIndex() ?? -1);
+            return;
+        }
         var input = slot.GetInputController();
         switchCooldown = Math.Max(0, switchCooldown - GameDefines.kLogicFrameTime);
         bool pressed = IsSwitchPressed(slot);

@@ -129,7 +129,7 @@ public class HumanPlayerControllerTests
     public void ASpecialMoveKeepsNobodyFromRunning(int move, bool runs)
     {
         PutAt(-300000, 0);
-        if (runs) Run(150);
+        for (int i = 0; runs && i < 6; i++) Run(25);
         player.Skills.SetTimedSkillEffect(new SkillEffectDefine { ActionValues = [move] }, 5000);
         for (int i = 0; i < 8; i++)
         {

@@ -23,6 +23,7 @@ public class TeamPositioningTests
     [InlineData(SetPieceType.Corner, 530000, 330000)]
     [InlineData(SetPieceType.Corner, 530000, -330000)]
     [InlineData(SetPieceType.ThrowIn, 100000, -330000)]
+    [InlineData(SetPieceType.ThrowIn, 420000, -330000)]
     [InlineData(SetPieceType.ThrowIn, 524000, 330000)]
     [InlineData(SetPieceType.Penalty, 420000, 0)]
     public void ARestartPlacesBothSides(SetPieceType kind, long x, long y)
@@ -43,7 +44,8 @@ public class TeamPositioningTests
             Assert.True(Math.Abs(place.x) <= defines.pitchHalfWL + margin && Math.Abs(place.y) <= defines.pitchHalfHL + margin,
                 $"{player.GetPlayerIndex()} at {place}");
             if (player.GetTeamIndex() == 1)
-                Assert.True(FixVector3.Distance(place, ball) >= 49990, $"{player.GetPlayerIndex()} too close at {place}");
+                Assert.True(FixVector3.Distance(place, ball) >= (kind == SetPieceType.ThrowIn ? 79990 : 49990),
+                    $"{player.GetPlayerIndex()} too close at {place}");
             if (player.IsGoalkeeper() && player != taker)
                 Assert.Equal(new FixVector3(519400 * player.GetTeam().GetDefendedSide(), 0, 0), place);
             if (kind == SetPieceType.KickOff && player != taker) Assert.True(place.x * player.GetTeam().GetDefendedSide() > 0);

@@ -152,6 +152,33 @@ public class MatchHumanoidTests
         Assert.Equal(keeper, match.GetHolder());
     }
 
+    /// Chest-high kicks went straight to an opponent, or off a defender's back into the own goal.
+    [Fact]
+    public void AKeepersKickFromHisHandsFliesOverThoseWhoStandBeforeHim()
+    {
+        const long behindHim = 60000;
+        var match = TestMatch.New();
+        while (!match.IsClockRunning()) match.Step(1);
+        var keeper = match.GetTeam(0)!.FindGoalkeeper()!;
+        long ahead = match.GetTeam(0)!.GetAttackDirection();
+        FixVector3 place = new(ahead * -470000, 0, 0);
+        match.GetBall().ResetSituation(place.ToSVector3());
+        keeper.PlaceAndFace(place, default);
+        keeper.GetMatchHumanoid().StartHoldingIdle();
+        match.GetTeam(0)!.GetPlayerAt(3).PlaceAndFace(place + new FixVector3(ahead * 12000, 0, 0), default);
+        match.GetTeam(1)!.GetPlayerAt(9).PlaceAndFace(place + new FixVector3(ahead * 100000, 0, 0), place);
+
+        FixVector3 way = default;
+        for (int i = 0; i < 800 && way.Magnitude() < 100000; i++)
+        {
+            match.Step(1);
+            way = (match.GetBall().CurrentPos() - place).FlattenZ();
+            Assert.True(way.x * ahead > -behindHim);
+        }
+        Assert.InRange(way.Magnitude(), 100000, 110000);
+        Assert.InRange(match.GetBall().CurrentPos().z, 25000, 100000);
+    }
+
     [Theory]
     [InlineData(PlayerActionType.ShortPass, 29, 29, 0)]
     [InlineData(PlayerActionType.ShortPass, 35, 30, 1.25)]
