@@ -302,8 +302,8 @@ public sealed partial class AiPlayerController
         long distance = FixVector3.Distance(goal, position);
         SFix far = SFixMath.InverseLerpLong(distance, 0, 320000);
         // Many are hit too hard and fly over the bar, most of all in the crowd of the box; outside there is time to aim.
-        SFix wild = new SFix(105, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
-            - SFix.kOneFourth * SFixMath.InverseLerpLong(distance, 150000, 190000);
+        SFix wild = new SFix(130, 100) * SFixMath.InverseLerpLong(distance, 40000, 120000)
+            - new SFix(55, 100) * SFixMath.InverseLerpLong(distance, 150000, 190000);
         SFix power = SFix.kDotOne + far * 6 / 10;
 
         var command = commands.AcquireCommand();
