@@ -3,8 +3,8 @@ namespace Game;
 // The same person trains one of his men, and plays the match of an evening.
 sealed partial class Evening
 {
-    /// It comes after the fifth match; a scout's man is met before.
-    const int untilTheSecondEvening = 5;
+    /// It comes after the fifth match, and waits for the next one whenever a scout's man has been met instead.
+    const int untilTheSecondEvening = 10;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 

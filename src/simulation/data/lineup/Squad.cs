@@ -97,7 +97,7 @@ public sealed class SquadPlayer(IReadOnlyDictionary<string, string> row)
     // Where shots go. With more catching hands keepers would pull every shot towards themselves.
     static readonly SFix CatchShare = new(30, 100);
     /// How far keepers reach: with all of it hardly a shot would go in.
-    static readonly SFix ReachShare = new(24, 100);
+    static readonly SFix ReachShare = new(32, 100);
     /// 1: between the middle of the goal and a post; above it the best placed shots pass the post.
     static readonly SFix ShotAngle = new(105, 100);
     /// Even a poor shooter kicks hard: so much of the power everybody has.
