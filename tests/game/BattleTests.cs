@@ -1,3 +1,4 @@
+using System.Numerics;
 using System.Runtime.CompilerServices;
 using Engine;
 using Simulation;
@@ -152,13 +153,13 @@ public sealed class BattleTests : IDisposable
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
         MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
-        System.Numerics.Vector3[] before = [], now = [];
+        Vector3[] before = [], now = [];
         int jumps = 0;
         for (int i = 0; i < 25000 && jumps < 3; i++)
         {
             App.Tick();
             (before, now) = (now, [.. launch.Scene!.Players.Select(player => player.Rig.Node.WorldPosition)]);
-            bool jumped = before.Zip(now, System.Numerics.Vector3.Distance).Any(way => way > 3);
+            bool jumped = before.Zip(now, Vector3.Distance).Any(way => way > 3);
             // What was awarded before the picture began takes nobody by surprise who has not seen it.
             if (i < 90 || !jumped || launch.Match!.IsPlayback()
                 || launch.Match.GetReferee().GetRestartState().kind == SetPieceType.KickOff)
@@ -167,6 +168,26 @@ public sealed class BattleTests : IDisposable
             Assert.True(director.IsAway, $"at {launch.Match.GetMatchTimeMs()} ms");
         }
         Assert.Equal(3, jumps);
+        Assert.Empty(errors);
+    }
+
+    /// It begins while the ball is out, often just when somebody else is shown.
+    [Fact]
+    public void A_time_out_shows_the_captain_whoever_was_in_the_picture()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        Launch launch = Launch.Instance!;
+        MatchTeam team = launch.Match!.GetTeam(0)!;
+        Node camera = CameraFollow.Instance!.Node;
+        for (int i = 0; i < 25000 && !camera.Need<MatchDirector>().IsAway; i++) App.Tick();
+        launch.Queue(match =>
+        {
+            team.GetTeamData().SetPauseApplyCount(1);
+            Assert.True(match.RequestPause());
+        });
+        for (int i = 0; i < 5; i++) App.Tick();
+        MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID)!;
+        Assert.InRange(Vector3.Distance(camera.Position, launch.Scene!.Find(captain)!.Rig.Node.WorldPosition), 0, 6);
         Assert.Empty(errors);
     }
 
@@ -224,7 +245,7 @@ public sealed class BattleTests : IDisposable
             // The camera flies in first.
             if (CameraFollow.Instance.CameraMoveType != view || director.IsAway || !launch.Match!.IsBallInPlay()) continue;
             seen++;
-            System.Numerics.Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
+            Vector3 at = Camera.Main!.ToScreen(launch.Scene!.Ball.WorldPosition);
             if (at.Z < 0 || at.X < 0 || at.Y < 0 || at.X > App.Width || at.Y > App.Height) lost++;
         }
         Assert.InRange(lost, 0, seen / 20);
@@ -238,8 +259,8 @@ public sealed class BattleTests : IDisposable
         Node ball = Launch.Instance!.Scene!.Ball;
         Node[] all = [.. App.Find("staff")!.Children.Where(one => one.Name == "photographer")];
         Assert.Equal(20, all.Length);
-        Assert.All(all, one => Assert.True(System.Numerics.Vector3.Dot(one.Forward,
-            System.Numerics.Vector3.Normalize(ball.WorldPosition - one.WorldPosition)) > 0.8f));
+        Assert.All(all, one => Assert.True(Vector3.Dot(one.Forward,
+            Vector3.Normalize(ball.WorldPosition - one.WorldPosition)) > 0.8f));
     }
 
     [Fact]
@@ -276,7 +297,7 @@ public sealed class BattleTests : IDisposable
         GameDefines pitch = Launch.Instance!.Match!.Defines;
         foreach (string net in new[] { "GoalNetL", "GoalNetR" })
         {
-            System.Numerics.Vector3[] points = App.Find(net)!.Need<Model>().Mesh!.Points;
+            Vector3[] points = App.Find(net)!.Need<Model>().Mesh!.Points;
             Assert.Equal((float)pitch.pitchHalfW, points.Min(point => Math.Abs(point.X)), 0.1f);
             Assert.Equal((float)pitch.goalHalfWidth, points.Max(point => point.Z), 0.1f);
         }

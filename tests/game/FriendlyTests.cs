@@ -131,8 +131,10 @@ public sealed class FriendlyTests : FreshPlayer
     void HeComesBackIntoHisMatch()
     {
         AppFacade.Instance.GetManager<NetworkManager>("NetworkManager")!.Line.Break();
-        Until(() => Launch.Instance is { IsPaused: true }, "Nobody notices that the line is gone.");
-        MainManager.Instance!.ReLogin();
+        Until(() => CmWaitView.Instance!.IsAsking, "Nobody notices that the line is gone.");
+        Assert.True(Launch.Instance!.IsPaused);
+        // To say no does not leave him before a picture that stands for ever.
+        Press("Pause");
         Until(() => LoginPanelView.Instance != null && Launch.Instance == null, "The way back does not begin.");
         SignIn();
         Until(() => Launch.Instance is { IsPlaying: true, Match: { } match } && match.GetMatchClock() > 3000,

@@ -77,6 +77,7 @@ public sealed class JourneyTests : FreshPlayer
         await FoundClub();
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
+        static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         // The music of the menus ends with them, and is back after the match.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);
@@ -87,7 +88,9 @@ public sealed class JourneyTests : FreshPlayer
         Until(() => Screen == "" && MatchPanelView.Instance!.IsMenuOpen, "The settings do not lead back to the pause.");
         // Given up: the whole of it has its own tests. Meanwhile another day has begun.
         Settings.Set("Scripts/LuaFrameworkVORN_ChampionShipDayFinish", 20200101);
-        Press("Down", "Enter");
+        Press("Down", "Enter", "Escape");
+        // He would rather stay: the pause is as it was.
+        Assert.Equal(("nothing", true), (Asks(), MatchPanelView.Instance!.IsMenuOpen));
         Enter("Result");
         Enter("Home");
         Until(() => music.Sound != null, "The menus are silent.");
@@ -99,7 +102,6 @@ public sealed class JourneyTests : FreshPlayer
         Assert.Null(NoticePanelView.Instance);
 
         // Two once heard Escape: it led back and asked at once whether he leaves.
-        string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
         Press("E", "Escape");
         Assert.Equal(("Home", "nothing"), (Screen, Asks()));
         Press("Escape", "E");

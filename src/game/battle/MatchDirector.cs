@@ -71,6 +71,8 @@ public sealed class MatchDirector : Component
         signals.On(MatchSignalKind.PlayResumes, this, signal => shotUntil = signal.Time + shotShown * 1000);
         signals.On(MatchSignalKind.MatchEnds, this, _ => ended = true);
         signals.On(MatchSignalKind.ReplayBegins, this, _ => Return());
+        // Whoever shows it has somebody to film.
+        signals.On(MatchSignalKind.PauseWindow, this, _ => Return());
         // The clock may be earlier than before: nothing waits for its time any more.
         signals.On(MatchSignalKind.SituationBegins, this, _ =>
         {

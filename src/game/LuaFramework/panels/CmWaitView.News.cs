@@ -114,7 +114,9 @@ partial class CmWaitView
         GuideManager?.CloseGuide();
         Util.CallMethod("Game", "PauseMatchLoading");
         Util.CallMethod("Game", "DestroyConversation");
-        OpenWindow(Word("NetworkE"), Word(key), ReLogin);
+        // In a match nothing goes on behind it: whatever he answers, he signs in again.
+        if (IsInMatch) OpenTips(Word("NetworkE"), Word(key), Word("ConnectTips5"), ReLogin);
+        else OpenWindow(Word("NetworkE"), Word(key), ReLogin);
     }
 
     void ShowConnectionLostWindow() => OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin);

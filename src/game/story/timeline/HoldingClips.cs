@@ -25,16 +25,13 @@ public sealed class TutorialTimeline : Component
 {
     public static TutorialTimeline? Instance { get; private set; }
     public bool disablePauseForOnce;
-    bool rests;
 
     protected override void OnCreate() => Instance = this;
 
     protected override void OnUpdate()
     {
-        if (Launch.Instance is not { } launch || launch.IsPaused == rests || Node.Find<Director>() is not { } director) return;
-        rests = launch.IsPaused;
-        if (rests) director.Pause();
-        else director.Resume();
+        // Paused by itself it would begin its clips anew, and he would be asked again for what he has just done.
+        if (Node.Find<Director>() is { } director) director.Enabled = Launch.Instance is not { IsPaused: true };
     }
 
     /// The scripts end it, and remember that he knows it.

@@ -16,7 +16,9 @@ public sealed partial class MatchPanelView
         UpdateTimeOut();
         ReadGuideKeys();
         if (IsInSettings() || !Input.Pressed("Pause") || isOver) return;
-        if (pausePanel == null) PauseOrAsk();
+        // What he is asked lies over all this: the key says no to it.
+        if (CmWaitView.Instance is { IsAsking: true } question) question.CloseTips();
+        else if (pausePanel == null) PauseOrAsk();
         else Continue();
     }
 
