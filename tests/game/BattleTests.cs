@@ -171,6 +171,28 @@ public sealed class BattleTests : IDisposable
         Assert.Empty(errors);
     }
 
+    static void WaitForClosePicture()
+    {
+        MatchDirector director = CameraFollow.Instance!.Node.Need<MatchDirector>();
+        for (int i = 0; i < 25000 && !director.IsAway; i++) App.Tick();
+        Assert.True(director.IsAway);
+    }
+
+    /// Most stop the match while the ball is out.
+    [Fact]
+    public void A_view_that_is_chosen_in_the_pause_is_seen_at_once()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 10000 });
+        CameraFollow camera = CameraFollow.Instance!;
+        WaitForClosePicture();
+        Launch.Instance!.IsPaused = true;
+        camera.ChangeViewType(ECameraMove.dynamic, true);
+        for (int i = 0; i < 5; i++) App.Tick();
+        Assert.False(camera.Node.Need<MatchDirector>().IsAway);
+        Assert.Equal(-71, camera.Node.Position.Z, 0.1f);
+        Assert.Empty(errors);
+    }
+
     /// It begins while the ball is out, often just when somebody else is shown.
     [Fact]
     public void A_time_out_shows_the_captain_whoever_was_in_the_picture()
@@ -179,7 +201,7 @@ public sealed class BattleTests : IDisposable
         Launch launch = Launch.Instance!;
         MatchTeam team = launch.Match!.GetTeam(0)!;
         Node camera = CameraFollow.Instance!.Node;
-        for (int i = 0; i < 25000 && !camera.Need<MatchDirector>().IsAway; i++) App.Tick();
+        WaitForClosePicture();
         launch.Queue(match =>
         {
             team.GetTeamData().SetPauseApplyCount(1);

@@ -38,6 +38,7 @@ public sealed class MatchDirector : Component
     MatchPlayer? shooter;
     Vector3 place, aim;
     bool fresh, panorama, ended, cheers;
+    ECameraMove chosen;
     readonly List<BodyView> spoiling = [];
     MatchPlayer? introduced;
 
@@ -128,6 +129,8 @@ public sealed class MatchDirector : Component
     void Direct()
     {
         if (CameraFollow.Instance is not { } view || match.IsPlayback()) return;
+        // Who chooses another view in the pause wants to see it.
+        if (view.CameraMoveType != chosen) (shown, panorama, chosen) = (null, false, view.CameraMoveType);
         if (ended || view.GetStop() || match.IsGameOver())
         {
             // The result stands over the last picture.
