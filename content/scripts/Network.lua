@@ -307,9 +307,15 @@ function Network.Invite(friend)
 end
 
 function Network.OnInvited(from)
+    local function No() Network.Send(402, { user = from.user, yes = false }) end
+    -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.
+    if LuaHelper.GetMatchSetting():IsGameing() then
+        Screen.Tell("InvitedBy", from.name)
+        return No()
+    end
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
         Network.Send(402, { user = from.user, yes = true, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
-    end)
+    end, No)
 end
 
 -- Matches

@@ -112,6 +112,13 @@ public sealed class FrameTests : GameWithoutWindow
         facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
         App.Tick();
         Assert.Equal("nothing", Shown);
+        // It comes back a little later.
+        facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 1);
+        Pass(2.5);
+        Assert.Equal(("confirm", false), (Shown, seconds.Visible));
+        facade.SendMessageCommand(NotiConst.NORMAL_CONNECTION);
+        App.Tick();
+        Assert.Equal("nothing", Shown);
         facade.SendMessageCommand(NotiConst.OPP_POOR_CONNECTION, 1);
         App.Tick();
         overlay.OpenTips("something", "else");

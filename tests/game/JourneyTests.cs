@@ -78,6 +78,9 @@ public sealed class JourneyTests : FreshPlayer
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The match does not begin.");
         static string Asks() => CmWaitView.Instance!.UIPanel!.Pages("CmTips").Name;
+        // Whoever invites him now must not be answered by his next pass.
+        Util.CallMethod("Network", "OnInvited", new Dictionary<string, object> { ["user"] = 7, ["name"] = "Ann" });
+        Assert.NotEqual("confirm", Asks());
         // The music of the menus ends with them, and is back after the match.
         Speaker music = Facade.AppGameManager.Need<Speaker>();
         Assert.Null(music.Sound);

@@ -218,9 +218,9 @@ function Screen.Tell(key, ...)
     LuaHelper.GetPanelManager().UIManager:ShowTips(Words.Of(key, ...))
 end
 
--- A question; `yes` is called when it is answered so.
-function Screen.Ask(title, text, yes)
-    LuaHelper.GetPanelManager():OpenWindow(title, text, yes)
+-- A question; `yes` or `no` is called when it is answered so.
+function Screen.Ask(title, text, yes, no)
+    LuaHelper.GetPanelManager():OpenWindow(title, text, yes, no)
 end
 
 -- A part of a screen, or of the scene, that is made as often as it is needed: "ui/Squad/Shirt".

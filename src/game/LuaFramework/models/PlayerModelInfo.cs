@@ -34,8 +34,14 @@ public sealed class PlayerModelInfo : ResettableItem
     {
         if (renderCamera.Alive() is { } camera) camera.Node.Active = false;
         image = null;
+        // What filming him takes is large: until he is needed again others may have the room.
+        renderTexture?.Finish();
         base.Reset();
     }
 
-    public void Destroy() => (root ?? renderCamera.Alive()?.Node).Alive()?.Destroy();
+    public void Destroy()
+    {
+        renderTexture?.Release();
+        (root ?? renderCamera.Alive()?.Node).Alive()?.Destroy();
+    }
 }

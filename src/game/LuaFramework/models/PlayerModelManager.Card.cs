@@ -91,12 +91,13 @@ public sealed partial class PlayerModelManager
     {
         if (openCardShowInfo?.root.Alive() is not { } scene) return;
         openCardShowInfo.image = null;
+        openCardShowInfo.renderTexture!.Finish();
         scene.Active = false;
     }
 
     public void DestoryOpenCardShowInfo()
     {
-        openCardShowInfo?.root.Alive()?.Destroy();
+        openCardShowInfo?.Destroy();
         (openCardShowInfo, mate, CanShowOpenCardAnim) = (null, null, false);
     }
 }

@@ -39,6 +39,7 @@ public sealed partial class PlayerModelManager
             // A machine that is late leaves out pictures, and his must not be one of them.
             for (long drawn = App.Pictures + 2; App.HasWindow && App.Pictures < drawn;) yield return Wait.Frame;
             place.Destroy();
+            picture.Finish();
         }
     }
 }

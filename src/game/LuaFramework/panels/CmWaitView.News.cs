@@ -28,16 +28,17 @@ partial class CmWaitView
                 ShowLost("ConnectTips2");
                 break;
             case NotiConst.POOR_CONNECTION when message.Body is int seconds:
-                OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), seconds, ShowConnectionLostWindow, ReLogin, null);
-                confirmButton.Title = Word("ConnectTips5");
-                confirmStyle.Index = 1;
+                linePatience = seconds;
+                AskAboutLine();
                 break;
             case NotiConst.OPP_POOR_CONNECTION when message.Body is int seconds:
                 OpenWindowWithCountTime(Word("Tips"), Word("ConnectTips6"), seconds, null, null, null);
                 confirmStyle.Index = 2;
+                asksAboutLine = true;
                 break;
             case NotiConst.NORMAL_CONNECTION:
-                if (countdownText.Visible) ShowNothing();
+                Cancel(AskAgainAboutLine);
+                if (asksAboutLine) ShowNothing();
                 break;
             case NotiConst.Login_Show_Tips:
                 OpenTips(message.Body is ScriptTable texts ? texts.Get<string>(1) ?? "" : Word("Tips"), Said(message.Body, 2));
@@ -119,7 +120,31 @@ partial class CmWaitView
         else OpenWindow(Word("NetworkE"), Word(key), ReLogin);
     }
 
-    void ShowConnectionLostWindow() => OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin);
+    /// Seconds that a bad line is waited for.
+    int linePatience;
+
+    /// What he presses for his men closes it and does not sign him in anew. He waits, and is asked again.
+    void AskAboutLine()
+    {
+        OpenWindowWithCountTime(Word("NetworkE"), Word("ConnectTips4"), linePatience, ShowConnectionLostWindow, ReLogin,
+            WaitForLine);
+        confirmButton.Title = Word("ConnectTips5");
+        confirmStyle.Index = 1;
+        asksAboutLine = cancelButton.Focused = true;
+    }
+
+    void WaitForLine() => After(linePatience, AskAgainAboutLine);
+
+    void AskAgainAboutLine()
+    {
+        if (IsInMatch) AskAboutLine();
+    }
+
+    void ShowConnectionLostWindow()
+    {
+        OpenWindow(Word("NetworkE"), Word("ConnectTips2"), ReLogin, WaitForLine);
+        asksAboutLine = true;
+    }
 
     static void StopPresentation()
     {

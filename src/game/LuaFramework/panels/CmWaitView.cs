@@ -22,6 +22,8 @@ public sealed partial class CmWaitView : View
     int countdownSeconds;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
+    /// What is asked has an answer as soon as the line is good again.
+    bool asksAboutLine;
 
     Page Shown
     {
@@ -106,7 +108,7 @@ public sealed partial class CmWaitView : View
         tipsButton.Clicked = ShowNothing;
         Shown = Page.Nothing;
         SetBlockState(Block.Open);
-        countdownText.Visible = false;
+        countdownText.Visible = asksAboutLine = false;
         countdownSeconds = 0;
         countdownExpired = null;
         Cancel(OnCountdownTick);

@@ -74,8 +74,8 @@ partial class PanelManager
     public void ShowBlock(string flag, int blockState) => UIManager?.ShowBlock(flag, blockState);
     public void CloseBlock(string flag) => UIManager?.CloseBlock(flag);
     public bool IsBlock() => UIManager?.IsBlock() ?? false;
-    public void OpenWindow(string title, string content, Action? luaFunction = null) =>
-        UIManager?.OpenWindow(title, content, luaFunction);
+    public void OpenWindow(string title, string content, Action? luaFunction = null, Action? cancelled = null) =>
+        UIManager?.OpenWindow(title, content, luaFunction, cancelled);
     public void OpenSpecWindow(int matchEndType, Action? luaFunction = null) =>
         UIManager?.ShowSpecialTips((Simulation.MatchEndType)matchEndType, luaFunction);
     public void SetClickEffect(bool isShow) => UIManager?.SetClickEffect(isShow);

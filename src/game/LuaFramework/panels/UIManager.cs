@@ -64,7 +64,8 @@ public sealed class UIManager : Manager
     public void ShowBlock(string flag, int blockState) => Wait()?.AddShowBlock(flag, blockState);
     public void CloseBlock(string flag) => waitView?.RemoveBlock(flag);
     public bool IsBlock() => waitView?.IsBlock() ?? false;
-    public void OpenWindow(string title, string content, Action? confirmed) => Wait()?.OpenWindow(title, content, confirmed);
+    public void OpenWindow(string title, string content, Action? confirmed, Action? cancelled = null) =>
+        Wait()?.OpenWindow(title, content, confirmed, cancelled);
     public void ShowSpecialTips(MatchEndType reason, Action? confirmed) => Wait()?.OpenSpecial(reason, confirmed);
     public void SetClickEffect(bool isShow) => waitView?.SetClickEffect(isShow);
     public void ShowTips(string text) => facade.SendMessageCommand(NotiConst.Light_Tips, text);
