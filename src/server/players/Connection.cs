@@ -23,6 +23,8 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
+    /// Whoever still wants to say something says it to nobody.
+    bool isOver;
 
     // How much he may still say
     double words;
@@ -48,6 +50,7 @@ sealed class Connection
     {
         lock (sending)
         {
+            if (isOver) return;
             byte[] body;
             if (cipher == null) body = message.ToArray();
             else
@@ -79,7 +82,11 @@ sealed class Connection
         }
         outgoing.Writer.TryComplete();
         await writing;
-        lock (sending) cipher?.Dispose();
+        lock (sending)
+        {
+            isOver = true;
+            cipher?.Dispose();
+        }
     }
 
     /// Damaged, hostile or simply gone.

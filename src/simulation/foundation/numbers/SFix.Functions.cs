@@ -192,6 +192,6 @@ public readonly partial struct SFix
     static void RequireSine(SFix x)
     {
         if (x < -kOne || x > kOne)
-            throw new ArgumentOutOfRangeException();
+            throw new ArgumentOutOfRangeException(nameof(x));
     }
 }
