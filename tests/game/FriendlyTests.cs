@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using Engine;
 using LuaFramework;
-using Server;
 using Simulation;
 
 namespace Game.Tests;

@@ -3,7 +3,6 @@ using System.Net;
 using System.Net.Sockets;
 using Engine;
 using LuaFramework;
-using Server;
 using Simulation;
 
 namespace Game.Tests;

@@ -5,7 +5,6 @@ using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using LuaFramework;
-using Server;
 
 namespace Game.Tests;
 
