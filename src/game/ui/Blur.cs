@@ -6,7 +6,8 @@ sealed class Blur
 
     readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
 
-    public Blur(int rounds = 2) => Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
+    public Blur(int rounds = 2) =>
+        Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
 
     /// For the camera.
     public Material[] Effects { get; }
