@@ -177,8 +177,8 @@ public sealed partial class GameSettings
         App.Rate = rate;
     }
 
-    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and may
-    /// choose again. True when the picture looks simpler now.
+    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and
+    /// may choose again. True when the picture looks simpler now.
     internal bool AskForLess()
     {
         if (App.Rate == 60)

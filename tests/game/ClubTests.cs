@@ -393,8 +393,8 @@ public sealed class ClubTests : IDisposable
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", club, "Squad LineUp");
         Wait(70);
-        Widget[] men = [.. App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal)).Children
-            .Select(shirt => shirt.Need<Widget>())];
+        Node shirts = App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal));
+        Widget[] men = [.. shirts.Children.Select(shirt => shirt.Need<Widget>())];
         men[picked].Focused = true;
         Wait(3);
         Press("Enter");

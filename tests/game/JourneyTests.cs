@@ -286,7 +286,8 @@ public sealed class JourneyTests : FreshPlayer
         Util.CallMethod("Matches", "Begin", "practice");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
-        new Node("film").Add<Director>(one => one.Timeline = Track.Parse("film\n  end\n    exit ExitControlAsset length=1")).Play();
+        Track film = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
+        new Node("film").Add<Director>(one => one.Timeline = film).Play();
         Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
     }

@@ -447,7 +447,8 @@ public sealed class LessonTests
     public void TwoTapsInASprintAreRecordedAsTheSkill()
     {
         GameContent content = GameContent.Instance;
-        MatchSimulation match = new(content.Options(5) with { UserSide = 0 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchOptions options = content.Options(5) with { UserSide = 0 };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Tapper pupil = new();
         MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);

@@ -101,6 +101,10 @@ public sealed class Mesh
         return values;
     }
 
-    static int Count(BinaryReader from) =>
-        from.ReadInt32() is >= 0 and <= 1 << 24 and var count ? count : throw new InvalidDataException("This mesh file is damaged.");
+    static int Count(BinaryReader from)
+    {
+        const int most = 1 << 24;
+        int count = from.ReadInt32();
+        return count is >= 0 and <= most ? count : throw new InvalidDataException("This mesh file is damaged.");
+    }
 }
