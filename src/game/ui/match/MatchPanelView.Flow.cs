@@ -32,6 +32,14 @@ public sealed partial class MatchPanelView
 
     public bool IsMenuOpen => pausePanel != null;
 
+    double menuClosedAt = -1;
+
+    /// Keys are meant for the menu, also the one that has just closed it.
+    bool MenuHasKeys => IsMenuOpen || menuClosedAt == App.Now;
+
+    /// What stands over the match is confirmed, with the key that confirms everywhere.
+    bool IsConfirmed => (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !MenuHasKeys;
+
     public void Pause()
     {
         if (match == null || pausePanel != null || isOver) return;
@@ -131,6 +139,7 @@ public sealed partial class MatchPanelView
         if (pausePanel == null) return;
         pausePanel.Parent?.Destroy();
         pausePanel = null;
+        menuClosedAt = App.Now;
         ShowMatch(true);
         launch.IsPaused = false;
         // A time-out goes on behind the menu.
