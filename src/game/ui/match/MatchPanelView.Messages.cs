@@ -115,7 +115,8 @@ public sealed partial class MatchPanelView
     void PutRival()
     {
         string name = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "", chalk.Colour, 40, null);
+        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
+            chalk.Colour, 40, null);
     }
 
     /// So often a scene of the story is played; then the story goes on without it.

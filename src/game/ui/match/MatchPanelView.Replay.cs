@@ -56,6 +56,9 @@ public sealed partial class MatchPanelView
         })
         {
             Widget place = replayKeys[name];
+            // A finger moves the bar itself.
+            place.Visible = name != "n1" || !keyGuide.ForFingers;
+            if (!place.Visible) continue;
             foreach (Node child in place.Node.Children.ToArray()) child.Destroy();
             float width = keyGuide.PutKey(place.Node, key, text);
             place.Size = new(width, 28);
