@@ -49,7 +49,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// Two threads that write into the same list must not lose the end of a match.
     [Fact]
-    public void News_from_any_thread_arrives_and_nonsense_is_told()
+    public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -90,7 +90,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// A friend's match goes on behind the menu, which must not lie over its result.
     [Fact]
-    public void The_end_of_a_match_closes_the_menu_for_good()
+    public void TheEndOfAMatchClosesTheMenuForGood()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -107,7 +107,7 @@ public sealed class HudTests : GameWithoutWindow
     [InlineData(true, 2, 4, false)]
     [InlineData(true, 4, 1, false)]
     [InlineData(false, 0, 5, false)]
-    public void Only_who_is_three_behind_in_the_league_gives_up_at_the_score_as_it_is(bool league, int own, int other, bool may)
+    public void OnlyWhoIsThreeBehindInTheLeagueGivesUpAtTheScoreAsItIs(bool league, int own, int other, bool may)
     {
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1) with { UserSide = 1, IsChampionShip = league }, content.LineUp("redmoor"),
@@ -118,7 +118,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void One_caption_at_a_time_and_the_important_one_first()
+    public void OneCaptionAtATimeAndTheImportantOneFirst()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -144,7 +144,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.
     [Fact]
-    public void The_route_is_what_is_wanted_now()
+    public void TheRouteIsWhatIsWantedNow()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -174,7 +174,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Texts_over_heads_are_lent_and_come_back()
+    public void TextsOverHeadsAreLentAndComeBack()
     {
         FloatingTipsManager tips = new();
         Node screen = new("screen");
@@ -208,7 +208,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// The mouse is a finger while the layer for fingers is there.
     [Fact]
-    public void Stick_and_buttons_answer_to_a_finger()
+    public void StickAndButtonsAnswerToAFinger()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -267,7 +267,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// A text that is missing would stand there as "[NoDefine]".
     [Fact]
-    public void Every_key_and_every_skill_has_what_it_shows()
+    public void EveryKeyAndEverySkillHasWhatItShows()
     {
         const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
         foreach (var row in typeof(KeyGuide).GetFields(all))
@@ -281,7 +281,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_skill_shows_at_his_feet_while_it_lasts()
+    public void ASkillShowsAtHisFeetWhileItLasts()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -299,7 +299,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// The match waits for a page, and goes on with the key that closes it.
     [Fact]
-    public void A_page_holds_the_match_until_it_has_been_read()
+    public void APageHoldsTheMatchUntilItHasBeenRead()
     {
         // One of the first matches in the league.
         PanelTests.Open(new() { UserSide = 0, Seed = 2, Define = 6 });
@@ -323,7 +323,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Lessons_find_everything_they_show()
+    public void LessonsFindEverythingTheyShow()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -363,7 +363,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Theory, InlineData(false), InlineData(true)]
-    public void A_time_out_stops_the_match_until_he_is_ready(bool finger)
+    public void ATimeOutStopsTheMatchUntilHeIsReady(bool finger)
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -399,7 +399,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// His stick is still where it was when the ball went in.
     [Fact]
-    public void A_replay_runs_although_somebody_still_runs()
+    public void AReplayRunsAlthoughSomebodyStillRuns()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -416,7 +416,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Who_has_no_keys_touches_their_words_in_a_replay()
+    public void WhoHasNoKeysTouchesTheirWordsInAReplay()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -437,7 +437,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Panels_for_developers_work()
+    public void PanelsForDevelopersWork()
     {
         FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
         for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
@@ -469,7 +469,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_picture_of_a_bar_is_cut_where_the_bar_ends()
+    public void ThePictureOfABarIsCutWhereTheBarEnds()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -483,7 +483,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_skill_areas_lie_where_the_side_attacks()
+    public void TheSkillAreasLieWhereTheSideAttacks()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];
