@@ -102,6 +102,23 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
+    /// Else the match would go on behind it.
+    [Fact]
+    public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
+        Panel.Pause();
+        panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
+        Ticks(3);
+        Tap("key:Escape");
+        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
+        Tap("key:Escape");
+        Assert.False(Panel.IsMenuOpen);
+        Assert.Empty(complaints);
+    }
+
     [Theory]
     [InlineData(true, 1, 4, true)]
     [InlineData(true, 2, 4, false)]

@@ -15,9 +15,16 @@ public sealed partial class MatchPanelView
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (IsInSettings() || !Input.Pressed("Pause") || isOver) return;
-        if (pausePanel == null) PauseOrAsk();
-        else Continue();
+        if (IsInSettings() || isOver) return;
+        if (IsMenuOpen) ReadMenuKeys();
+        else if (Input.Pressed("Pause")) PauseOrAsk();
+    }
+
+    /// Back as in all menus; out of a question first.
+    void ReadMenuKeys()
+    {
+        bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
+        if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
     }
 
     /// Online the first press asks for a time-out, the next one opens the menu.
