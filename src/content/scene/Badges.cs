@@ -62,6 +62,7 @@ static class Badges
             canvas.Restore();
             using SKPaint edge = new() { Color = line, IsAntialias = true, Style = SKPaintStyle.Stroke, StrokeWidth = 0.055f };
             canvas.DrawPath(shield, edge);
+            if (sign == "I") sign = "Ī";
             letters.Draw(canvas, sign, 0.51f, 0.49f, 0.44f, new SKColor(0, 0, 0, 120), 1.5f);
             letters.Draw(canvas, sign, 0.5f, 0.48f, 0.44f, line, 1.5f);
         });
