@@ -45,9 +45,9 @@ static class FlatPeople
 
     static void Spectator(SKCanvas canvas, int i, float head, float top)
     {
-        using SKPaint cloth = Fill(250, 255, 0), legs = Fill(70, 255, 0), skin = Fill(250, 0, 0), neck = Fill(185, 0, 0),
+        using SKPaint cloth = Fill(250, 255, 0), legs = Fill(105, 255, 0), skin = Fill(250, 0, 0), neck = Fill(185, 0, 0),
             hair = Fill(255, 0, 255), arm = Line(235, 255, 0, 9);
-        canvas.DrawRoundRect(15, 82, 33, 60, 8, 8, legs);
+        for (int leg = 0; leg < 2; leg++) canvas.DrawRoundRect(15 + leg * 17, 80, 15.5f, 60, 6, 6, legs);
         using SKPath trunk = new();
         trunk.MoveTo(head - 6, top + 14);
         trunk.QuadTo(head - 18, top + 16, head - 20, top + 27);

@@ -107,7 +107,7 @@ sealed class Stadium
         Strip(edge, outward, height - 1.3f, outward, height + 0.75f);
         shell.Colour = Builder.Rgb("c9ccd0");
         Strip(edge, outward, height + 0.75f, outward + 0.12f, height + 0.75f);
-        Panels(edge, outward, height);
+        if (outward == 0) Panels(edge, height);
         for (int row = 0; row < rows; row++)
         {
             float near = outward + row * deep, y = height + row * rise;
@@ -142,13 +142,13 @@ sealed class Stadium
     }
 
     /// What the wall before the first row is put together from, under a band in the club's colour.
-    void Panels(int edge, float outward, float height)
+    void Panels(int edge, float height)
     {
-        const float before = 0.02f, wide = 2.6f, joint = 0.035f;
+        const float before = -0.02f, wide = 2.6f, joint = 0.035f;
         shell.Colour = Builder.Rgb("b81e2a");
-        Strip(edge, outward - before, height + 0.52f, outward - before, height + 0.67f);
+        Strip(edge, before, height + 0.52f, before, height + 0.67f);
         shell.Colour = Builder.Rgb("3d4148");
-        Vector2 from = Corner(edge, outward - before), to = Corner(edge + 1, outward - before),
+        Vector2 from = Corner(edge, before), to = Corner(edge + 1, before),
             along = Vector2.Normalize(to - from);
         int panels = (int)(Vector2.Distance(from, to) / wide);
         for (int i = 1; i < panels; i++)
