@@ -40,8 +40,6 @@ static class FramesCommand
         BattleScene.Open();
         Guest guest = new(false, null) { Patience = 600 };
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
-        // So long the words that hid the loading are still on the screen.
-        Guest.Wait(15);
         Pace pace = new();
         Guest.Tick = pace.Tick;
         guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "The end", guest.PlayOn);

@@ -11,7 +11,7 @@ public sealed partial class MatchPanelView
 
     protected override void OnUpdate()
     {
-        if (match == null || isOver) return;
+        if (!IsReady || isOver) return;
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
@@ -23,7 +23,7 @@ public sealed partial class MatchPanelView
     /// Online the first press asks for a time-out, the next one opens the menu.
     void PauseOrAsk()
     {
-        if (match != null && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
+        if (IsReady && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
         else Pause();
     }
 
@@ -34,7 +34,7 @@ public sealed partial class MatchPanelView
 
     public void Pause()
     {
-        if (match == null || pausePanel != null || isOver) return;
+        if (match == null || !IsReady || pausePanel != null || isOver) return;
         if (!GoesOnWithoutHim) launch.IsPaused = true;
         ShowMatch(false);
         pausePanel = Open("ui://Pause/Main");

@@ -318,6 +318,13 @@ public sealed partial class MatchPanelView
         After(seconds, ShowSmallBoard);
     }
 
+    /// It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for them.
+    internal void RehearseBigBoard()
+    {
+        captions.Show(CaptionRank.Goal, scoreboardBig, boardTime, () => FillBigBoard(""));
+        captions.Clear();
+    }
+
     void FillBigBoard(string head)
     {
         const float figure = 44, gap = 18;
