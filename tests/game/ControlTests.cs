@@ -184,7 +184,20 @@ public sealed class ControlTests
                 && skill.GetCooldownProgress() == 0
                 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
             {
-                pressed++;
+                if (pressed++ == 0)
+                {
+                    // With the same key he has just closed the pause.
+                    Launch.Instance!.IsPaused = true;
+                    Input.Set("key:Space", 1);
+                    App.Tick();
+                    App.Tick();
+                    Launch.Instance.IsPaused = false;
+                    for (int i = 0; i < 8; i++) App.Tick();
+                    Assert.False(skill.IsActive());
+                    Input.Set("key:Space", 0);
+                    App.Tick();
+                    continue;
+                }
                 Hold("key:Space", 3);
                 for (int i = 0; i < 8; i++) App.Tick();
                 if (skill.IsActive()) fired++;

@@ -17,7 +17,26 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
+    /// With the mouse or a finger.
+    static void Touch(Widget widget)
+    {
+        Vector2 at = widget.ToScreen(widget.Size / 2);
+        foreach (bool held in (bool[])[false, true, false])
+        {
+            Engine.Touch.Move(Input.Pointers[0], at, held);
+            App.Tick();
+        }
+    }
+
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
+
+    static void Tap(string key)
+    {
+        Input.Set(key, 1);
+        Ticks(3);
+        Input.Set(key, 0);
+        Ticks(2);
+    }
 
     /// Until the ball rolls; S kicks off.
     static void PlayOn()
@@ -81,6 +100,23 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
         Panel.Pause();
         Assert.False(Panel.IsMenuOpen);
+    }
+
+    /// Else the match would go on behind it.
+    [Fact]
+    public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
+        Panel.Pause();
+        panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
+        Ticks(3);
+        Tap("key:Escape");
+        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
+        Tap("key:Escape");
+        Assert.False(Panel.IsMenuOpen);
+        Assert.Empty(complaints);
     }
 
     [Theory]
@@ -343,8 +379,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
     }
 
-    [Fact]
-    public void ATimeOutStopsTheMatchUntilHeIsReady()
+    [Theory, InlineData(false), InlineData(true)]
+    public void ATimeOutStopsTheMatchUntilHeIsReady(bool finger)
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -361,14 +397,17 @@ public sealed class HudTests : GameWithoutWindow
         // Who looks into the menu meanwhile does not end it.
         Panel.Pause();
         Ticks(3);
-        Input.Set("Pause", 1);
-        Ticks(3);
-        Input.Set("Pause", 0);
+        Tap("Pause");
         Ticks(10);
         Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
-        Input.Set("key:Enter", 1);
+        // Nor does the key that chooses there.
+        Panel.Pause();
         Ticks(3);
-        Input.Set("key:Enter", 0);
+        Tap("key:Enter");
+        Ticks(10);
+        Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        if (finger) Touch(Panel.Node.Need<Widget>("Main/ready"));
+        else Tap("key:Enter");
         Ticks(60);
         Assert.True(Match.GetMatchTimeMs() > stands + 500);
         Assert.False(CameraFollow.Instance!.GetStop());
@@ -389,6 +428,27 @@ public sealed class HudTests : GameWithoutWindow
         Assert.True(Match.IsPlayback());
         Ticks(1500, () => !Match.IsPlayback());
         Input.Set("key:Right", 0);
+        Assert.False(Match.IsPlayback());
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void WhoHasNoKeysTouchesTheirWordsInAReplay()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(300);
+        Launch.Instance!.Queue(match => match.EnterPlayback());
+        Ticks(30);
+        GoalReplay replay = Launch.Instance.Scene!.Replay!;
+        Widget Key(string name) => Panel.Node.Need<Widget>("Main/playBack/bar/keys/" + name);
+        // The bar comes when the mouse moves.
+        Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
+        Ticks(20);
+        Touch(Key("n4"));
+        Assert.True(replay.IsPaused);
+        Touch(Key("n3"));
+        Ticks(5);
         Assert.False(Match.IsPlayback());
         Assert.Empty(complaints);
     }

@@ -256,7 +256,8 @@ public sealed class JourneyTests : FreshPlayer
 
         foreach (int evening in (int[])[2, 3])
         {
-            Util.CallMethod("Game", "TellStory", evening);
+            if (evening == 2) WinTheFifthMatch();
+            else Util.CallMethod("Game", "TellStory", evening);
             Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
             Enter("MacthReady");
             Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
@@ -267,7 +268,8 @@ public sealed class JourneyTests : FreshPlayer
             Press("Escape", "Down", "Down", "Enter");
             Enter("Result");
             Enter("Evening");
-            Enter("Home");
+            // The scout's man has waited.
+            Enter("Card");
         }
 
         Util.CallMethod("Screen", "Open", "Academy");
@@ -288,6 +290,19 @@ public sealed class JourneyTests : FreshPlayer
         new Node("film").Add<Director>(one => one.Timeline = film).Play();
         Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
+    }
+
+    /// Its evening was once lost when the win brought a scout's man, too, and there was no place for him.
+    void WinTheFifthMatch()
+    {
+        Util.CallMethod("Sample", "PlayFour");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match does not begin.");
+        Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(0, 3));
+        Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "Nobody scores.");
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
+        Enter("Result");
+        Enter("Evening");
     }
 
     static void Until(Func<bool> test, string otherwise)

@@ -18,7 +18,8 @@ public sealed partial class MatchPanelView
         // It is still being made, or has been left, and this panel goes with its scene.
         if (match == null || launch.Scene == null) return;
         // Menus, also those over a match, keep their size.
-        Canvas.Zoom = GameSettings.Instance.LargeWriting && !launch.IsPaused && !match!.IsGameOver() ? largeWriting : 1;
+        bool menu = IsMenuOpen || launch.IsPaused || match!.IsGameOver();
+        Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
         if (match!.IsGameOver() || launch.IsPaused) return;
         PutSocreBoardTime();
         if (replay?.IsShowing == true)

@@ -394,7 +394,7 @@ public sealed partial class MatchPanelView
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
             // A goal has its caption first.
-            bool free = !captions.IsGoal && ScoreBoardController.Name == "small";
+            bool free = captions.ShownRank != CaptionRank.Goal && ScoreBoardController.Name == "small";
             if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);
