@@ -6,6 +6,8 @@ Club.now = nil
 
 Club.Most, Club.Fewest = 22, 16
 Club.Sessions = 3
+-- The number of the boy whom the story brings: tasks and talks find him by it.
+Club.Boy = 1000
 -- So strong the first eleven is brought at the start.
 local start = 66
 -- Academy boys against the league's mean, and where a scout looks.
