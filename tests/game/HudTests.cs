@@ -83,6 +83,29 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
+    /// Else the match goes on behind the question whether he gives up, and the next key says yes.
+    [Theory]
+    [InlineData("key:Escape")]
+    [InlineData("pad:B")]
+    public void Who_goes_back_says_no_to_the_question_first_and_then_leaves_the_menu(string key)
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        Panel.Pause();
+        bool saysYes = false;
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        CmWaitView asks = AppFacade.Instance.AddManager<UIManager>("UIManager").Creat<CmWaitView>(PanelId.CmWait)!;
+        asks.OpenWindow("Give up?", "", () => saysYes = true);
+        foreach (bool menu in (bool[])[true, false])
+        {
+            Input.Set(key, 1);
+            Ticks(2);
+            Input.Set(key, 0);
+            Ticks(2);
+            Assert.Equal((false, menu), (asks.IsAsking, Panel.IsMenuOpen));
+        }
+        Assert.False(saysYes);
+    }
+
     [Theory]
     [InlineData(true, 1, 4, true)]
     [InlineData(true, 2, 4, false)]

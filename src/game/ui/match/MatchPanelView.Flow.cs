@@ -15,8 +15,12 @@ public sealed partial class MatchPanelView
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (IsInSettings() || !Input.Pressed("Pause") || isOver) return;
-        if (pausePanel == null) PauseOrAsk();
+        // On the pitch these shoot.
+        bool goesBack = Input.Pressed("pad:B") | Input.Pressed("mouse:Right"), pauses = Input.Pressed("Pause");
+        if (IsInSettings() || isOver || !pauses && !(goesBack && IsMenuOpen)) return;
+        // The topmost thing closes first: behind a question nobody plays on.
+        if (CmWaitView.Instance.Alive()?.CloseTips() == true) return;
+        if (!IsMenuOpen) PauseOrAsk();
         else Continue();
     }
 
