@@ -106,7 +106,8 @@ public sealed partial class Launch
     void WatchFrameRate()
     {
         float pictures = App.PicturesPerSecond;
-        if (!WatchesFrameRate || simplified || !App.HasWindow || pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28)) slowFor = 0;
+        bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
+        if (!WatchesFrameRate || simplified || !App.HasWindow || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;
