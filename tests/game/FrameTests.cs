@@ -81,9 +81,8 @@ public sealed class FrameTests : GameWithoutWindow
         });
         App.Tick();
         Press("key:Enter");
-        Assert.Equal("", answers);
-        Pass(0.3);
         Press("key:Enter");
+        Assert.Equal("first ", answers);
         // A short sentence does not take the question away.
         panels.ShowTips("half time");
         App.Tick();

@@ -6,7 +6,7 @@ namespace LuaFramework;
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
-    /// Seconds in which nobody has read a question: who presses twice asks, and does not say yes, too.
+    /// Seconds in which nobody has read what he has just asked for: who presses twice does not say yes, too.
     const double unread = 0.3;
 
     /// The positions of "CmTips" and "Block".
@@ -22,7 +22,7 @@ public sealed partial class CmWaitView : View
         clickEffectHolder = null!;
     Node spinner = null!;
     int countdownSeconds;
-    double opened;
+    double readFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
 
@@ -126,7 +126,7 @@ public sealed partial class CmWaitView : View
     {
         // An open countdown was about something else.
         ShowNothing();
-        opened = App.Now;
+        readFrom = Input.AnyHeld ? App.Now + unread : 0;
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -187,7 +187,7 @@ public sealed partial class CmWaitView : View
         Action yes = ThenClose(confirmed);
         confirmButton.Clicked = () =>
         {
-            if (App.Now >= opened + unread) yes();
+            if (App.Now >= readFrom) yes();
         };
         cancelButton.Clicked = ThenClose(cancelled);
         confirmStyle.Index = 0;
