@@ -107,6 +107,19 @@ public sealed class LevelTests : GameWithoutWindow
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
+    /// A friend's match may be called off while it loads: that is no fault of the files.
+    [Fact]
+    public void Whoever_is_called_back_while_a_match_loads_is_not_told_of_a_fault()
+    {
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
+        Until(() => Launch.Instance.Alive() != null);
+        levels.UnLoadScene(levels.CurrentScene, EScene.SceneMain);
+        for (int i = 0; i < 5; i++) App.Tick();
+        levels.LoadScene(EScene.SceneMain);
+        Until(() => levels.InSceneMain());
+        Assert.DoesNotContain(complaints, text => text.Contains("The match cannot be played"));
+    }
+
     [Fact]
     public void A_friend_who_calls_finds_nobody_reading_the_news()
     {
