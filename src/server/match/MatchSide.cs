@@ -84,6 +84,9 @@ sealed class MatchSide(Player player, string lineUp, bool auto)
         return true;
     }
 
+    /// What he pressed when play stopped does nothing when it goes on.
+    public void ForgetPresses() => pressed = swiped = 0;
+
     /// Lets go of everything: the computer plays for him.
     public void Away()
     {

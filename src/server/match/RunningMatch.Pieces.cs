@@ -188,6 +188,7 @@ sealed partial class RunningMatch
         }
         if (now - standsSince < kTimeOutAtMost && !All(side => side.PauseOver)) return true;
         stands = false;
+        foreach (MatchSide side in Sides) side.ForgetPresses();
         GoOn();
         return false;
     }
