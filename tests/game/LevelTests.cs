@@ -10,10 +10,13 @@ public sealed class LevelTests : GameWithoutWindow
     sealed class Scripts : Manager, IScripts
     {
         internal readonly List<string> Told = [];
+        /// The function that has a mistake in it.
+        internal string Broken = "";
         Slider? bar;
 
         public object?[]? CallFunction(string name, params object?[] arguments)
         {
+            if (name == Broken) throw new ScriptException(name + " is broken.");
             if (name is "Game.EventBrocast") bar!.Value = (float)arguments[1]!;
             else if (name is not "Game.GetLoadProgressBar") Told.Add(string.Join(' ', [name, .. arguments.Take(2)]));
             return name switch
@@ -104,6 +107,16 @@ public sealed class LevelTests : GameWithoutWindow
         Go(EScene.SceneBattle_new, 0, 100, true, 7u);
         Until(() => levels.InSceneMain());
         Assert.False(resources.ResLoaded);
+        Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
+    }
+
+    /// Behind the loading panel nobody could do anything any more.
+    [Fact]
+    public void Without_its_sides_there_is_no_match_but_a_way_back()
+    {
+        scripts.Broken = "Game.InitMatchTeamData";
+        Go(EScene.SceneBattle_new, 0, 100, true, 7u);
+        Until(() => levels.InSceneMain());
         Assert.Contains(complaints, text => text.Contains("The match cannot be played"));
     }
 
