@@ -49,6 +49,7 @@ end
 function Game.SceneMainReconnect() Screen.Close() end
 function Game.OpenStoryPanel()
     Game.CloseLoading()
+    Game.Music()
     MenuStage.Wear(Club.Colour())
     Game.TellStory(Story.Waiting())
 end
@@ -60,11 +61,6 @@ end
 -- The club has just been taken over.
 function Game.Founded()
     Game.TellStory(1)
-end
-
--- After a scout's man: an evening may have waited for him.
-function Game.GoHome()
-    if Story.Waiting() > 0 then Game.TellStory(Story.Waiting()) else Screen.Open("Home") end
 end
 
 function Game.TellStory(evening, talk) Screen.Open("Evening", evening, talk) end

@@ -32,6 +32,9 @@ public static class Log
 
     internal static void Deliver()
     {
-        for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out LogEntry entry); left--) Written?.Invoke(entry);
+        for (int left = waiting.Count; left > 0 && waiting.TryDequeue(out LogEntry entry); left--)
+            try { Written?.Invoke(entry); }
+            // Told here only: in the log it would come to the same listener again.
+            catch (Exception fault) { Console.Error.WriteLine(fault); }
     }
 }

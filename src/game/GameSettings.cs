@@ -9,7 +9,7 @@ public enum GameFlowState { None, Normal, PreGameing, Gameing, Stats, Result, Qu
 /// What the player has chosen, kept from one start to the next.
 public sealed partial class GameSettings
 {
-    const string prefix = "Scripts/LuaFrameworkVORN_";
+    const string prefix = AppConst.AppPrefix;
     // Both end with a blank: that is how they have always been stored.
     const string damageNumKey = "DamageNumShowMode ", tacticLineKey = "TacticLineShowMode ";
     const int normalGraphics = 1;
@@ -184,8 +184,8 @@ public sealed partial class GameSettings
         App.Rate = rate;
     }
 
-    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and may
-    /// choose again. True when the picture looks simpler now.
+    /// This machine cannot keep up: fewer pictures a second, then simpler ones, also next time. In the settings he sees it and
+    /// may choose again. True when the picture looks simpler now.
     internal bool AskForLess()
     {
         if (App.Rate == 60)

@@ -1,5 +1,3 @@
-using System.Numerics;
-
 namespace Engine.Tests;
 
 public class FocusTests
@@ -39,7 +37,7 @@ public class FocusTests
     static string At => Focus.Now is { } now ? now.Node.Name == "row" ? $"row {now.Node.Index}" : now.Node.Name : "";
 
     [Fact]
-    public void Arrows_reach_everything_that_can_be_clicked_and_nothing_else()
+    public void ArrowsReachEverythingThatCanBeClickedAndNothingElse()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -58,7 +56,7 @@ public class FocusTests
 
     /// Who still ran at the last whistle once chose something on the result.
     [Fact]
-    public void A_key_from_the_match_moves_nothing_in_the_menus()
+    public void AKeyFromTheMatchMovesNothingInTheMenus()
     {
         using Stage stage = new();
         Input.Set("key:Right", 1);
@@ -73,7 +71,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void Enter_clicks_and_a_held_key_goes_on()
+    public void EnterClicksAndAHeldKeyGoesOn()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -90,7 +88,7 @@ public class FocusTests
 
     /// A question over a panel takes the keys, and gives them back.
     [Fact]
-    public void What_covers_a_panel_has_the_keys_until_it_goes()
+    public void WhatCoversAPanelHasTheKeysUntilItGoes()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -116,7 +114,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void The_mouse_brings_the_focus_along_and_drags_lists_without_clicking()
+    public void TheMouseBringsTheFocusAlongAndDragsListsWithoutClicking()
     {
         using Stage stage = new();
         Node screen = Open();
@@ -142,7 +140,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void Rows_are_made_filled_and_taken_away_at_once()
+    public void RowsAreMadeFilledAndTakenAwayAtOnce()
     {
         using Stage stage = new();
         ListView table = Open().Find<ListView>("table")!;
@@ -160,7 +158,7 @@ public class FocusTests
     }
 
     [Fact]
-    public void Letters_are_written_where_the_caret_stands()
+    public void LettersAreWrittenWhereTheCaretStands()
     {
         using Stage stage = new();
         Text name = Open().Find<Text>("name")!;
@@ -189,7 +187,7 @@ public class FocusTests
 
     /// A fox takes two places: half of one cannot be drawn.
     [Fact]
-    public void What_is_typed_stays_whole_letters()
+    public void WhatIsTypedStaysWholeLetters()
     {
         using Stage stage = new();
         Text name = Open().Need<Text>("name");

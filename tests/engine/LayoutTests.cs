@@ -29,7 +29,7 @@ public class LayoutTests
         """;
 
     [Fact]
-    public void A_layout_makes_the_tree_that_it_shows()
+    public void ALayoutMakesTheTreeThatItShows()
     {
         using Stage stage = new();
         Node canvas = new Node("canvas").Add<Canvas>().Node;
@@ -48,7 +48,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Others_can_read_values_as_layouts_write_them()
+    public void OthersCanReadValuesAsLayoutsWriteThem()
     {
         using Stage stage = new();
         Assert.True(Layout.TryRead(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
@@ -59,7 +59,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Without_a_place_a_widget_begins_in_the_corner_of_its_parent()
+    public void WithoutAPlaceAWidgetBeginsInTheCornerOfItsParent()
     {
         using Stage stage = new();
         Node badge = Layout.Parse("badge Image size=60,40 pivot=0.5,0.5\n  text Text size=60,40")
@@ -70,7 +70,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void A_page_holds_while_it_shows()
+    public void APageHoldsWhileItShows()
     {
         using Stage stage = new();
         Image image = Layout.Parse(Panel).Make().Find<Image>("n4")!;
@@ -83,7 +83,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void A_motion_shows_its_beginning_at_once_and_its_end_at_the_end()
+    public void AMotionShowsItsBeginningAtOnceAndItsEndAtTheEnd()
     {
         using Stage stage = new();
         Node bar = Layout.Parse(Panel).Make(new Node("canvas").Add<Canvas>().Node);
@@ -105,7 +105,7 @@ public class LayoutTests
     [InlineData("c Widget at=x", "\"x\"")]
     [InlineData("d Widget clicked=Bar.Nothing", "Bar.Nothing")]
     [InlineData("e Widget\n  :pages light on off\n  :when light=onn alpha=0", "\"onn\"")]
-    public void What_is_wrong_is_told_by_name_and_breaks_nothing(string text, string named)
+    public void WhatIsWrongIsToldByNameAndBreaksNothing(string text, string named)
     {
         using Stage stage = new();
         Node made = Layout.Parse(text, "layout of " + named).Make();
@@ -115,7 +115,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Materials_take_what_their_shader_asks_for()
+    public void MaterialsTakeWhatTheirShaderAsksFor()
     {
         using Stage stage = new();
         Model model = Layout.Parse("grass Model material=Plain material.color=red material.stripes=5").Make().Find<Model>()!;
@@ -125,7 +125,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Settings_come_back_from_their_file()
+    public void SettingsComeBackFromTheirFile()
     {
         string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
         try
@@ -155,7 +155,7 @@ public class LayoutTests
     }
 
     [Fact]
-    public void Meshes_and_sounds_come_back_from_their_files()
+    public void MeshesAndSoundsComeBackFromTheirFiles()
     {
         Mesh mesh = new()
         {

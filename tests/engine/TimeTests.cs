@@ -7,7 +7,7 @@ public class TimeTests
     [Theory]
     [InlineData(30)]
     [InlineData(60)]
-    public void A_second_is_as_many_ticks_as_the_clock_has(int rate)
+    public void ASecondIsAsManyTicksAsTheClockHas(int rate)
     {
         using Stage stage = new(rate);
         Waits one = new Node("n").Add<Waits>();
@@ -26,7 +26,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void The_same_call_restarts_its_timer()
+    public void TheSameCallRestartsItsTimer()
     {
         using Stage stage = new();
         Waits one = new Node("n").Add<Waits>();
@@ -45,7 +45,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void Every_keeps_its_beat_for_a_long_time()
+    public void EveryKeepsItsBeatForALongTime()
     {
         using Stage stage = new();
         int calls = 0;
@@ -55,7 +55,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void A_routine_runs_its_first_part_at_once_and_the_next_in_the_next_tick()
+    public void ARoutineRunsItsFirstPartAtOnceAndTheNextInTheNextTick()
     {
         using Stage stage = new();
         Waits one = new Node("n").Add<Waits>();
@@ -75,7 +75,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void Routines_wait_for_each_other_and_for_tests()
+    public void RoutinesWaitForEachOtherAndForTests()
     {
         using Stage stage = new();
         Waits one = new Node("n").Add<Waits>();
@@ -92,7 +92,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void An_inactive_node_ends_routines_and_holds_timers_and_tweens()
+    public void AnInactiveNodeEndsRoutinesAndHoldsTimersAndTweens()
     {
         using Stage stage = new();
         Waits one = new Node("n").Add<Waits>();
@@ -117,7 +117,7 @@ public class TimeTests
 
     /// What it holds would never be let go.
     [Fact]
-    public void A_routine_cleans_up_whatever_ends_it()
+    public void ARoutineCleansUpWhateverEndsIt()
     {
         using Stage stage = new();
         Waits one = new Node("n").Add<Waits>();
@@ -137,7 +137,7 @@ public class TimeTests
 
     /// A computer that is switched off while the game runs ends it from outside.
     [Fact]
-    public void Whoever_ends_the_program_from_outside_ends_it_as_the_player_would()
+    public void WhoeverEndsTheProgramFromOutsideEndsItAsThePlayerWould()
     {
         if (OperatingSystem.IsWindows()) return;
         string file = Path.Combine(Path.GetTempPath(), $"settings-{Guid.NewGuid():N}.txt");
@@ -158,7 +158,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void A_tween_ends_with_its_owner_and_can_go_to_and_fro()
+    public void ATweenEndsWithItsOwnerAndCanGoToAndFro()
     {
         using Stage stage = new();
         Node node = new("n"), other = new("m");
@@ -176,7 +176,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void Sounds_do_not_pile_up()
+    public void SoundsDoNotPileUp()
     {
         using Stage stage = new();
         Sound sound = Sound.From(new float[44100]);
@@ -190,7 +190,7 @@ public class TimeTests
     }
 
     [Fact]
-    public void Sounds_last_as_long_without_a_sound_card()
+    public void SoundsLastAsLongWithoutASoundCard()
     {
         using Stage stage = new();
         Speaker speaker = new Node("n").Add<Speaker>(x => x.Sound = Sound.From(new float[44100 / 2]));

@@ -14,7 +14,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void The_front_one_under_the_pointer_is_clicked()
+    public void TheFrontOneUnderThePointerIsClicked()
     {
         using Stage stage = new();
         Node screen = Screen("""
@@ -38,7 +38,7 @@ public class TouchTests
 
     /// Else whoever stands in the middle of the screen is lit while the player uses keys.
     [Fact]
-    public void A_mouse_that_rests_points_at_nobody_until_it_is_used_again()
+    public void AMouseThatRestsPointsAtNobodyUntilItIsUsedAgain()
     {
         using Stage stage = new();
         Widget man = Screen("  man Image at=0,0 size=100,100").Find<Widget>("man")!;
@@ -58,7 +58,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void A_fault_behind_a_button_is_logged_and_the_game_goes_on()
+    public void AFaultBehindAButtonIsLoggedAndTheGameGoesOn()
     {
         using Stage stage = new();
         Widget button = Screen("  play Image at=0,0 size=100,100").Find<Widget>("play")!;
@@ -71,7 +71,7 @@ public class TouchTests
 
     /// Scripts hold widgets, and widgets functions of scripts: a circle that nobody can free.
     [Fact]
-    public void What_is_over_lets_go_of_those_it_would_have_called()
+    public void WhatIsOverLetsGoOfThoseItWouldHaveCalled()
     {
         using Stage stage = new();
         Widget one = Screen("  a Image size=10,10\n    :pages state off on").Find<Widget>("a")!;
@@ -91,7 +91,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void Turned_and_grown_widgets_are_hit_where_they_are_seen()
+    public void TurnedAndGrownWidgetsAreHitWhereTheyAreSeen()
     {
         using Stage stage = new();
         Widget one = Screen("  a Image at=500,300 size=100,20 pivot=0.5,0.5 scale=2 angles=0,0,90").Find<Widget>("a")!;
@@ -102,7 +102,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void A_wider_window_moves_what_keeps_to_its_edge()
+    public void AWiderWindowMovesWhatKeepsToItsEdge()
     {
         using Stage stage = new();
         Node screen = Screen("  a Image at=1200,10 size=50,50 anchor=1,0\n  b Image size=1280,20 stretch=1,0");
@@ -119,7 +119,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void A_slider_follows_the_finger_beyond_its_edges()
+    public void ASliderFollowsTheFingerBeyondItsEdges()
     {
         using Stage stage = new();
         Slider slider = Screen("  s Slider at=100,100 size=200,20 max=10\n    bar Image size=200,20\n    grip Image size=20,20")
@@ -135,7 +135,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void Controls_are_read_by_their_names()
+    public void ControlsAreReadByTheirNames()
     {
         using Stage stage = new();
         Input.Bind("Pass", "key:S pad:A");
@@ -159,7 +159,7 @@ public class TouchTests
     }
 
     [Fact]
-    public void Words_wrap_where_there_is_room_and_shrink_where_not()
+    public void WordsWrapWhereThereIsRoomAndShrinkWhereNot()
     {
         using Stage stage = new();
         Text text = new Node("t").Add<Text>(x => (x.Value, x.FontSize) = ("one two three four", 20));

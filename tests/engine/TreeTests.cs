@@ -33,7 +33,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void A_component_lives_in_order()
+    public void AComponentLivesInOrder()
     {
         using Stage stage = new();
         said = [];
@@ -55,7 +55,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void Callbacks_go_by_order_then_age_and_an_error_stops_nobody()
+    public void CallbacksGoByOrderThenAgeAndAnErrorStopsNobody()
     {
         using Stage stage = new();
         said = [];
@@ -71,7 +71,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void What_hangs_below_an_inactive_node_stands_still_and_starts_when_it_wakes()
+    public void WhatHangsBelowAnInactiveNodeStandsStillAndStartsWhenItWakes()
     {
         using Stage stage = new();
         said = [];
@@ -85,7 +85,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void Paths_find_nodes_and_components()
+    public void PathsFindNodesAndComponents()
     {
         using Stage stage = new();
         Node root = new("root"), head = new("head", new Node("body", root));
@@ -99,7 +99,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void Moving_a_node_can_keep_its_place_in_the_world()
+    public void MovingANodeCanKeepItsPlaceInTheWorld()
     {
         using Stage stage = new();
         Node one = new("one") { Position = new(3, 0, 0), Angles = new(0, 90, 0) },
@@ -117,11 +117,11 @@ public class TreeTests
     [InlineData(10, 20, 30)]
     [InlineData(-80, 170, -60)]
     [InlineData(0, -90, 0)]
-    public void Angles_come_back(float pitch, float yaw, float roll) =>
+    public void AnglesComeBack(float pitch, float yaw, float roll) =>
         Near(new(pitch, yaw, roll), Maths.ToAngles(Maths.FromAngles(new(pitch, yaw, roll))));
 
     [Fact]
-    public void Looking_along_a_direction_faces_it()
+    public void LookingAlongADirectionFacesIt()
     {
         foreach (Vector3 way in new Vector3[] { new(1, 0, 0), new(-1, -2, 3), new(0, 1, 0), new(0, -1, 0) })
             Near(Vector3.Normalize(way), Vector3.Transform(Vector3.UnitZ, Maths.Look(way)));
@@ -129,7 +129,7 @@ public class TreeTests
     }
 
     [Fact]
-    public void A_camera_sees_right_on_the_right_and_finds_the_way_back()
+    public void ACameraSeesRightOnTheRightAndFindsTheWayBack()
     {
         using Stage stage = new();
         Camera camera = new Node("camera") { Position = new(0, 2, -10) }.Add<Camera>();

@@ -18,7 +18,7 @@ public class WindowTests
     [ScreenTheory]
     [InlineData(1, 0)]
     [InlineData(1.5, 4)]
-    public void The_window_shows_what_stands_in_the_scene(float scale, int smoothing)
+    public void TheWindowShowsWhatStandsInTheScene(float scale, int smoothing)
     {
         string folder = Path.Combine(Path.GetTempPath(), $"window-{Guid.NewGuid():N}"),
             file = Path.Combine(folder, "picture.png");

@@ -15,7 +15,7 @@ public sealed class EveningTests : IDisposable
     public void Dispose() => Directory.Delete(folder, true);
 
     [Fact, Trait("Speed", "slow")]
-    public void An_evening_with_the_game_and_the_next_one()
+    public void AnEveningWithTheGameAndTheNextOne()
     {
         int port = FreePort();
         string meet = Directory.CreateDirectory(Path.Combine(folder, "meet")).FullName;
@@ -28,11 +28,11 @@ public sealed class EveningTests : IDisposable
     }
 
     [Fact, Trait("Speed", "slow")]
-    public void A_drill_and_the_match_of_an_evening_count_in_the_club() => Play("keys", FreePort(), ["--lessons"]);
+    public void ADrillAndTheMatchOfAnEveningCountInTheClub() => Play("keys", FreePort(), ["--lessons"]);
 
     /// The second start finds him where he left.
     [Fact, Trait("Speed", "slow")]
-    public void Who_presses_everything_and_leaves_in_the_middle_comes_through_all_the_same()
+    public void WhoPressesEverythingAndLeavesInTheMiddleComesThroughAllTheSame()
     {
         int port = FreePort();
         for (int start = 0; start < 2; start++) Play("keys", port, ["--stubborn"]);

@@ -6,7 +6,7 @@ public sealed class AudioTests
 {
     /// A match may begin in silence; what was asked for meanwhile is not made up for.
     [Fact]
-    public void The_switch_holds_from_the_start_and_both_ways()
+    public void TheSwitchHoldsFromTheStartAndBothWays()
     {
         GameSettings settings = GameSettings.Instance;
         if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
@@ -47,14 +47,14 @@ public sealed class AudioTests
     [InlineData("pass", 0.5, 0.1)]
     [InlineData("shot", 0.5, 0.1)]
     [InlineData("kick", 0.4, 0.08)]
-    public void A_kick_thumps_and_clicks(string name, double thump, double click)
+    public void AKickThumpsAndClicks(string name, double thump, double click)
     {
         double[] shares = Listen(name).Shares();
         Assert.True(shares[1] > thump && shares[4] + shares[5] > click, string.Join(' ', shares));
     }
 
     [Fact]
-    public void Whistles_and_crowds_sound_like_themselves()
+    public void WhistlesAndCrowdsSoundLikeThemselves()
     {
         double[] tones = Listen("whistle_long").Tones(3);
         Assert.All(tones, tone => Assert.InRange(tone, 3400, 4100));

@@ -48,7 +48,7 @@ public sealed class BattleTests : IDisposable
 
     /// Also while the ball is in play, and only until the next match.
     [Fact]
-    public void A_script_stops_the_clock()
+    public void AScriptStopsTheClock()
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -71,7 +71,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void The_match_rests_while_others_look_and_ends_with_its_scene()
+    public void TheMatchRestsWhileOthersLookAndEndsWithItsScene()
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -99,7 +99,7 @@ public sealed class BattleTests : IDisposable
 
     /// Whoever plays one match after another must not run out of memory.
     [Fact]
-    public void A_match_is_forgotten_when_the_next_one_begins()
+    public void AMatchIsForgottenWhenTheNextOneBegins()
     {
         WeakReference first = Play();
         Play();
@@ -118,7 +118,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void Who_goes_in_goal_gets_a_keepers_model_in_place_of_his_own_also_in_replays()
+    public void WhoGoesInGoalGetsAKeepersModelInPlaceOfHisOwnAlsoInReplays()
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 20000 });
         Launch launch = Launch.Instance!;
@@ -147,7 +147,7 @@ public sealed class BattleTests : IDisposable
 
     /// They are put there from one step to the next: the picture has to cut in just that moment.
     [Fact]
-    public void Nobody_is_seen_to_jump_to_his_place_at_a_restart()
+    public void NobodyIsSeenToJumpToHisPlaceAtARestart()
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 10000 });
         Launch launch = Launch.Instance!;
@@ -171,7 +171,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void Without_a_player_to_film_the_camera_keeps_its_view()
+    public void WithoutAPlayerToFilmTheCameraKeepsItsView()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 4 });
         CameraFollow camera = CameraFollow.Instance!;
@@ -191,7 +191,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void The_classic_view_does_not_depend_on_the_one_that_a_match_began_with()
+    public void TheClassicViewDoesNotDependOnTheOneThatAMatchBeganWith()
     {
         GameSettings.Instance.SetCameraMoveType((int)ECameraMove.TV);
         PanelTests.Open(new() { UserSide = -1, Seed = 4 });
@@ -211,7 +211,7 @@ public sealed class BattleTests : IDisposable
     [InlineData(ECameraMove.TV)]
     [InlineData(ECameraMove.dynamic)]
     [InlineData(ECameraMove.follow)]
-    public void The_ball_stays_in_the_picture(ECameraMove view)
+    public void TheBallStaysInThePicture(ECameraMove view)
     {
         GameSettings.Instance.SetCameraMoveType((int)view);
         PanelTests.Open(new() { UserSide = 0, Seed = 4, StartAt = 20000 });
@@ -231,7 +231,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void Photographers_turn_after_the_ball()
+    public void PhotographersTurnAfterTheBall()
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, StartAt = 30000 });
         for (int i = 0; i < 120; i++) App.Tick();
@@ -243,7 +243,7 @@ public sealed class BattleTests : IDisposable
     }
 
     [Fact]
-    public void On_another_ground_the_others_victory_is_cheered()
+    public void OnAnotherGroundTheOthersVictoryIsCheered()
     {
         GameSettings.Instance.SetMusic(true);
         GameSettings.Instance.HostSide = 1;
@@ -270,7 +270,7 @@ public sealed class BattleTests : IDisposable
     [InlineData(1)]
     [InlineData(3)]
     [InlineData(4)]
-    public void Goals_stand_where_the_match_counts_them(int define)
+    public void GoalsStandWhereTheMatchCountsThem(int define)
     {
         PanelTests.Open(new() { UserSide = -1, Seed = 4, Define = define });
         GameDefines pitch = Launch.Instance!.Match!.Defines;

@@ -55,14 +55,14 @@ public sealed class ClubTests : IDisposable
     static string Tests => Path.Combine(LuaLoader.Sources!, "..", "..", "tests", "game", "scripts");
 
     [Fact]
-    public void Careers_of_ten_seasons_never_break_a_club() => Play(12);
+    public void CareersOfTenSeasonsNeverBreakAClub() => Play(12);
 
     [Fact, Trait("Speed", "slow")]
-    public void Nor_do_three_hundred_of_them() => Play(300);
+    public void NorDoThreeHundredOfThem() => Play(300);
 
     /// A friend's game may be a changed one: what it sends must neither be better than anybody can be nor stop this game.
     [Fact]
-    public void No_match_is_made_with_a_side_that_nobody_can_have()
+    public void NoMatchIsMadeWithASideThatNobodyCanHave()
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("", scripts.CallFunction("Cheats.Accepted")![0]);
@@ -70,7 +70,7 @@ public sealed class ClubTests : IDisposable
 
     /// A lesson may ask for them: they play in the person's place.
     [Fact]
-    public void Any_club_can_lend_its_men()
+    public void AnyClubCanLendItsMen()
     {
         using ScriptEngine scripts = Rules();
         scripts.CallFunction("Club.Found", new Dictionary<string, object>
@@ -87,7 +87,7 @@ public sealed class ClubTests : IDisposable
 
     /// His friend had won, and he had played no match at all.
     [Fact]
-    public void A_match_that_ended_without_him_counts_once()
+    public void AMatchThatEndedWithoutHimCountsOnce()
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal(["MatchMissed Ann 1 3; MatchMissed Ann 3 0", "1-0-1"], scripts.CallFunction("Away.Returns")!);
@@ -95,7 +95,7 @@ public sealed class ClubTests : IDisposable
 
     /// A goalless draw once showed as won.
     [Fact]
-    public void A_moment_shows_the_tasks_that_were_done()
+    public void AMomentShowsTheTasksThatWereDone()
     {
         using ScriptEngine scripts = Rules();
         Assert.Equal("--- 1-3 1-3 123", scripts.CallFunction("Tries.After", "0:1", "0:0", "2:1", "1:0")![0]);
@@ -111,7 +111,7 @@ public sealed class ClubTests : IDisposable
 
     /// For those who tune the rules: CAREERS=3 prints three of them.
     [Fact]
-    public void The_course_of_a_career_can_be_read()
+    public void TheCourseOfACareerCanBeRead()
     {
         using ScriptEngine scripts = Rules();
         int careers = int.Parse(Environment.GetEnvironmentVariable("CAREERS") ?? "1", CultureInfo.InvariantCulture);
@@ -135,7 +135,7 @@ public sealed class ClubTests : IDisposable
 
     /// What the line-up's page promises.
     [Fact, Trait("Speed", "slow")]
-    public void Moves_that_were_chosen_come_off_in_matches()
+    public void MovesThatWereChosenComeOffInMatches()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Home");
@@ -175,7 +175,7 @@ public sealed class ClubTests : IDisposable
     }
 
     [Fact]
-    public void Every_kind_of_match_finds_its_sides_with_every_odd_club()
+    public void EveryKindOfMatchFindsItsSidesWithEveryOddClub()
     {
         LuaManager scripts = OpenMenus();
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
@@ -199,7 +199,7 @@ public sealed class ClubTests : IDisposable
 
     /// Else it would pay to leave before the third goal falls.
     [Fact]
-    public void Who_gives_up_loses_by_three_goals_at_least()
+    public void WhoGivesUpLosesByThreeGoalsAtLeast()
     {
         LuaManager scripts = OpenMenus();
         foreach (var (goals, others, given) in new[] { (2, 0, "0:3"), (0, 1, "0:3"), (1, 5, "1:5") })
@@ -208,7 +208,7 @@ public sealed class ClubTests : IDisposable
 
     /// The result of a match is saved before it shows.
     [Fact]
-    public void A_full_disk_does_not_stop_the_game()
+    public void AFullDiskDoesNotStopTheGame()
     {
         LuaManager scripts = OpenMenus();
         string folder = Directory.CreateTempSubdirectory("club").FullName;
@@ -233,7 +233,7 @@ public sealed class ClubTests : IDisposable
     [InlineData("Home")]
     [InlineData("Academy")]
     [InlineData("Evening 2")]
-    public void Nobody_of_the_menus_stays_when_they_close(string screen)
+    public void NobodyOfTheMenusStaysWhenTheyClose(string screen)
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", screen);
@@ -247,7 +247,7 @@ public sealed class ClubTests : IDisposable
 
     /// Whoever presses a key for another screen must not wait: a sixth of a second at most, with what it is made of.
     [Fact]
-    public void A_screen_stands_at_once()
+    public void AScreenStandsAtOnce()
     {
         const int most = 9;
         LuaManager scripts = OpenMenus();
@@ -269,7 +269,7 @@ public sealed class ClubTests : IDisposable
     }
 
     [Fact]
-    public void A_shirt_changes_places_with_whom_it_is_dragged_to()
+    public void AShirtChangesPlacesWithWhomItIsDraggedTo()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "Squad LineUp");
@@ -308,7 +308,7 @@ public sealed class ClubTests : IDisposable
     [Theory]
     [InlineData("Settings Match", "SettingsPanel/list/row", "value")]
     [InlineData("Squad LineUp", "SquadPanel/lineup/style", "title")]
-    public void A_click_on_the_left_arrow_goes_back(string screen, string place, string text)
+    public void AClickOnTheLeftArrowGoesBack(string screen, string place, string text)
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", screen);
@@ -338,7 +338,7 @@ public sealed class ClubTests : IDisposable
 
     /// The marker once walked on behind the other screen, and the map stayed enlarged.
     [Fact]
-    public void Who_turns_back_on_the_road_to_a_match_finds_the_map_as_it_was()
+    public void WhoTurnsBackOnTheRoadToAMatchFindsTheMapAsItWas()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Usual", "League");
@@ -363,7 +363,7 @@ public sealed class ClubTests : IDisposable
 
     /// The key that went on in the tour once changed the formation, too.
     [Fact]
-    public void Who_does_what_the_coach_says_has_two_men_swapped_and_nothing_else()
+    public void WhoDoesWhatTheCoachSaysHasTwoMenSwappedAndNothingElse()
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", "Fresh", "Squad LineUp");
@@ -388,13 +388,13 @@ public sealed class ClubTests : IDisposable
     [InlineData("Usual", 17)]
     [InlineData("Full", 7)]
     [InlineData("Full", 11)]
-    public void Whoever_is_picked_up_can_be_carried_to_every_man_with_the_arrows(string club, int picked)
+    public void WhoeverIsPickedUpCanBeCarriedToEveryManWithTheArrows(string club, int picked)
     {
         LuaManager scripts = OpenMenus();
         scripts.CallFunction("Sample.Show", club, "Squad LineUp");
         Wait(70);
-        Widget[] men = [.. App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal)).Children
-            .Select(shirt => shirt.Need<Widget>())];
+        Node shirts = App.Root.All<Node>().First(node => node.Path.EndsWith("lineup/shirts", StringComparison.Ordinal));
+        Widget[] men = [.. shirts.Children.Select(shirt => shirt.Need<Widget>())];
         men[picked].Focused = true;
         Wait(3);
         Press("Enter");
@@ -427,7 +427,7 @@ public sealed class ClubTests : IDisposable
 
     [Theory]
     [MemberData(nameof(Screens))]
-    public void Every_screen_opens_with_every_odd_club(string screen)
+    public void EveryScreenOpensWithEveryOddClub(string screen)
     {
         LuaManager scripts = OpenMenus();
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])

@@ -8,7 +8,7 @@ namespace Game.Tests;
 public sealed class ControlTests
 {
     [Fact]
-    public void Arrows_run_the_way_they_point_and_escape_stops_everything()
+    public void ArrowsRunTheWayTheyPointAndEscapeStopsEverything()
     {
         MatchSimulation match = Start();
         // The kick-off waits for his pass.
@@ -39,7 +39,7 @@ public sealed class ControlTests
     }
 
     [Fact]
-    public void Behind_the_player_up_leads_away_from_the_camera()
+    public void BehindThePlayerUpLeadsAwayFromTheCamera()
     {
         MatchSimulation match = Start();
         CameraFollow.Instance!.ChangeViewType(ECameraMove.follow, true);
@@ -57,7 +57,7 @@ public sealed class ControlTests
 
     /// Else the picture would turn round with the kick, and up lead back until then.
     [Fact]
-    public void Behind_a_player_who_defends_a_corner_up_leads_away_from_the_camera_too()
+    public void BehindAPlayerWhoDefendsACornerUpLeadsAwayFromTheCameraToo()
     {
         MatchSimulation match = Start();
         CameraFollow camera = CameraFollow.Instance!;
@@ -96,7 +96,7 @@ public sealed class ControlTests
 
     /// The computer brings the ball forward, a person takes over and shoots.
     [Fact, Trait("Speed", "slow")]
-    public void Whoever_takes_over_before_the_goal_can_shoot()
+    public void WhoeverTakesOverBeforeTheGoalCanShoot()
     {
         const int near = 240000;
         MatchSimulation match = Start();
@@ -135,7 +135,7 @@ public sealed class ControlTests
 
     /// Presses until the ball is won, with the key that passes it, too.
     [Fact]
-    public void Defenders_are_switched_and_keep_the_ball_that_they_win()
+    public void DefendersAreSwitchedAndKeepTheBallThatTheyWin()
     {
         MatchSimulation match = Start();
         MatchTeam team = match.GetLocalTeam();
@@ -176,7 +176,7 @@ public sealed class ControlTests
 
     /// Space presses the button of his skill and makes the stroke that fires it; two keys together are a chip.
     [Fact]
-    public void Space_fires_what_the_steered_man_is_good_at()
+    public void SpaceFiresWhatTheSteeredManIsGoodAt()
     {
         MatchSimulation match = Start();
         MatchTeam team = match.GetTeam(0)!;
@@ -194,7 +194,20 @@ public sealed class ControlTests
                 && skill.GetCooldownProgress() == 0
                 && team.HasBallToPlay == skill.ControlButton <= ControlButtonSlot.Through_Offense)
             {
-                pressed++;
+                if (pressed++ == 0)
+                {
+                    // With the same key he has just closed the pause.
+                    Launch.Instance!.IsPaused = true;
+                    Input.Set("key:Space", 1);
+                    App.Tick();
+                    App.Tick();
+                    Launch.Instance.IsPaused = false;
+                    for (int i = 0; i < 8; i++) App.Tick();
+                    Assert.False(skill.IsActive());
+                    Input.Set("key:Space", 0);
+                    App.Tick();
+                    continue;
+                }
                 Hold("key:Space", 3);
                 for (int i = 0; i < 8; i++) App.Tick();
                 if (skill.IsActive()) fired++;

@@ -48,7 +48,7 @@ public sealed class DeviceTests : IDisposable
     [InlineData("key:W", ControlMode.Defence, e_ButtonFunction_KeeperRush)]
     [InlineData("key:C", ControlMode.Defence, null)]
     [InlineData("key:E", ControlMode.Defence, e_ButtonFunction_Sprint)]
-    public void A_key_does_what_the_situation_asks_for(string key, ControlMode mode, ButtonFunction? button)
+    public void AKeyDoesWhatTheSituationAsksFor(string key, ControlMode mode, ButtonFunction? button)
     {
         FrameInput record = Sample(new KeyboardInputController(), mode, (key, 1));
         Assert.Equal(button is { } only ? 1 << (int)only : 0, record.buttons);
@@ -60,14 +60,14 @@ public sealed class DeviceTests : IDisposable
     [InlineData("pad:A", ControlMode.Defence, e_ButtonFunction_Pressure)]
     [InlineData("pad:B", ControlMode.Defence, e_ButtonFunction_Sliding)]
     [InlineData("pad:LT", ControlMode.Attack, e_ButtonFunction_Skill)]
-    public void So_does_a_part_of_the_pad(string part, ControlMode mode, ButtonFunction button) =>
+    public void SoDoesAPartOfThePad(string part, ControlMode mode, ButtonFunction button) =>
         Assert.Equal(1 << (int)button, Sample(new DeviceInputController(), mode, (part, 1)).buttons);
 
     [Theory]
     [InlineData(0.2f, 0.1f, 8944, 0)]
     [InlineData(-0.1f, -0.9f, 0, -9938)]
     [InlineData(0.5f, 0.5f, 7071, 7071)]
-    public void A_stick_nearly_along_an_axis_is_meant_to_be_that_axis(float x, float y, int wantedX, int wantedY)
+    public void AStickNearlyAlongAnAxisIsMeantToBeThatAxis(float x, float y, int wantedX, int wantedY)
     {
         FrameInput record = Sample(new DeviceInputController(), ControlMode.Attack, ("Horizontal", x), ("Vertical", y));
         Assert.InRange(record.joystickX, wantedX - 1, wantedX + 1);

@@ -58,7 +58,7 @@ public sealed class EffectCosts
     }
 
     [Fact]
-    public void Every_effect_has_its_price()
+    public void EveryEffectHasItsPrice()
     {
         try
         {
@@ -79,7 +79,7 @@ public sealed class EffectCosts
     }
 
     [Fact]
-    public void Men_in_the_menus_have_theirs()
+    public void MenInTheMenusHaveTheirs()
     {
         try
         {

@@ -35,7 +35,7 @@ public sealed class EffectPictures
     }
 
     [Fact]
-    public void Every_effect_can_be_seen()
+    public void EveryEffectCanBeSeen()
     {
         List<string> complaints = [];
         void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }
@@ -110,7 +110,7 @@ public sealed class EffectPictures
     }
 
     [Fact]
-    public void Whom_the_pointer_meets_glows()
+    public void WhomThePointerMeetsGlows()
     {
         Directory.CreateDirectory(folder);
         try

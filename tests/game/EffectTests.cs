@@ -28,7 +28,7 @@ public sealed class EffectTests : IDisposable
 
     /// An effect that goes back to its pool twice, or never, shows only after many minutes of play.
     [Fact]
-    public void What_a_player_wears_comes_ends_and_is_used_again()
+    public void WhatAPlayerWearsComesEndsAndIsUsedAgain()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
@@ -61,7 +61,7 @@ public sealed class EffectTests : IDisposable
 
     /// Several things happen to one man in the same picture. What ended there must not stand through the whole replay.
     [Fact]
-    public void A_replay_shows_what_each_man_wore_at_that_moment()
+    public void AReplayShowsWhatEachManWoreAtThatMoment()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1 });
         Launch launch = Launch.Instance!;
@@ -94,7 +94,7 @@ public sealed class EffectTests : IDisposable
 
     /// A keeper who catches a power shot does so without a kick.
     [Fact]
-    public void What_hangs_on_the_ball_goes_when_somebody_else_has_it()
+    public void WhatHangsOnTheBallGoesWhenSomebodyElseHasIt()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1, StartAt = 8000 });
         Launch launch = Launch.Instance!;
@@ -119,7 +119,7 @@ public sealed class EffectTests : IDisposable
 
     /// Champions are known by two golden arcs. They lie at the feet of one man, not of everybody who ever had the ball.
     [Fact]
-    public void A_title_goes_with_the_man_on_the_ball()
+    public void ATitleGoesWithTheManOnTheBall()
     {
         TeamData champions = GameContent.Instance.LineUp("redmoor");
         champions.ActivateClubTitle.Add(102);
@@ -138,7 +138,7 @@ public sealed class EffectTests : IDisposable
     }
 
     [Fact]
-    public void A_flame_plays_again_after_it_was_switched_off()
+    public void AFlamePlaysAgainAfterItWasSwitchedOff()
     {
         Node node = new("flame");
         node.Add<Model>();
@@ -168,7 +168,7 @@ public sealed class EffectTests : IDisposable
     [InlineData(PlayerActionType.Sliding, "tackle")]
     [InlineData(PlayerActionType.BallControl, "touch")]
     [InlineData(PlayerActionType.Shot, "")]
-    public void Every_touch_has_its_sound(PlayerActionType how, string expected)
+    public void EveryTouchHasItsSound(PlayerActionType how, string expected)
     {
         BallSounds sounds = Assets.Make("Audio/Audios", App.Scene)!.Find<BallSounds>("ball")!;
         App.Tick();
@@ -181,7 +181,7 @@ public sealed class EffectTests : IDisposable
 
     /// The colour comes near its goal and never quite there: then the glow would be drawn for ever.
     [Fact]
-    public void A_glow_ends_and_its_picture_grows_with_the_window()
+    public void AGlowEndsAndItsPictureGrowsWithTheWindow()
     {
         Texture picture = new(680, 680);
         Camera film = new Node("film").Add<Camera>(one => one.Target = picture);
@@ -207,7 +207,7 @@ public sealed class EffectTests : IDisposable
 
     /// His area lies before him in both halves of the match, and the one on the other wing beside it.
     [Fact]
-    public void A_players_area_is_outlined_on_both_wings()
+    public void APlayersAreaIsOutlinedOnBothWings()
     {
         PanelTests.Open(new() { Seed = 3, UserSide = -1 });
         MatchPlayer[] players = [Launch.Instance!.Match!.GetTeam(0)!.GetPlayerAt(5),

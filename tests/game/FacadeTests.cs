@@ -36,7 +36,7 @@ public sealed class FacadeTests : IDisposable
     }
 
     [Fact]
-    public void News_reach_a_command_or_else_every_view_that_lists_them()
+    public void NewsReachACommandOrElseEveryViewThatListsThem()
     {
         AppFacade facade = AppFacade.Instance;
         Listener first = Open("first", "outer", "inner"), second = Open("second", "outer");
@@ -59,7 +59,7 @@ public sealed class FacadeTests : IDisposable
     }
 
     [Fact]
-    public void A_manager_that_was_destroyed_is_absent_and_can_be_registered_again()
+    public void AManagerThatWasDestroyedIsAbsentAndCanBeRegisteredAgain()
     {
         AppFacade facade = AppFacade.Instance;
         Clock first = facade.AddManager<Clock>("Clock");

@@ -24,7 +24,7 @@ public sealed class FigureTests : IDisposable
     [Theory]
     [InlineData(0)]
     [InlineData(130)]
-    public void He_turns_his_head_to_the_ball_wherever_he_runs(float heading)
+    public void HeTurnsHisHeadToTheBallWhereverHeRuns(float heading)
     {
         Quaternion body = Maths.FromAngles(new(0, heading, 0));
         Vector3 ball = Vector3.Transform(new(-8, 0.1f, -8), body);
@@ -41,7 +41,7 @@ public sealed class FigureTests : IDisposable
 
     /// In a pause nobody poses him anew, and what leads his foot to the ball would do so again and again.
     [Fact]
-    public void A_leg_stays_where_it_is_while_the_match_is_stopped()
+    public void ALegStaysWhereItIsWhileTheMatchIsStopped()
     {
         Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle];
         Vector3 posed = ankle.WorldPosition;
@@ -57,7 +57,7 @@ public sealed class FigureTests : IDisposable
 
     /// He runs on over the foot that stands, whatever his clip does with it, until the clip lets go of it.
     [Fact]
-    public void A_foot_stays_where_it_came_down()
+    public void AFootStaysWhereItCameDown()
     {
         Node ankle = rig.Bones[SHumanoidInfo.LeftAnkle], thigh = rig.Bones[SHumanoidInfo.LeftThigh],
             knee = rig.Bones[SHumanoidInfo.LeftKnee];
@@ -87,7 +87,7 @@ public sealed class FigureTests : IDisposable
 
     /// Another clip begins where the last one was, not as high again above it.
     [Fact]
-    public void Nobody_jumps_when_a_clip_begins_in_the_air()
+    public void NobodyJumpsWhenAClipBeginsInTheAir()
     {
         const float height = 0.7f;
         AnimClip clip = GameContent.Instance.Animations.GetClip(0);
@@ -105,7 +105,7 @@ public sealed class FigureTests : IDisposable
     /// Whoever is led to the ball changes his speed from one step to the next;
     /// he must not be seen to stop dead, nor lag far behind.
     [Fact]
-    public void Nobody_is_seen_to_stop_dead()
+    public void NobodyIsSeenToStopDead()
     {
         const float fast = 8, slow = 1, step = 0.01f;
         AnimClip clip = GameContent.Instance.Animations.GetClip(0);
@@ -130,7 +130,7 @@ public sealed class FigureTests : IDisposable
 
     /// Blended over the wrong shoulder, a run between opposite facings would be a pirouette.
     [Fact]
-    public void Nobody_spins_round_to_look_the_other_way()
+    public void NobodySpinsRoundToLookTheOtherWay()
     {
         List<string> spins = [];
         foreach (AnimClip clip in GameContent.Instance.Animations.GetClips())

@@ -32,7 +32,7 @@ public sealed class FrameTests : GameWithoutWindow
     static string Blocked => CmWaitView.Instance!.UIPanel!.Pages("Block").Name;
 
     [Fact]
-    public void Waits_show_until_their_own_end_or_five_seconds()
+    public void WaitsShowUntilTheirOwnEndOrFiveSeconds()
     {
         panels.CloseWait("early");
         Assert.Null(CmWaitView.Instance);
@@ -53,7 +53,7 @@ public sealed class FrameTests : GameWithoutWindow
 
     /// Two blocks of one flag take two releases, and a release too many does not end the next one.
     [Fact]
-    public void Each_block_is_ended_once()
+    public void EachBlockIsEndedOnce()
     {
         panels.ShowBlock("x", 1);
         panels.ShowBlock("x", 1);
@@ -70,7 +70,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void An_answer_may_ask_the_next_question()
+    public void AnAnswerMayAskTheNextQuestion()
     {
         string answers = "";
         Overlay.OpenWindow("a", "b", () =>
@@ -91,7 +91,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_countdown_that_is_over_closes_no_other_window()
+    public void ACountdownThatIsOverClosesNoOtherWindow()
     {
         CmWaitView overlay = Overlay;
         facade.SendMessageCommand(NotiConst.POOR_CONNECTION, 3);
@@ -120,7 +120,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_panel_that_somebody_destroyed_can_be_opened_again()
+    public void APanelThatSomebodyDestroyedCanBeOpenedAgain()
     {
         CmWaitView first = Overlay;
         Assert.Same(first, Overlay);
@@ -134,7 +134,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Two_hundred_panels_leave_nothing_behind()
+    public void TwoHundredPanelsLeaveNothingBehind()
     {
         Open();
         int nodes = App.Root.All<Node>().Count(), things = App.Root.All<Component>().Count();
@@ -168,7 +168,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_package_stays_as_long_as_somebody_needs_it()
+    public void APackageStaysAsLongAsSomebodyNeedsIt()
     {
         AtlasManager atlases = facade.GetManager<AtlasManager>("AtalsManager")!;
         ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
@@ -196,7 +196,7 @@ public sealed class FrameTests : GameWithoutWindow
 
     /// Who loses the line while a match is loaded can come into the next one.
     [Fact]
-    public void A_load_that_is_given_up_keeps_nobody_waiting()
+    public void ALoadThatIsGivenUpKeepsNobodyWaiting()
     {
         const string large = "SceneBattlePrefab";
         ResourceManager resources = facade.GetManager<ResourceManager>("ResourceManager")!;
@@ -212,7 +212,7 @@ public sealed class FrameTests : GameWithoutWindow
 
     /// It must not take the lowered music for the usual one.
     [Fact]
-    public void A_second_loud_sound_brings_the_music_back_as_it_was()
+    public void ASecondLoudSoundBringsTheMusicBackAsItWas()
     {
         SoundManager sounds = facade.GetManager<SoundManager>("SoundManager")!;
         Speaker music = sounds.Node.Need<Speaker>();
@@ -229,7 +229,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void What_is_given_back_twice_is_handed_out_once()
+    public void WhatIsGivenBackTwiceIsHandedOutOnce()
     {
         ObjectPool<List<int>> lists = new();
         List<int> one = lists.Get();
@@ -249,7 +249,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_faulty_line_costs_one_text()
+    public void AFaultyLineCostsOneText()
     {
         Dictionary<string, string> texts =
             LTLocalization.Read("test", "key,text\r\nA,one^two\r\nno comma\r\nA,three\r\n \r\nB,four,five\r\n");
@@ -259,7 +259,7 @@ public sealed class FrameTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_system_speaks_and_English_helps_out()
+    public void TheSystemSpeaksAndEnglishHelpsOut()
     {
         string usual = LTLocalization.languageName;
         try
@@ -281,7 +281,7 @@ public sealed class FrameTests : GameWithoutWindow
     static readonly System.Numerics.Vector2[] triangle = [new(0, 0), new(100, 0), new(0, 100)];
 
     [Fact]
-    public void A_card_goes_to_whoever_it_is_let_go_over()
+    public void ACardGoesToWhoeverItIsLetGoOver()
     {
         Node screen = Layout.Parse("""
             screen Canvas
@@ -314,7 +314,7 @@ public sealed class FrameTests : GameWithoutWindow
     [Theory]
     [InlineData(2340, 1080, 1560, 720)]
     [InlineData(1024, 768, 1280, 960)]
-    public void The_canvas_is_as_large_as_the_window_is_wide_or_high(int width, int height, int x, int y)
+    public void TheCanvasIsAsLargeAsTheWindowIsWideOrHigh(int width, int height, int x, int y)
     {
         ScreenAdaptation screen = facade.AddManager<ScreenAdaptation>("ScreenAdaptation");
         (App.Width, App.Height) = (width, height);

@@ -1,7 +1,6 @@
 using System.Diagnostics;
 using Engine;
 using LuaFramework;
-using Server;
 using Simulation;
 
 namespace Game.Tests;
@@ -63,7 +62,7 @@ public sealed class FriendlyTests : FreshPlayer
     }
 
     [Fact, Trait("Speed", "slow")]
-    public async Task A_friend_is_invited_played_and_met_again_after_a_lost_line()
+    public async Task AFriendIsInvitedPlayedAndMetAgainAfterALostLine()
     {
         await Serve();
         using OnlinePlayer friend = Invite();
@@ -92,7 +91,7 @@ public sealed class FriendlyTests : FreshPlayer
 
     /// "You are back where you were", he was promised, and found himself in the menus without a word.
     [Fact, Trait("Speed", "slow")]
-    public async Task Whose_match_is_lost_with_the_server_hears_it()
+    public async Task WhoseMatchIsLostWithTheServerHearsIt()
     {
         await Serve();
         using OnlinePlayer friend = Invite();

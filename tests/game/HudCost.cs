@@ -12,7 +12,7 @@ public sealed class HudCost(Xunit.Abstractions.ITestOutputHelper output)
     const int block = 12, settles = 3, blocks = 100;
 
     [Fact]
-    public void Everything_over_the_pitch_is_cheap()
+    public void EverythingOverThePitchIsCheap()
     {
         try
         {

@@ -49,7 +49,7 @@ public sealed class HudPictures
     }
 
     [Fact]
-    public void Everything_over_the_pitch_can_be_seen()
+    public void EverythingOverThePitchCanBeSeen()
     {
         List<string> complaints = [];
         void Note(LogEntry entry) { if (entry.Kind == LogKind.Error) complaints.Add(entry.Text); }

@@ -16,7 +16,7 @@ public sealed class HudPlaces : GameWithoutWindow
 
     [Theory, Trait("Speed", "slow")]
     [InlineData("english", true), InlineData("chinese", false)]
-    public void Nothing_lies_over_anything_else_and_everything_has_its_words(string language, bool large)
+    public void NothingLiesOverAnythingElseAndEverythingHasItsWords(string language, bool large)
     {
         string before = LTLocalization.languageName;
         try

@@ -17,7 +17,26 @@ public sealed class HudTests : GameWithoutWindow
         for (int i = 0; i < count && until?.Invoke() != true; i++) App.Tick();
     }
 
+    /// With the mouse or a finger.
+    static void Touch(Widget widget)
+    {
+        Vector2 at = widget.ToScreen(widget.Size / 2);
+        foreach (bool held in (bool[])[false, true, false])
+        {
+            Engine.Touch.Move(Input.Pointers[0], at, held);
+            App.Tick();
+        }
+    }
+
     static bool Shows(string path) => Panel.Node.Find<Widget>(path) is { Visible: true, Alpha: > 0 };
+
+    static void Tap(string key)
+    {
+        Input.Set(key, 1);
+        Ticks(3);
+        Input.Set(key, 0);
+        Ticks(2);
+    }
 
     /// Until the ball rolls; S kicks off.
     static void PlayOn()
@@ -30,7 +49,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// Two threads that write into the same list must not lose the end of a match.
     [Fact]
-    public void News_from_any_thread_arrives_and_nonsense_is_told()
+    public void NewsFromAnyThreadArrivesAndNonsenseIsTold()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -71,7 +90,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// A friend's match goes on behind the menu, which must not lie over its result.
     [Fact]
-    public void The_end_of_a_match_closes_the_menu_for_good()
+    public void TheEndOfAMatchClosesTheMenuForGood()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -83,12 +102,29 @@ public sealed class HudTests : GameWithoutWindow
         Assert.False(Panel.IsMenuOpen);
     }
 
+    /// Else the match would go on behind it.
+    [Fact]
+    public void EscapeLeavesAQuestionBeforeItLeavesTheMenu()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        AppFacade.Instance.AddManager<PanelManager>("PanelManager");
+        UIManager panels = AppFacade.Instance.AddManager<UIManager>("UIManager");
+        Panel.Pause();
+        panels.OpenWindow("Give up?", "", () => Assert.Fail("He has not said yes."));
+        Ticks(3);
+        Tap("key:Escape");
+        Assert.Equal((false, true), (CmWaitView.Instance!.IsAsking, Panel.IsMenuOpen));
+        Tap("key:Escape");
+        Assert.False(Panel.IsMenuOpen);
+        Assert.Empty(complaints);
+    }
+
     [Theory]
     [InlineData(true, 1, 4, true)]
     [InlineData(true, 2, 4, false)]
     [InlineData(true, 4, 1, false)]
     [InlineData(false, 0, 5, false)]
-    public void Only_who_is_three_behind_in_the_league_gives_up_at_the_score_as_it_is(bool league, int own, int other, bool may)
+    public void OnlyWhoIsThreeBehindInTheLeagueGivesUpAtTheScoreAsItIs(bool league, int own, int other, bool may)
     {
         GameContent content = GameContent.Instance;
         MatchSimulation match = new(content.Options(1) with { UserSide = 1, IsChampionShip = league }, content.LineUp("redmoor"),
@@ -99,7 +135,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void One_caption_at_a_time_and_the_important_one_first()
+    public void OneCaptionAtATimeAndTheImportantOneFirst()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -125,7 +161,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// Also when a replay began meanwhile; a pass does not keep the dashes of a pressing line.
     [Fact]
-    public void The_route_is_what_is_wanted_now()
+    public void TheRouteIsWhatIsWantedNow()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -155,7 +191,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Texts_over_heads_are_lent_and_come_back()
+    public void TextsOverHeadsAreLentAndComeBack()
     {
         FloatingTipsManager tips = new();
         Node screen = new("screen");
@@ -189,7 +225,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// The mouse is a finger while the layer for fingers is there.
     [Fact]
-    public void Stick_and_buttons_answer_to_a_finger()
+    public void StickAndButtonsAnswerToAFinger()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -248,7 +284,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// A text that is missing would stand there as "[NoDefine]".
     [Fact]
-    public void Every_key_and_every_skill_has_what_it_shows()
+    public void EveryKeyAndEverySkillHasWhatItShows()
     {
         const BindingFlags all = BindingFlags.Static | BindingFlags.NonPublic | BindingFlags.Public;
         foreach (var row in typeof(KeyGuide).GetFields(all))
@@ -262,7 +298,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_skill_shows_at_his_feet_while_it_lasts()
+    public void ASkillShowsAtHisFeetWhileItLasts()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -280,7 +316,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// The match waits for a page, and goes on with the key that closes it.
     [Fact]
-    public void A_page_holds_the_match_until_it_has_been_read()
+    public void APageHoldsTheMatchUntilItHasBeenRead()
     {
         // One of the first matches in the league.
         PanelTests.Open(new() { UserSide = 0, Seed = 2, Define = 6 });
@@ -304,7 +340,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Lessons_find_everything_they_show()
+    public void LessonsFindEverythingTheyShow()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -343,8 +379,8 @@ public sealed class HudTests : GameWithoutWindow
         Assert.Equal((1, 2), (MatchPanelView.GetGuideIndex(4), MatchPanelView.GetGuideIndex(9)));
     }
 
-    [Fact]
-    public void A_time_out_stops_the_match_until_he_is_ready()
+    [Theory, InlineData(false), InlineData(true)]
+    public void ATimeOutStopsTheMatchUntilHeIsReady(bool finger)
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -361,14 +397,17 @@ public sealed class HudTests : GameWithoutWindow
         // Who looks into the menu meanwhile does not end it.
         Panel.Pause();
         Ticks(3);
-        Input.Set("Pause", 1);
-        Ticks(3);
-        Input.Set("Pause", 0);
+        Tap("Pause");
         Ticks(10);
         Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
-        Input.Set("key:Enter", 1);
+        // Nor does the key that chooses there.
+        Panel.Pause();
         Ticks(3);
-        Input.Set("key:Enter", 0);
+        Tap("key:Enter");
+        Ticks(10);
+        Assert.Equal((false, stands), (Panel.IsMenuOpen, Match.GetMatchTimeMs()));
+        if (finger) Touch(Panel.Node.Need<Widget>("Main/ready"));
+        else Tap("key:Enter");
         Ticks(60);
         Assert.True(Match.GetMatchTimeMs() > stands + 500);
         Assert.False(CameraFollow.Instance!.GetStop());
@@ -377,7 +416,7 @@ public sealed class HudTests : GameWithoutWindow
 
     /// His stick is still where it was when the ball went in.
     [Fact]
-    public void A_replay_runs_although_somebody_still_runs()
+    public void AReplayRunsAlthoughSomebodyStillRuns()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         PlayOn();
@@ -394,7 +433,28 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Panels_for_developers_work()
+    public void WhoHasNoKeysTouchesTheirWordsInAReplay()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 2 });
+        PlayOn();
+        Ticks(300);
+        Launch.Instance!.Queue(match => match.EnterPlayback());
+        Ticks(30);
+        GoalReplay replay = Launch.Instance.Scene!.Replay!;
+        Widget Key(string name) => Panel.Node.Need<Widget>("Main/playBack/bar/keys/" + name);
+        // The bar comes when the mouse moves.
+        Engine.Touch.Move(Input.Pointers[0], new(600, 300), false);
+        Ticks(20);
+        Touch(Key("n4"));
+        Assert.True(replay.IsPaused);
+        Touch(Key("n3"));
+        Ticks(5);
+        Assert.False(Match.IsPlayback());
+        Assert.Empty(complaints);
+    }
+
+    [Fact]
+    public void PanelsForDevelopersWork()
     {
         FGUIEmoji lines = new Node("lines").Add<FGUIEmoji>();
         for (int i = 0; i < 40; i++) lines.AddMsg($"line {i}");
@@ -426,7 +486,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_picture_of_a_bar_is_cut_where_the_bar_ends()
+    public void ThePictureOfABarIsCutWhereTheBarEnds()
     {
         Node screen = new("screen");
         screen.Add<Canvas>();
@@ -440,7 +500,7 @@ public sealed class HudTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_skill_areas_lie_where_the_side_attacks()
+    public void TheSkillAreasLieWhereTheSideAttacks()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 2 });
         MatchPlayer player = Match.GetTeam(0)!.GetPlayers()[5];

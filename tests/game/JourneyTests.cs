@@ -3,7 +3,6 @@ using System.Net;
 using System.Net.Sockets;
 using Engine;
 using LuaFramework;
-using Server;
 using Simulation;
 
 namespace Game.Tests;
@@ -72,7 +71,7 @@ public sealed class JourneyTests : FreshPlayer
     }
 
     [Fact]
-    public async Task Enter_alone_leads_from_the_first_start_to_a_result_that_is_kept()
+    public async Task EnterAloneLeadsFromTheFirstStartToAResultThatIsKept()
     {
         await FoundClub();
         Enter("MacthReady");
@@ -135,7 +134,7 @@ public sealed class JourneyTests : FreshPlayer
 
     /// One bad moment, and he once played without his friends until the next start.
     [Fact]
-    public async Task Whose_line_breaks_while_he_signs_in_is_online_all_the_same()
+    public async Task WhoseLineBreaksWhileHeSignsInIsOnlineAllTheSame()
     {
         await Serve();
         App.Start(false);
@@ -170,7 +169,7 @@ public sealed class JourneyTests : FreshPlayer
 
     /// Enter once led nowhere and nobody said why; and whatever he chose, the friend's server was called.
     [Fact]
-    public async Task Whose_friend_is_away_is_told_and_plays_on_his_own_computer()
+    public async Task WhoseFriendIsAwayIsToldAndPlaysOnHisOwnComputer()
     {
         var usual = TcpSocketClient.AddressesOf;
         TcpSocketClient.AddressesOf = (host, _) =>
@@ -213,7 +212,7 @@ public sealed class JourneyTests : FreshPlayer
 
     /// "Reconnect" was once the only button, and it led nowhere.
     [Fact]
-    public async Task Whose_friend_stops_serving_plays_on()
+    public async Task WhoseFriendStopsServingPlaysOn()
     {
         bool isAway = false;
         var usual = TcpSocketClient.AddressesOf;
@@ -240,7 +239,7 @@ public sealed class JourneyTests : FreshPlayer
     }
 
     [Fact]
-    public void Another_program_in_the_servers_place_keeps_nobody_from_his_club()
+    public void AnotherProgramInTheServersPlaceKeepsNobodyFromHisClub()
     {
         using TcpListener silent = new(IPAddress.Loopback, 0);
         silent.Start();
@@ -251,13 +250,14 @@ public sealed class JourneyTests : FreshPlayer
     }
 
     [Fact]
-    public async Task Evenings_and_a_drill_lead_into_their_matches_and_back()
+    public async Task EveningsAndADrillLeadIntoTheirMatchesAndBack()
     {
         await FoundClub();
 
         foreach (int evening in (int[])[2, 3])
         {
-            Util.CallMethod("Game", "TellStory", evening);
+            if (evening == 2) WinTheFifthMatch();
+            else Util.CallMethod("Game", "TellStory", evening);
             Until(() => Screen == "Evening", $"Evening {evening} does not begin.");
             Enter("MacthReady");
             Until(() => Launch.Instance is { IsPlaying: true }, "The match of the evening does not begin.");
@@ -268,7 +268,8 @@ public sealed class JourneyTests : FreshPlayer
             Press("Escape", "Down", "Down", "Enter");
             Enter("Result");
             Enter("Evening");
-            Enter("Home");
+            // The scout's man has waited.
+            Enter("Card");
         }
 
         Util.CallMethod("Screen", "Open", "Academy");
@@ -285,9 +286,23 @@ public sealed class JourneyTests : FreshPlayer
         Util.CallMethod("Matches", "Begin", "practice");
         Enter("MacthReady");
         Until(() => Launch.Instance is { IsPlaying: true }, "The practice match does not begin.");
-        new Node("film").Add<Director>(one => one.Timeline = Track.Parse("film\n  end\n    exit ExitControlAsset length=1")).Play();
+        Track film = Track.Parse("film\n  end\n    exit ExitControlAsset length=1");
+        new Node("film").Add<Director>(one => one.Timeline = film).Play();
         Until(() => Screen == "Home", "The film does not lead back home.");
         Assert.True(errors.Count == 0, string.Join('\n', errors));
+    }
+
+    /// Its evening was once lost when the win brought a scout's man, too, and there was no place for him.
+    void WinTheFifthMatch()
+    {
+        Util.CallMethod("Sample", "PlayFour");
+        Enter("MacthReady");
+        Until(() => Launch.Instance is { IsPlaying: true }, "The fifth match does not begin.");
+        Launch.Instance!.Queue(match => match.GetStatistics().SetGoalCount(0, 3));
+        Until(() => Launch.Instance.Match!.GetTeamStat(0) == 3, "Nobody scores.");
+        AppFacade.Instance.SendMessageCommand(NotiConst.Match_End, (int)MatchEndType.MatchEnd);
+        Enter("Result");
+        Enter("Evening");
     }
 
     static void Until(Func<bool> test, string otherwise)

@@ -14,7 +14,7 @@ public sealed class KickTests : GameWithoutWindow
     [InlineData(1)]
     [InlineData(0)]
     [InlineData(99)]
-    public void Each_kick_is_asked_for_until_it_is_right(int wrong)
+    public void EachKickIsAskedForUntilItIsRight(int wrong)
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 4, Define = 2 });
         Launch launch = Launch.Instance!;

@@ -203,7 +203,7 @@ public sealed class LessonTests
 
     /// When the match was tuned anew this names the scene that does not work any more: move a man in its `Place`.
     [Fact]
-    public void Who_does_as_he_is_told_gets_through_every_scene()
+    public void WhoDoesAsHeIsToldGetsThroughEveryScene()
     {
         List<string> faults = [];
         Parallel.ForEach(lessons.SelectMany(_ => new[] { 1, 2 }, (name, seed) => (name, seed)),
@@ -224,7 +224,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void Who_never_does_it_is_never_stuck() =>
+    public void WhoNeverDoesItIsNeverStuck() =>
         Parallel.ForEach(new[] { "First", "Drill15" }, new() { MaxDegreeOfParallelism = 2 }, name =>
     {
         Stubborn pupil = new(3);
@@ -243,7 +243,7 @@ public sealed class LessonTests
     [InlineData("another number of players")]
     [InlineData("an unknown button")]
     [InlineData("an unknown event")]
-    public void A_damaged_lesson_lets_the_match_go_on(string fault)
+    public void ADamagedLessonLetsTheMatchGoOn(string fault)
     {
         byte[]? Files(string name) => (name, fault) switch
         {
@@ -268,7 +268,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void Drills_that_were_left_out_end_without_praise()
+    public void DrillsThatWereLeftOutEndWithoutPraise()
     {
         Skipper pupil = new();
         Assert.True(Play("Drill13", pupil, 20) < 20);
@@ -276,7 +276,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void The_club_that_is_chosen_leads_to_its_own_scene()
+    public void TheClubThatIsChosenLeadsToItsOwnScene()
     {
         const string script =
             "<Lesson><Record ID='run' NextID='pass'><Event Name='TeamChoice' Choice='pass|shoot' Dialog='1|1'/></Record>"
@@ -288,7 +288,7 @@ public sealed class LessonTests
 
     /// He is shown once, while the match stands; then the scene asks.
     [Fact]
-    public void A_man_is_introduced_before_the_scene_asks_for_him()
+    public void AManIsIntroducedBeforeTheSceneAsksForHim()
     {
         Idle pupil = new();
         byte[] script = Script("<Event Name='ShowPlayerInfo' Player='9'/><Event Name='ClickButton' Button='Pass' Player='10'/>");
@@ -300,8 +300,8 @@ public sealed class LessonTests
         Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
-    /// A scene in which recorded hands run forward for 1.35 s.
-    static Func<string, byte[]?> Recorded(string events) => name =>
+    /// A scene in which recorded hands run forward for 1.35 s, and press a button at its beginning.
+    static Func<string, byte[]?> Recorded(string events, int buttons = 0) => name =>
     {
         if (name == "First") return Script(events);
         InputRecord still = InputRecord.Read(Read(name)!, 22);
@@ -310,14 +310,14 @@ public sealed class LessonTests
             RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
             Clock = still.Clock, Places = still.Places,
         };
-        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
+        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000, buttons = i is > 4 and < 8 ? buttons : 0 });
         using MemoryStream to = new();
         moves.Write(to);
         return to.ToArray();
     };
 
     [Fact]
-    public void Recorded_hands_play_until_they_end_and_then_the_person_does()
+    public void RecordedHandsPlayUntilTheyEndAndThenThePersonDoes()
     {
         Func<string, byte[]?> files = Recorded("<Event Name='FreeControl' Time='+1.2' TimeOut='+1'/>");
         Idle pupil = new();
@@ -331,16 +331,25 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void What_recorded_hands_have_begun_the_person_ends()
+    public void WhatRecordedHandsHaveBegunThePersonEnds()
     {
         Obedient pupil = new(1);
         Assert.True(Play("First", pupil, 20, Recorded("<Event Name='MoveTo' PosX='2' PosY='2' Reach='3' Text='Run.'/>")) < 20);
         Assert.Empty(pupil.Lesson.GivenUp);
     }
 
+    [Fact]
+    public void A_pass_that_was_recorded_is_not_his_own()
+    {
+        Idle pupil = new();
+        Play("First", pupil, 6, Recorded("<Event Name='ClickButton' Button='Pass' Time='+1.3' Text='And now you. Pass.'/>",
+            1 << (int)ButtonFunction.e_ButtonFunction_ShortPass));
+        Assert.True(pupil.Lesson.Enable);
+    }
+
     /// The ring followed the recording again, and the scene ended with it.
     [Fact]
-    public void Who_has_his_side_back_keeps_it_when_the_match_has_stood_still()
+    public void WhoHasHisSideBackKeepsItWhenTheMatchHasStoodStill()
     {
         Idle pupil = new();
         Play("First", pupil, 6, Recorded("<Event Name='FreeControl' Time='+0.3' TimeOut='+0.3'/>"
@@ -349,7 +358,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void A_slow_moment_points_at_who_is_meant_and_leaves_nothing_behind()
+    public void ASlowMomentPointsAtWhoIsMeantAndLeavesNothingBehind()
     {
         byte[] script = Script("<Event Name='SlowMotion' EndTime='+5'><Tip Target='10' Text1='He waits.'/></Event>");
         Idle pupil = new();
@@ -366,11 +375,34 @@ public sealed class LessonTests
         protected override void Act() => Stick = -FixVector3.UnitY;
     }
 
+    [Fact]
+    public void Free_play_begins_when_he_has_read_what_it_is_about()
+    {
+        byte[] script = Script("<Event Name='FreeControl' TimeOut='+2' Text='Play.'/>");
+        byte[]? Files(string name) => name == "First" ? script : Read(name);
+        Assert.Equal(10, Play("First", new Idle(), 10, Files), 0);
+        Assert.InRange(Play("First", new Runaway(), 10, Files), 2, 5);
+    }
+
+    /// Who has just failed opens the pause for that, and once got the same scene again.
+    [Fact]
+    public void A_scene_that_has_failed_can_be_left_out_before_it_comes_again()
+    {
+        const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='Goal' TimeOut='+0.1'/></Record>"
+            + "<Record ID='pass'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";
+        Runaway pupil = new();
+        Play("First", pupil, 0.8, name => name == "First" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name));
+        Assert.Equal("run", pupil.Lesson.Scene);
+        pupil.Lesson.SkipScene();
+        for (int i = 0; i < 2; i++) pupil.Lesson.Process(0.5f);
+        Assert.Equal("pass", pupil.Lesson.Scene);
+    }
+
     /// Before the players are placed, and after the whistle.
     [Theory]
     [InlineData(11)]
     [InlineData(15)]
-    public void Who_leaves_a_lesson_while_the_ball_is_out_sees_a_throw_in(int seconds)
+    public void WhoLeavesALessonWhileTheBallIsOutSeesAThrowIn(int seconds)
     {
         Runaway pupil = new();
         byte[] script = Script("<Event Name='FreeControl' TimeOut='+60'/>");
@@ -388,14 +420,14 @@ public sealed class LessonTests
     [Theory]
     [InlineData("<Event Name='FreeControl' TimeOut='1700'/>")]
     [InlineData("<Event Name='ClickButton' Button='Pass' Time='1700'/>")]
-    public void A_time_of_the_score_board_does_not_wait_for_a_ball_that_is_out(string events)
+    public void ATimeOfTheScoreBoardDoesNotWaitForABallThatIsOut(string events)
     {
         byte[] script = Script(events);
         Assert.True(Play("First", new Runaway(), 60, name => name == "First" ? script : Read(name)) < 60);
     }
 
     [Fact]
-    public void What_is_recorded_has_a_frame_for_each_thirty_milliseconds()
+    public void WhatIsRecordedHasAFrameForEachThirtyMilliseconds()
     {
         string file = Path.Combine(Path.GetTempPath(), $"record-{Guid.NewGuid()}.txt");
         GameContent content = GameContent.Instance;
@@ -444,10 +476,11 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void Two_taps_in_a_sprint_are_recorded_as_the_skill()
+    public void TwoTapsInASprintAreRecordedAsTheSkill()
     {
         GameContent content = GameContent.Instance;
-        MatchSimulation match = new(content.Options(5) with { UserSide = 0 }, content.LineUp("redmoor"), content.LineUp("bluehaven"));
+        MatchOptions options = content.Options(5) with { UserSide = 0 };
+        MatchSimulation match = new(options, content.LineUp("redmoor"), content.LineUp("bluehaven"));
         Tapper pupil = new();
         MatchRecorder recorder = new(pupil, pupil, pupil, _ => { });
         MatchRunner runner = new(match, recorder);
@@ -466,7 +499,7 @@ public sealed class LessonTests
     }
 
     [Fact]
-    public void A_lesson_waits_for_whoever_is_not_there()
+    public void ALessonWaitsForWhoeverIsNotThere()
     {
         Idle pupil = new();
         Assert.Equal(60, Play("First", pupil, 60), 0);

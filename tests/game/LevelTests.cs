@@ -85,7 +85,7 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Scripts_hear_how_far_the_match_is_and_begin_it()
+    public void ScriptsHearHowFarTheMatchIsAndBeginIt()
     {
         Go(EScene.SceneMain);
         Until(() => levels.InSceneMain());
@@ -100,7 +100,7 @@ public sealed class LevelTests : GameWithoutWindow
 
     /// A folder that is missing must not leave the loading panel standing for ever.
     [Fact]
-    public void Without_its_files_there_is_no_match_but_a_way_back()
+    public void WithoutItsFilesThereIsNoMatchButAWayBack()
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
         facade.RemoveManager("ResourceManager");
@@ -134,7 +134,7 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_friend_who_calls_finds_nobody_reading_the_news()
+    public void AFriendWhoCallsFindsNobodyReadingTheNews()
     {
         Go(EScene.SceneMain);
         Until(() => levels.InSceneMain());
@@ -146,7 +146,7 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void What_a_match_needs_is_there_until_it_is_over()
+    public void WhatAMatchNeedsIsThereUntilItIsOver()
     {
         SceneBattleResManager resources = facade.GetManager<SceneBattleResManager>("SceneBattleResManager")!;
         Assert.Null(resources.GetObj("Outfield_Low"));
@@ -163,7 +163,7 @@ public sealed class LevelTests : GameWithoutWindow
     }
 
     [Fact, Trait("Speed", "slow")]
-    public void Ten_matches_leave_nothing_behind()
+    public void TenMatchesLeaveNothingBehind()
     {
         PlayAndReturn();
         int nodes = App.Root.All<Node>().Count(), things = App.Root.All<Component>().Count(), threads = Threads();

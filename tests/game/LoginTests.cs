@@ -74,7 +74,7 @@ public sealed class LoginTests : IDisposable
     [InlineData("recommended", "0", 2)]
     [InlineData("last", "0", 5)]
     [InlineData("damaged", "0", 6)]
-    public void The_server_of_last_time_comes_before_that_of_the_best_club_and_that_before_the_recommended_one(
+    public void TheServerOfLastTimeComesBeforeThatOfTheBestClubAndThatBeforeTheRecommendedOne(
         string known, string remembered, int chosen)
     {
         GameSettings.Instance.SetDefaultServerID(remembered);
@@ -86,14 +86,14 @@ public sealed class LoginTests : IDisposable
     [Theory]
     [InlineData("none")]
     [InlineData("nothing")]
-    public void Without_a_server_there_is_nothing_to_press(string known)
+    public void WithoutAServerThereIsNothingToPress(string known)
     {
         Tell(known);
         Assert.False(Part<Widget>("n12/n13").Visible);
     }
 
     [Fact]
-    public void Nobody_plays_who_has_not_agreed()
+    public void NobodyPlaysWhoHasNotAgreed()
     {
         GameSettings.Instance.SetAgreenmentState(false);
         Tell("recommended");
@@ -110,7 +110,7 @@ public sealed class LoginTests : IDisposable
 
     /// They lie over the window that they are opened from.
     [Fact]
-    public void The_rules_can_be_read_from_the_question_about_them()
+    public void TheRulesCanBeReadFromTheQuestionAboutThem()
     {
         login.UIPanel!.Pages("win").Index = login.UIPanel.Pages("tips").Index = 1;
         App.Tick();
@@ -120,7 +120,7 @@ public sealed class LoginTests : IDisposable
     }
 
     [Fact]
-    public void Going_back_closes_one_window_at_a_time()
+    public void GoingBackClosesOneWindowAtATime()
     {
         foreach (string window in (string[])["serverList", "win", "tips"]) login.UIPanel!.Pages(window).Index = 1;
         for (int left = 2; left >= 0; left--)
@@ -135,7 +135,7 @@ public sealed class LoginTests : IDisposable
     }
 
     [Fact]
-    public void The_panel_waits_for_the_opening_film_and_comes_by_itself()
+    public void ThePanelWaitsForTheOpeningFilmAndComesByItself()
     {
         LoginVideo film = LoginVideo.Instance!;
         film.Play(true);
@@ -149,7 +149,7 @@ public sealed class LoginTests : IDisposable
     [InlineData("../secret")]
     [InlineData("/etc/passwd")]
     [InlineData("Missing")]
-    public void A_film_that_cannot_be_shown_is_over(string name)
+    public void AFilmThatCannotBeShownIsOver(string name)
     {
         int told = 0;
         Node card = new("card");
@@ -162,7 +162,7 @@ public sealed class LoginTests : IDisposable
     }
 
     [Fact]
-    public void News_are_read_as_far_as_they_are_whole()
+    public void NewsAreReadAsFarAsTheyAreWhole()
     {
         const string text = "hello } {<name>A</name><content>x</content>} {<name>no content</name>} "
             + "{<content> y\n</content><title>T</title><name>B</name>} {</name>C<name>} "

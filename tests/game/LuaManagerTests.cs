@@ -35,7 +35,7 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_are_found_by_name_in_folders_and_packages()
+    public void ScriptsAreFoundByNameInFoldersAndPackages()
     {
         LuaLoader loader = new();
         Write("open/core/Club.lua", "return 'club'");
@@ -60,7 +60,7 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void The_game_calls_scripts_by_name_and_a_silent_one_does_not_stop_it()
+    public void TheGameCallsScriptsByNameAndASilentOneDoesNotStopIt()
     {
         Assert.Null(Util.CallMethod("Network", "Login"));
         LuaManager scripts = AppFacade.Instance.AddManager<LuaManager>("LuaManager");
@@ -75,7 +75,7 @@ public sealed class LuaManagerTests : IDisposable
 
     /// A misspelt name outside functions, a missing bracket or a circle of files shows here and not on the player's screen.
     [Fact]
-    public void Every_script_of_the_game_loads()
+    public void EveryScriptOfTheGameLoads()
     {
         // The first of them tells it about the packages of panels.
         AppFacade.Instance.AddManager<AtlasManager>("AtalsManager");
@@ -92,7 +92,7 @@ public sealed class LuaManagerTests : IDisposable
     [InlineData("../secret.txt")]
     [InlineData("/etc/passwd")]
     [InlineData("a/../../secret.txt")]
-    public void Scripts_reach_files_of_the_game_only(string path)
+    public void ScriptsReachFilesOfTheGameOnly(string path)
     {
         Assert.Throws<ArgumentException>(() => Util.GetFileText(path));
         Assert.Throws<ArgumentException>(() => Util.WriteFile("x", path));
@@ -100,7 +100,7 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void Small_things_for_scripts()
+    public void SmallThingsForScripts()
     {
         Assert.Equal("345", Util.Uid("server_12_345"));
         Assert.Equal([4, 3], [Util.GetLength("ab中"), Util.GetLength("a?")]);
@@ -112,7 +112,7 @@ public sealed class LuaManagerTests : IDisposable
     }
 
     [Fact]
-    public void A_radar_chart_has_six_parts_around_its_middle()
+    public void ARadarChartHasSixPartsAroundItsMiddle()
     {
         Widget parent = new Node("chart").Add<Widget>();
         for (int i = 1; i <= 6; i++) new Node($"n{i}", parent.Node).Add<Image>();

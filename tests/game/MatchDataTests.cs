@@ -76,7 +76,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void Kept_lines_come_back_and_the_old_ones_stay_until_the_new_are_whole()
+    public void KeptLinesComeBackAndTheOldOnesStayUntilTheNewAreWhole()
     {
         Assert.Null(TeamdataFileMgr.ReadFromFile("eleven"));
         TeamdataFileMgr.WriteOnFile("eleven", ["first", "zweite Zeile"]);
@@ -109,7 +109,7 @@ public sealed class MatchDataTests : IDisposable
     [InlineData("nul")]
     [InlineData("COM1.old")]
     [InlineData("")]
-    public void A_name_of_a_file_leads_nowhere_else(string name)
+    public void ANameOfAFileLeadsNowhereElse(string name)
     {
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.WriteOnFile(name, ["x"]));
         Assert.Throws<ArgumentException>(() => TeamdataFileMgr.ReadFromFile(name));
@@ -117,7 +117,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_describe_both_sides()
+    public void ScriptsDescribeBothSides()
     {
         engine.CallFunction("Sides.Begin");
         data.GetMySideID(out int side);
@@ -135,7 +135,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Goals of both, mark and goals of the own footballer, who is not there, and three tasks.
     [Fact]
-    public void A_script_hears_how_the_match_ended()
+    public void AScriptHearsHowTheMatchEnded()
     {
         engine.CallFunction("Sides.Wait");
         GameContent content = GameContent.Instance;
@@ -155,7 +155,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Whatever three shirts each of them has, one can tell them apart.
     [Fact]
-    public void Two_sides_never_look_alike()
+    public void TwoSidesNeverLookAlike()
     {
         Config.Table tables = GameContent.Instance.Tables;
         int[] shirts = [.. tables.TeamShirt.Select(row => row.ID)];
@@ -175,7 +175,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void A_side_that_the_scripts_do_not_know_changes_nothing()
+    public void ASideThatTheScriptsDoNotKnowChangesNothing()
     {
         files["Game"] =
             "return { CreateNPCTeamData = function(id, side) if id == 5 then return Sides.Team(5, side) end return 'none' end }";
@@ -187,7 +187,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void Lent_men_play_in_the_shirts_of_their_new_club()
+    public void LentMenPlayInTheShirtsOfTheirNewClub()
     {
         files["Game"] = "return { CreateNPCTeamData = function(id, side) return Sides.Team(id, side) end }";
         engine.CallFunction("Sides.Begin");
@@ -200,7 +200,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void A_match_asks_scripts_nothing()
+    public void AMatchAsksScriptsNothing()
     {
         files["MatchModule"] =
             "local asked = 0 return { IsQualify = function() asked = asked + 1 return true end, Asked = function() "
@@ -226,7 +226,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void An_unknown_kind_of_match_leaves_the_old_one()
+    public void AnUnknownKindOfMatchLeavesTheOldOne()
     {
         GameSettings settings = GameSettings.Instance;
         Assert.True(settings.SetMatchDefine(1));
@@ -243,7 +243,7 @@ public sealed class MatchDataTests : IDisposable
 
     /// Rows have no names of their own: one is called as an enumeration is.
     [Fact]
-    public void Scripts_read_the_tables()
+    public void ScriptsReadTheTables()
     {
         AppFacade.Instance.AddManager<ConfigManager>("ConfigManager");
         ConfigMgr.Instance.ReadBinDone(GameContent.Instance.Tables);
@@ -261,7 +261,7 @@ public sealed class MatchDataTests : IDisposable
     }
 
     [Fact]
-    public void Shares_of_the_ball_add_up()
+    public void SharesOfTheBallAddUp()
     {
         Assert.Equal([50, 50], MatchDataManager.Shares(0, 0));
         Assert.Equal([50, 50], MatchDataManager.Shares(30000, 30000));

@@ -18,7 +18,7 @@ public sealed class MenuTests : IDisposable
     public void Dispose() => App.Stop();
 
     [Fact]
-    public void One_scene_serves_every_show_of_a_newcomer()
+    public void OneSceneServesEveryShowOfANewcomer()
     {
         PlayerModelManager men = App.Root.Add<PlayerModelManager>();
         Assert.Null(men.GetOpenCardShowInfo());
@@ -57,7 +57,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void A_man_who_is_given_back_serves_the_next_panel_and_keeps_the_numbers_of_others()
+    public void AManWhoIsGivenBackServesTheNextPanelAndKeepsTheNumbersOfOthers()
     {
         PlayerModelManager men = App.Root.Add<PlayerModelManager>();
         PlayerData nine = new(GameContent.Instance.Tables, 1) { HeadMesh = "1", Number = "9" };
@@ -81,7 +81,7 @@ public sealed class MenuTests : IDisposable
 
     /// A panel may close while the pointer is on him.
     [Fact]
-    public void Who_glowed_in_one_panel_is_dark_in_the_next()
+    public void WhoGlowedInOnePanelIsDarkInTheNext()
     {
         PlayerModelManager men = App.Root.Add<PlayerModelManager>();
         Node panel = new Node("panel").Add<Canvas>().Node;
@@ -101,7 +101,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void Shirts_come_without_a_package_too()
+    public void ShirtsComeWithoutAPackageToo()
     {
         PlayerModelManager men = App.Root.Add<PlayerModelManager>();
         Assert.False(men.teamLogoAndShirtABLoaded);
@@ -115,7 +115,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void A_new_walk_on_the_map_ends_the_old_one()
+    public void ANewWalkOnTheMapEndsTheOldOne()
     {
         Node place = new("map", App.Root), ways = new("ways", place), player = new("player", place);
         foreach (string name in (string[])["east", "north"])
@@ -134,7 +134,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void The_map_comes_nearer_where_the_marker_has_arrived()
+    public void TheMapComesNearerWhereTheMarkerHasArrived()
     {
         Node table = Layout.Parse("""
             table          Widget size=1400,1160 pivot=0.5,0.5  MapView map=map player=map/player wayView=map/ways
@@ -155,7 +155,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void The_stands_behind_the_menus_are_lit_after_a_match_in_the_dark()
+    public void TheStandsBehindTheMenusAreLitAfterAMatchInTheDark()
     {
         Material.Global.Set("dusk", 1f);
         App.Open("SceneMain");
@@ -164,7 +164,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void The_marker_still_stands_upright_after_it_has_wiggled()
+    public void TheMarkerStillStandsUprightAfterItHasWiggled()
     {
         Node place = new("map", App.Root), way = new("way", place), player = new("player", place), image = new("Image", player);
         new Node("town", way).Position = new(10, 0, 0);
@@ -178,7 +178,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void A_value_that_has_arrived_lets_go_of_who_wanted_it()
+    public void AValueThatHasArrivedLetsGoOfWhoWantedIt()
     {
         Tween tween = Run(out WeakReference wanted);
         for (int i = 0; i < 20; i++) App.Tick();
@@ -198,7 +198,7 @@ public sealed class MenuTests : IDisposable
     }
 
     [Fact]
-    public void A_look_that_is_not_there_changes_nothing()
+    public void ALookThatIsNotThereChangesNothing()
     {
         Image picture = new Node("picture").Add<Image>();
         UGUIColorSelector colours = picture.Node.Add<UGUIColorSelector>(x => x.color = [new(1, 0, 0, 1), new(0, 1, 0, 1)]);

@@ -8,7 +8,7 @@ public sealed class ModelTests
 {
     /// Each part of a combined player keeps to its own bones.
     [Fact]
-    public void Combined_parts_bring_their_own_block_of_bones()
+    public void CombinedPartsBringTheirOwnBlockOfBones()
     {
         Mesh combined = SkinnedMeshCombiner.Merge([Part(3, 2), Part(4, 3)]);
 
@@ -28,7 +28,7 @@ public sealed class ModelTests
     }
 
     [Fact]
-    public void A_leg_reaches_for_its_target_as_far_as_it_can_and_keeps_the_foot_turned()
+    public void ALegReachesForItsTargetAsFarAsItCanAndKeepsTheFootTurned()
     {
         App.Start(false);
         SHumanoidInfo rig = new Node("player").Add<SHumanoidInfo>();

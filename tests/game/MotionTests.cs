@@ -8,7 +8,7 @@ public sealed class MotionTests
 {
     /// Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.
     [Fact]
-    public void Feet_stand_on_the_grass_and_do_not_slide()
+    public void FeetStandOnTheGrassAndDoNotSlide()
     {
         const int ticks = 900;
         const float stands = 0.1f, msOfMatch = 15;

@@ -102,8 +102,8 @@ public sealed class OnlineTests : IAsyncLifetime
     public void AServerThatHasChangedIsRefusedOnceAndThePlayerHears()
     {
         using RSA key = RSA.Create(2048);
-        using X509Certificate2 shown = new CertificateRequest("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1)
-            .CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(1));
+        CertificateRequest request = new("CN=server", key, HashAlgorithmName.SHA256, RSASignaturePadding.Pkcs1);
+        using X509Certificate2 shown = request.CreateSelfSigned(DateTimeOffset.UtcNow.AddDays(-1), DateTimeOffset.UtcNow.AddDays(1));
         bool Accepts(string known) => ServerTrust.Accepts("changed.example", known, shown, out _);
 
         Assert.Equal((true, false), (Accepts(""), ServerTrust.HasChanged()));

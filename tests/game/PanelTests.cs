@@ -38,7 +38,7 @@ public sealed class PanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Everything_that_can_happen_finds_its_place_on_the_panels()
+    public void EverythingThatCanHappenFindsItsPlaceOnThePanels()
     {
         Open(new() { UserSide = 0, Seed = 2 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -64,7 +64,7 @@ public sealed class PanelTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Escape_stops_the_match_and_lets_it_go_on()
+    public void EscapeStopsTheMatchAndLetsItGoOn()
     {
         Open(new() { UserSide = 0, Seed = 2 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -103,7 +103,7 @@ public class SettingsTests
     }
 
     [Fact]
-    public void The_first_start_writes_what_the_second_one_reads() => With([], first =>
+    public void TheFirstStartWritesWhatTheSecondOneReads() => With([], first =>
     {
         Assert.True(Settings.Has(prefix + "matchSetInited01"));
         first.SetMatchDifficulty(4);
@@ -115,7 +115,7 @@ public class SettingsTests
     });
 
     [Fact]
-    public void Stored_nonsense_does_no_harm() =>
+    public void StoredNonsenseDoesNoHarm() =>
         With(["matchSetInited01=1", "CameraMoveType=99", "JoystickRadiusType=7", "FrameRate=0", "Graphics=2",
             "MatchDifficulty=3"], settings =>
     {
@@ -127,7 +127,7 @@ public class SettingsTests
 
     /// And the next match begins with what it can do.
     [Fact]
-    public void A_slow_machine_is_asked_for_less_step_by_step() => With([], settings =>
+    public void ASlowMachineIsAskedForLessStepByStep() => With([], settings =>
     {
         bool[] simpler = [settings.AskForLess(), settings.AskForLess(), settings.AskForLess()];
         Assert.Equal([false, true, false], simpler);
@@ -137,7 +137,7 @@ public class SettingsTests
     });
 
     [Fact]
-    public void The_day_of_another_month_is_another_day() => With([], settings =>
+    public void TheDayOfAnotherMonthIsAnotherDay() => With([], settings =>
     {
         Assert.True(settings.ChampionShipDayFinishShowed());
         Assert.False(settings.ChampionShipDayFinishShowed());

@@ -20,7 +20,7 @@ public sealed class RecordingTests
     }
 
     [Fact]
-    public void The_same_hands_play_the_same_match()
+    public void TheSameHandsPlayTheSameMatch()
     {
         const ulong half = 20000, end = 40000;
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
@@ -47,7 +47,7 @@ public sealed class RecordingTests
 
     /// The record stands beside the match: its thread and its end must not fail with it.
     [Fact]
-    public void A_full_disk_does_not_disturb_the_match()
+    public void AFullDiskDoesNotDisturbTheMatch()
     {
         const string full = "/dev/full";
         if (!File.Exists(full)) return;
@@ -62,7 +62,7 @@ public sealed class RecordingTests
     [InlineData("")]
     [InlineData("{}\n1 2 x 4 5 6 7 8 9 10 11 12 13 14")]
     [InlineData("no match")]
-    public void What_is_no_record_is_refused_by_name(string text)
+    public void WhatIsNoRecordIsRefusedByName(string text)
     {
         string file = Path.Combine(Path.GetTempPath(), $"match-{Guid.NewGuid()}.txt");
         File.WriteAllText(file, text);

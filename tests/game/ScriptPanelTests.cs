@@ -84,7 +84,7 @@ public sealed class ScriptPanelTests : IDisposable
     }
 
     [Fact]
-    public void A_script_lives_as_long_as_its_panel()
+    public void AScriptLivesAsLongAsItsPanel()
     {
         // Asked for twice while its package is loaded, it stands there once.
         Util.CallMethod("Test", "Open", panels);
@@ -110,7 +110,7 @@ public sealed class ScriptPanelTests : IDisposable
     }
 
     [Fact]
-    public void Two_hundred_script_panels_leave_neither_nodes_nor_handles_behind()
+    public void TwoHundredScriptPanelsLeaveNeitherNodesNorHandlesBehind()
     {
         for (int i = 0; i < 3; i++) Round();
         scripts.LuaGC();
@@ -133,7 +133,7 @@ public sealed class ScriptPanelTests : IDisposable
     }
 
     [Fact]
-    public void A_script_waits_for_the_answer_to_a_message()
+    public void AScriptWaitsForTheAnswerToAMessage()
     {
         Util.CallMethod("Test", "Wait", panels);
         Tick(1);
@@ -144,7 +144,7 @@ public sealed class ScriptPanelTests : IDisposable
     }
 
     [Fact]
-    public void A_script_opens_a_box_with_a_message()
+    public void AScriptOpensABoxWithAMessage()
     {
         facade.AddManager<AtlasManager>("AtalsManager");
         Util.CallMethod("Test", "Tell", panels);

@@ -54,7 +54,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("return cjson.decode('{\"a\":[1,2]}').a[2]", 2.0)]
     [InlineData("return lpeg.match(lpeg.P('ab'), 'abc')", 3.0)]
     [InlineData("return type(socket.gettime())", "number")]
-    public void What_passes_between_script_and_game(string text, object result) => Assert.Equal(result, Run(text)![0]);
+    public void WhatPassesBetweenScriptAndGame(string text, object result) => Assert.Equal(result, Run(text)![0]);
 
     [Theory]
     [InlineData("return Vecter2(1)", "Test.lua:1: \"Vecter2\" is no local, no class and no script.")]
@@ -68,7 +68,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("local n = Node('ball') n:Destroy() return n.Name", "Test.lua:1: ball is destroyed.")]
     [InlineData("Node('a'):Find(Text, 'b', 3)", "a value too many")]
     [InlineData("Wait(1)", "Wait works only inside")]
-    public void Faults_name_the_line_and_what_is_wrong(string text, string said) => Assert.Contains(said, Fault(text));
+    public void FaultsNameTheLineAndWhatIsWrong(string text, string said) => Assert.Contains(said, Fault(text));
 
     [Theory]
     [InlineData("io")]
@@ -82,7 +82,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("setfenv")]
     [InlineData("Settings")]
     [InlineData("App")]
-    public void What_scripts_must_not_reach(string name)
+    public void WhatScriptsMustNotReach(string name)
     {
         Assert.Contains("is no local", Fault($"return {name}"));
         Assert.Equal([null, null, null, null], Run("return os.execute, debug.getregistry, string.dump, os.remove"));
@@ -94,7 +94,7 @@ public sealed class ScriptTests : IDisposable
     [InlineData("coroutine.wrap(function() while true do end end)()")]
     [InlineData("local n = Node('a') while true do n:Find(Text, 'b') end")]
     [InlineData("local t = {} for i = 1, 1e9 do t[i] = { i } end")]
-    public void A_script_without_end_is_stopped_and_the_game_goes_on(string text)
+    public void AScriptWithoutEndIsStoppedAndTheGameGoesOn(string text)
     {
         engine.Patience = 0.3;
         engine.Room = 60;
@@ -103,7 +103,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void Scripts_and_game_cannot_call_each_other_for_ever()
+    public void ScriptsAndGameCannotCallEachOtherForEver()
     {
         Assert.Contains("without end",
             Fault("local n = Node('a'):Add(Widget) n.Clicked = function() n:Click() end n:Click() error('without end')"));
@@ -111,7 +111,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void A_function_is_the_same_delegate_and_its_fault_is_logged()
+    public void AFunctionIsTheSameDelegateAndItsFaultIsLogged()
     {
         Run("""
             local page = Node('page'):Add(Widget)
@@ -134,7 +134,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void What_another_thread_tells_is_heard_in_the_next_tick()
+    public void WhatAnotherThreadTellsIsHeardInTheNextTick()
     {
         files["Ear"] =
             "local heard = 0 return { Listen = function(n) heard = heard + n end, Heard = function() return heard end }";
@@ -149,7 +149,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void A_script_waits_for_seconds_tweens_tasks_and_tests()
+    public void AScriptWaitsForSecondsTweensTasksAndTests()
     {
         TaskCompletionSource<string> task = new(), bad = new();
         files["Steps"] = """
@@ -187,7 +187,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void Nothing_is_left_of_a_panel_that_was_closed()
+    public void NothingIsLeftOfAPanelThatWasClosed()
     {
         files["Panel"] = """
             return { Open = function()
@@ -221,7 +221,7 @@ public sealed class ScriptTests : IDisposable
     }
 
     [Fact]
-    public void A_changed_file_gives_its_new_functions_to_all_who_have_the_old_table()
+    public void AChangedFileGivesItsNewFunctionsToAllWhoHaveTheOldTable()
     {
         files["Club"] = "local Club = { name = 'Old' } function Club.Say() return 'one ' .. Club.name end return Club";
         files["User"] = "local club = Club return { Go = function() return club.Say() end }";

@@ -25,7 +25,7 @@ public sealed class SoundFiles : IDisposable
     }
 
     [Fact]
-    public void Every_sound_has_its_figures()
+    public void EverySoundHasItsFigures()
     {
         string root = Path.Combine(Assets.Folders[0], "Audio");
         List<string> lines =
@@ -48,7 +48,7 @@ public sealed class SoundFiles : IDisposable
     }
 
     [Fact]
-    public void Who_stops_a_match_has_his_peace()
+    public void WhoStopsAMatchHasHisPeace()
     {
         GameSettings.Instance.SetMusic(true);
         float loudest = 0;
@@ -71,7 +71,7 @@ public sealed class SoundFiles : IDisposable
 
     /// SOUND_SECONDS: how long it listens, SOUND_SEED: to which match.
     [Fact]
-    public void A_match_can_be_listened_to()
+    public void AMatchCanBeListenedTo()
     {
         int seconds = int.Parse(Environment.GetEnvironmentVariable("SOUND_SECONDS") ?? "75", CultureInfo.InvariantCulture);
         uint seed = uint.Parse(Environment.GetEnvironmentVariable("SOUND_SEED") ?? "4", CultureInfo.InvariantCulture);

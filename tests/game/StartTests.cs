@@ -5,7 +5,6 @@ using System.Security.Cryptography;
 using System.Text;
 using Engine;
 using LuaFramework;
-using Server;
 
 namespace Game.Tests;
 
@@ -81,7 +80,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     [Fact]
-    public void The_first_start_copies_the_game_and_shows_the_login_panel_though_no_server_answers()
+    public void TheFirstStartCopiesTheGameAndShowsTheLoginPanelThoughNoServerAnswers()
     {
         // Somebody has the port and says nothing.
         using TcpListener silent = new(IPAddress.Loopback, 0);
@@ -96,7 +95,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     [Fact]
-    public async Task An_update_is_offered_fetched_and_kept()
+    public async Task AnUpdateIsOfferedFetchedAndKept()
     {
         await Serve();
         Publish("1.1", key);
@@ -116,7 +115,7 @@ public sealed class StartTests : FreshPlayer
 
     /// All that came out of the old files comes again out of the new ones, scripts and panels included.
     [Fact]
-    public async Task An_update_that_comes_later_is_fetched_by_signing_in_again()
+    public async Task AnUpdateThatComesLaterIsFetchedBySigningInAgain()
     {
         await Serve();
         Begin();
@@ -135,7 +134,7 @@ public sealed class StartTests : FreshPlayer
 
     /// Whatever a server offers, the player has a game.
     [Fact]
-    public async Task An_update_that_nobody_can_fetch_is_given_up()
+    public async Task AnUpdateThatNobodyCanFetchIsGivenUp()
     {
         await Serve();
         Publish("1.1", key);
@@ -151,7 +150,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     [Fact]
-    public async Task A_damaged_update_is_refused_and_offered_again()
+    public async Task ADamagedUpdateIsRefusedAndOfferedAgain()
     {
         await Serve();
         Publish("1.1", key);
@@ -170,7 +169,7 @@ public sealed class StartTests : FreshPlayer
 
     /// Half of the files are new, half are old: no rival has the same.
     [Fact]
-    public async Task An_update_that_was_cut_short_is_not_played_with()
+    public async Task AnUpdateThatWasCutShortIsNotPlayedWith()
     {
         const string gone = "texts/chinese.csv";
         await Serve();
@@ -196,7 +195,7 @@ public sealed class StartTests : FreshPlayer
 
     /// The player's memory belongs to him, whatever a friend's server sends.
     [Fact]
-    public async Task A_text_without_end_is_given_up()
+    public async Task ATextWithoutEndIsGivenUp()
     {
         await Serve();
         Directory.CreateDirectory(Www);
@@ -207,7 +206,7 @@ public sealed class StartTests : FreshPlayer
     [Theory]
     [InlineData("another key")]
     [InlineData("an old list")]
-    public async Task Only_the_makers_list_of_this_version_is_taken(string offered)
+    public async Task OnlyTheMakersListOfThisVersionIsTaken(string offered)
     {
         await Serve();
         using ECDsa stranger = ECDsa.Create(ECCurve.NamedCurves.nistP256);
@@ -224,7 +223,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     [Fact]
-    public async Task A_second_window_serves_when_the_first_is_closed()
+    public async Task ASecondWindowServesWhenTheFirstIsClosed()
     {
         await Serve();
         await OwnServer.Start();
@@ -237,7 +236,7 @@ public sealed class StartTests : FreshPlayer
     }
 
     [Fact]
-    public void A_copy_that_fails_is_no_copy()
+    public void ACopyThatFailsIsNoCopy()
     {
         // A file stands where the folder should be.
         File.WriteAllText(Data + ".new", "");
@@ -259,7 +258,7 @@ public sealed class StartTests : FreshPlayer
     [InlineData(@"texts\..\..\x|1|x")]
     [InlineData("texts//x|1|x")]
     [InlineData("texts/x|-1|x")]
-    public void A_list_names_files_of_the_game_only(string line) =>
+    public void AListNamesFilesOfTheGameOnly(string line) =>
         Assert.Throws<InvalidDataException>(() => PackageList.Parse(Encoding.UTF8.GetBytes(line)));
 
     [Theory]
@@ -272,11 +271,11 @@ public sealed class StartTests : FreshPlayer
     [InlineData("1.2.0", "1.3.0", 1)]
     [InlineData(" 1.2", "1.3", 2)]
     [InlineData("1.x", "1.1", 2)]
-    public void Versions_are_compared_by_their_two_numbers(string local, string remote, int difference) =>
+    public void VersionsAreComparedByTheirTwoNumbers(string local, string remote, int difference) =>
         Assert.Equal(difference, VersionManager.GetDiffVersionType(local, remote));
 
     [Fact]
-    public void Everybody_hears_of_his_own_job_and_of_a_failed_one()
+    public void EverybodyHearsOfHisOwnJobAndOfAFailedOne()
     {
         ThreadManager jobs = new Node("jobs", App.Root).Add<ThreadManager>();
         List<string> heard = [];

@@ -40,7 +40,7 @@ public sealed class StoryTests : IDisposable
     [Theory]
     [InlineData(60)]
     [InlineData(30)]
-    public void A_fade_ends_where_it_should_at_any_rate_and_length(int rate)
+    public void AFadeEndsWhereItShouldAtAnyRateAndLength(int rate)
     {
         int before = App.Rate;
         App.Rate = rate;
@@ -57,7 +57,7 @@ public sealed class StoryTests : IDisposable
     }
 
     [Fact]
-    public void A_clip_leaves_out_what_is_missing_and_does_the_rest()
+    public void AClipLeavesOutWhatIsMissingAndDoesTheRest()
     {
         Node? focus = null;
         Director director =
@@ -72,7 +72,7 @@ public sealed class StoryTests : IDisposable
 
     /// A story goes on when its timeline changes during a pause.
     [Fact]
-    public void A_held_timeline_does_not_hold_the_next_one()
+    public void AHeldTimelineDoesNotHoldTheNextOne()
     {
         Director director = Play("t\n  m\n    a PauseControlAsset start=0 length=0.1");
         for (int i = 0; i < 10; i++) App.Tick();
@@ -92,7 +92,7 @@ public sealed class StoryTests : IDisposable
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Movement, null)]
     [InlineData(TutorialCheckType.Shoot, PlayerActionType.Interfere, null)]
     [InlineData(TutorialCheckType.None, PlayerActionType.ShortPass, false)]
-    public void A_step_is_judged_by_what_the_man_with_the_ball_does(TutorialCheckType step, PlayerActionType action,
+    public void AStepIsJudgedByWhatTheManWithTheBallDoes(TutorialCheckType step, PlayerActionType action,
         bool? answer) =>
         Assert.Equal(answer, MatchCutsceneBehaviour.Judge(step, action));
 
@@ -111,7 +111,7 @@ public sealed class StoryTests : IDisposable
     /// Key by key, and skipped after each number of keys.
     [Theory]
     [MemberData(nameof(Talks))]
-    public void Every_talk_comes_to_its_end_and_can_be_skipped_at_any_moment(string story, string title)
+    public void EveryTalkComesToItsEndAndCanBeSkippedAtAnyMoment(string story, string title)
     {
         int most = 40;
         for (int skipAt = -1; skipAt < most; skipAt++)
@@ -137,7 +137,7 @@ public sealed class StoryTests : IDisposable
     }
 
     [Fact]
-    public void A_talk_that_is_missing_ends_at_once()
+    public void ATalkThatIsMissingEndsAtOnce()
     {
         Dialogue talk = new Node("talk").Add<Dialogue>();
         bool ended = false;
@@ -149,7 +149,7 @@ public sealed class StoryTests : IDisposable
     }
 
     [Fact]
-    public void Every_guide_can_be_read()
+    public void EveryGuideCanBeRead()
     {
         string[] guides = [.. Assets.List("guideprefab")];
         Assert.NotEmpty(guides);
@@ -157,7 +157,7 @@ public sealed class StoryTests : IDisposable
     }
 
     [Fact]
-    public void A_second_guide_takes_the_place_of_the_first()
+    public void ASecondGuideTakesThePlaceOfTheFirst()
     {
         GuideManager manager = AppFacade.Instance.AddManager<GuideManager>("GuideManager");
         Assert.True(manager.StartTimeLineByName("Welcome"));
@@ -176,7 +176,7 @@ public sealed class StoryTests : IDisposable
 
     /// A scene from the sixtieth minute: one down, and he has to score.
     [Fact]
-    public void A_scene_of_the_story_ends_fails_and_can_be_skipped_as_it_says()
+    public void ASceneOfTheStoryEndsFailsAndCanBeSkippedAsItSays()
     {
         GameContent content = GameContent.Instance;
         StoryMatchConfig story = new()

@@ -26,7 +26,7 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData("match --home nobody", "nobody")]
     [InlineData("match --again Game.Tests.dll", "no recorded match")]
     [InlineData("server now", "server now")]
-    public void A_command_says_what_it_does_not_understand(string words, string wrong)
+    public void ACommandSaysWhatItDoesNotUnderstand(string words, string wrong)
     {
         TextWriter usual = Console.Error;
         using StringWriter told = new();
@@ -38,7 +38,7 @@ public sealed class ToolTests : GameWithoutWindow
 
     /// One bad field must not leave half of the result behind.
     [Fact]
-    public void A_match_ends_with_the_typed_result_or_not_at_all()
+    public void AMatchEndsWithTheTypedResultOrNotAtAll()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 3 });
         MatchSimulation match = Launch.Instance!.Match!;
@@ -72,7 +72,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void The_result_is_the_real_one_until_somebody_types()
+    public void TheResultIsTheRealOneUntilSomebodyTypes()
     {
         PanelTests.Open(new() { UserSide = 0, Seed = 3 });
         SceneBattleDebug tool = SceneBattleDebug.Make();
@@ -83,7 +83,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Marks_of_all_colours_stand_where_the_match_means()
+    public void MarksOfAllColoursStandWhereTheMatchMeans()
     {
         DebugTools marks = DebugTools.Instance;
         FixVector3 place = new(10000, 20000, 30000);
@@ -112,7 +112,7 @@ public sealed class ToolTests : GameWithoutWindow
     [InlineData(100000, 0, 50000, 0, true, true)]
     [InlineData(1000000, 0, 500000, 6000, false, false)]
     [InlineData(30000, 40000, 15000, 20000, true, true)]
-    public void A_point_is_inside_the_strip(int endX, int endY, int x, int y, bool inside, bool strictlyInside)
+    public void APointIsInsideTheStrip(int endX, int endY, int x, int y, bool inside, bool strictlyInside)
     {
         FixVector3[] corners = new FixVector3[4];
         PointInMatrixTestA.Around(default, new(endX, endY, 0), corners);
@@ -124,7 +124,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void What_is_loaded_is_listed_once()
+    public void WhatIsLoadedIsListedOnce()
     {
         AppFacade facade = AppFacade.Instance;
         facade.AddManager<PanelManager>("PanelManager");
@@ -143,7 +143,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_board_holds_rolls_and_begins_again()
+    public void ABoardHoldsRollsAndBeginsAgain()
     {
         Node node = new("board");
         Model board = node.Add<Model>();
@@ -157,7 +157,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void A_camera_stays_over_the_ground()
+    public void ACameraStaysOverTheGround()
     {
         Node ground = new("ground"), player = new("player") { Position = new(1, 0, 2) };
         Mesh mesh = new() { Points = [new(-20, 0, -20), new(20, 0, 20)] };
@@ -173,7 +173,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Sums_and_noise_are_the_usual_ones()
+    public void SumsAndNoiseAreTheUsualOnes()
     {
         Assert.Equal((0xBB3D, 0), (Crc16.Compute("123456789"), Crc16.Compute("")));
         PerlinNoise noise = new(1, 1, 1, 5);
@@ -184,7 +184,7 @@ public sealed class ToolTests : GameWithoutWindow
     }
 
     [Fact]
-    public void Only_the_holder_of_the_key_writes_what_can_be_read()
+    public void OnlyTheHolderOfTheKeyWritesWhatCanBeRead()
     {
         using RSA key = RSA.Create(1024);
         RSAParameters all = key.ExportParameters(true);

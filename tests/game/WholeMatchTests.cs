@@ -38,7 +38,7 @@ public sealed class WholeMatchTests
 
     /// Steps that are played ahead and taken back leave no trace: the same match, to the last bit.
     [Fact]
-    public void A_match_is_the_same_with_and_without_undoing()
+    public void AMatchIsTheSameWithAndWithoutUndoing()
     {
         MatchReport plain = Play("--seed", "41")[0], undone = Play("--seed", "41", "--undo", "6")[0];
         CheckLimits(plain);
@@ -48,7 +48,7 @@ public sealed class WholeMatchTests
 
     /// No whole match has enough of them to show it.
     [Fact, Trait("Speed", "slow")]
-    public void Three_of_four_penalties_are_scored()
+    public void ThreeOfFourPenaltiesAreScored()
     {
         List<MatchReport> kicks = Play("--start", "penalty", "--matches", "60");
         Assert.All(kicks, kick => Assert.Equal(1, kick.Penalties.Sum()));
@@ -57,7 +57,7 @@ public sealed class WholeMatchTests
 
     /// The wide limits catch a match that has stopped being football, not an unlucky day.
     [Fact, Trait("Speed", "slow")]
-    public void Sixteen_matches_look_like_football()
+    public void SixteenMatchesLookLikeFootball()
     {
         List<MatchReport> matches = Play("--seed", "500", "--matches", "16");
         Assert.All(matches, CheckLimits);

@@ -11,7 +11,7 @@ public sealed class WindowTests
     const double seconds = 5;
 
     [Fact]
-    public async Task A_match_is_shown_and_gets_all_its_ticks()
+    public async Task AMatchIsShownAndGetsAllItsTicks()
     {
         string picture = Path.Combine(Path.GetTempPath(), $"match-{Environment.ProcessId}.png");
         (int code, string output) = await Play("--seconds", seconds.ToString(CultureInfo.InvariantCulture), "--report",
@@ -32,7 +32,7 @@ public sealed class WindowTests
 
     /// A screen that nobody uses begins anew, or here ends, whenever its last program leaves. The window library crashes on that.
     [Fact]
-    public async Task The_game_may_be_the_first_on_its_screen()
+    public async Task TheGameMayBeTheFirstOnItsScreen()
     {
         if (!OperatingSystem.IsLinux()) return;
         (int code, string output) = await Play(true, "--seconds", "1", "--report");

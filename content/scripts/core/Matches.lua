@@ -284,7 +284,8 @@ function Matches.Ended(given, reason)
             own.corners, other.corners,
         },
         best = best and { man = best, rating = own.rating }, title = Sentence(kind, news), what = Learnt(kind, news),
-        scouted = news.scouted ~= nil, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
+        -- An evening that this match has earned comes first, and the scout's man after it.
+        scouted = news.scouted ~= nil and Story.Waiting() == 0, back = backs[kind] or "Home", given = given and (reason == 3 and "RGiveUp" or "GivenUp"),
     })
 end
 

@@ -20,6 +20,14 @@ local function Season_(own, other)
     return now
 end
 
+-- Until there is no place for anybody.
+local function Fill()
+    while #Club.now.men < Club.Most do
+        Club.TakeScouted()
+        Club.Scout(Draw.New(#Club.now.men))
+    end
+end
+
 -- What may happen to a club, by name.
 local clubs = {
     Usual = Usual,
@@ -30,13 +38,9 @@ local clubs = {
     end,
     -- Nobody better has ever come.
     Talent = function() Usual().scout.top = 93 end,
-    -- No place for anybody.
     Full = function()
         Usual()
-        while #Club.now.men < Club.Most do
-            Club.TakeScouted()
-            Club.Scout(Draw.New(#Club.now.men))
-        end
+        Fill()
     end,
     -- Nobody may be let go, and hardly anybody can be swapped.
     Few = function()
@@ -104,6 +108,12 @@ function Sample.Screens()
         "Academy", "Online", "Story", "Settings Match", "Settings Picture", "Settings Sound", "Settings Keys", "Settings About",
         "Card", "Result", "Found", "Eleven 14", "MatchLoading", "MacthReady", "Evening 1", "Home Won", "Home Lost",
         "Home Fresh", "Squad LineUp Won", "Cup Cup Won", "Squad Men Banned"
+end
+
+-- The next match of the own club is the fifth, and nobody more has a place in it.
+function Sample.PlayFour()
+    Club.now.season.results = { { 1, 0 }, { 0, 0 }, { 1, 0 }, { 0, 1 } }
+    Fill()
 end
 
 function Sample.Choose(...) Club.now.eleven.moves = { ... } end

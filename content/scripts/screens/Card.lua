@@ -85,13 +85,19 @@ function Card:Take()
     -- Nobody takes a better man to see him on the bench.
     if gain > 0 and LineUp.Swap(man.id, rival.id) then Screen.Tell("PlaysFor", man.name, rival.name) end
     Club.Save()
-    Game.GoHome()
+    Screen.Open("Home")
 end
 
 function Card:Leave()
     Club.now.scout = nil
     Club.Save()
-    Game.GoHome()
+    Screen.Open("Home")
+end
+
+-- Who has not decided finds him at the league again. The key that ends the film does not end this, too.
+function Card:Back()
+    if self.ui:Find(Widget, "take").Touchable then Screen.Open("League") end
+    return true
 end
 
 function Card:Hide()

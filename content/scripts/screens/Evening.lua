@@ -30,9 +30,19 @@ end
 
 function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 
+-- Tomorrow the line-up is again what it was.
+local function Return()
+    local story = Club.now.story
+    if Club.Man(boy) and Club.Man(story.instead) then LineUp.Swap(boy, story.instead) end
+    if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
+    story.instead, story.captain = nil, nil
+end
+
 -- `talk`: another conversation of that evening, after its match.
 function Evening:Show(ui, number, talk)
     self.ui, self.number, self.talk = ui, number or 1, talk
+    -- Its match may have been broken off the last time.
+    if not talk then Return() end
     local evening = evenings[self.number]
     -- Only on the first evening the ground is theirs alone.
     MenuStage.Fill(self.number > 1)
@@ -114,14 +124,6 @@ function Evening:Captain()
     Club.now.eleven.captain = boy
 end
 
--- Tomorrow the line-up is again what it was.
-local function Return()
-    local story = Club.now.story
-    if Club.Man(boy) and Club.Man(story.instead) then LineUp.Swap(boy, story.instead) end
-    if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
-    story.instead, story.captain = nil, nil
-end
-
 -- The last word was said.
 function Evening:CheckClose()
     if self.over then return end
@@ -134,7 +136,8 @@ function Evening:CheckClose()
         Return()
     end
     Club.Save()
-    if self.talk then return Screen.Open("Home") end
+    -- A scout's man has waited until the evening was over.
+    if self.talk then return Screen.Open(first and now.scout and "Card" or "Home") end
     if number == 1 then
         if first then Matches.Begin("first") else Screen.Open("Story") end
     else Matches.Begin("story", number) end

@@ -308,16 +308,16 @@ sealed class ClipCheck
         foreach (var (gait, name, _) in Gaits)
         {
             // Whoever acts at a jog is taken for running, a keeper for standing.
-            Gait start(PlayerActionType action) =>
+            Gait Start(PlayerActionType action) =>
                 gait != Gait.Dribble ? gait : action == PlayerActionType.Deflect ? Gait.Idle : Gait.Walk;
             foreach (PlayerActionType action in others)
-                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = start(action) }))
+                if (!Finds(new() { useActionType = true, actionType = action, useGait = true, gait = Start(action) }))
                     faults.Add($"no {action} {name}");
             foreach (PlayerActionType action in kicks)
                 for (int way = 0; way < 16; way++)
                     if (!Finds(new()
                     {
-                        useActionType = true, actionType = action, useGait = true, gait = start(action),
+                        useActionType = true, actionType = action, useGait = true, gait = Start(action),
                         useBallDirection = true, ballDirection = Direction(way * 22.5)
                     }))
                         faults.Add($"no {action} {name} for a ball {way * 22.5} degrees to the left");

@@ -86,9 +86,11 @@ sealed class ClipFile
         return text.Append("</prop>\n").ToString();
     }
 
-    static string Share(double value) => Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture)
-        .Replace("-0", "-0") is "-0" ? "0"
-        : Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
+    static string Share(double value)
+    {
+        string text = Math.Round(value, 4).ToString("0.####", CultureInfo.InvariantCulture);
+        return text == "-0" ? "0" : text;
+    }
 
     /// The match cuts what it reads to tenths of a millimetre; the fifth digit keeps it from losing one.
     static string Metres(double value)

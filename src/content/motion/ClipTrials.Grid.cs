@@ -138,7 +138,7 @@ sealed partial class ClipTrials
         }
     }
 
-    /// Plays all balls; "every" takes only each so many-th.
+    /// Plays all balls; `every` takes only each so many-th.
     public static Outcome Run(string build, AnimationLibrary library, Rig rig, int every = 1)
     {
         List<Case> cases = [.. Cases().Where((_, i) => i % every == 0)];

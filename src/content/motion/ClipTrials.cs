@@ -22,10 +22,8 @@ sealed partial class ClipTrials
             .LineUp(tables, Formation.Parse(tables, File.ReadAllText(Path.Combine(build, "formations", "4-4-2.txt"))));
         match = new(new MatchOptions
         {
-            Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule =
-            MatchRuleFlags.None, IsShowReferee = false
-        },
-            Side("redmoor"), Side("bluehaven"));
+            Tables = tables, Animations = library, Rig = rig, Seed = 1, MatchRule = MatchRuleFlags.None, IsShowReferee = false,
+        }, Side("redmoor"), Side("bluehaven"));
         match.SetBallInPlay();
         Step();
         var aside = new Orders(match);
@@ -92,7 +90,7 @@ sealed partial class ClipTrials
         FixVector3 body = player.GetPosition();
         theBall.ResetSituation((body.FlattenZ() + At(ball.Ahead, ball.Left, Math.Max(0, ball.High - 0.16))).ToSVector3());
         theBall.SetMomentum(At(roll.Ahead, roll.Left, roll.Up));
-        double way = (turn) * Math.PI / 180, kicked = kick * Math.PI / 180;
+        double way = turn * Math.PI / 180, kicked = kick * Math.PI / 180;
         FixVector3 direction = At(Math.Cos(way), Math.Sin(way)), aim = At(Math.Cos(kicked), Math.Sin(kicked));
         double pace = wanted < 0 ? speed : wanted;
         orders.Otherwise = orders.Give;

@@ -8,8 +8,8 @@ static class ContactSheets
 {
     const int Cell = 160, High = 205;
     static readonly SKColor Grass = new(0x58, 0x9c, 0x4a), Shirt = new(0x1e, 0x50, 0xbe), Shorts = new(0xf0, 0xf0, 0xf0),
-        Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20), RightShoe =
-            new(0xe8, 0x50, 0x18);
+        Sock = new(0x1a, 0x3c, 0x90), Skin = new(0xd8, 0xa0, 0x7c), LeftShoe = new(0xf5, 0xd0, 0x20),
+        RightShoe = new(0xe8, 0x50, 0x18);
 
     public static void Draw(string content, string folder, string[] names)
     {
@@ -152,8 +152,8 @@ static class ContactSheets
             Limb(at[thigh], Point.Mix(at[thigh], knee, 0.7), 0.19, 0.15, Shorts);
             Limb(Point.Mix(at[thigh], knee, 0.7), knee, 0.13, 0.12, Skin);
             Limb(knee, ankle, 0.12, 0.08, Sock);
-            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05, left
-                ? LeftShoe : RightShoe);
+            Limb(ankle + foot * new Point(0, 0.02, -0.04), ankle + foot * new Point(0, -0.15, -0.055), 0.085, 0.05,
+                left ? LeftShoe : RightShoe);
         }
         foreach (var (_, draw) in parts.OrderBy(p => p.Near)) draw();
         if (boxes) Boxes(canvas, camera, figure, at);

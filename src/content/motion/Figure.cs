@@ -111,8 +111,8 @@ sealed class Figure
         return new(points, turns);
     }
 
-    /// Where the ankle is and how the foot lies when its sole stands at "spot" (the ankle's place on a flat foot),
-    /// turned by yaw, the heel raised by "heel" degrees over the toe, or the toes raised if it is negative.
+    /// Where the ankle is and how the foot lies when its sole stands at `spot` (the ankle's place on a flat foot),
+    /// turned by yaw, the heel raised by `heel` degrees over the toe, or the toes raised if it is negative.
     public static (Point Ankle, Turn Foot) Stand(Point spot, double yaw, double heel)
     {
         Point pivot = heel > 0 ? Toe : Heel;

@@ -17,7 +17,7 @@ sealed class Gesture
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// "ball" is the ball's place at the touch, from the root.
+    /// `ball` is the ball's place at the touch, from the root.
     public Gesture(Figure figure, Score score, RootPath path, int touch, Point ball)
     {
         int later = score.Touch is { } own ? touch - own : 0;
@@ -53,8 +53,8 @@ sealed class Gesture
                 Key(into, frame, [angles.X, angles.Y, angles.Z, 1]);
             }
         }
-        foreach (Track[] tracks in new[] { [height], body, waist, neck, arms[0], arms[1], legs[0], legs[1] }) Fade(tracks,
-            legs.Contains(tracks) ? FootGoes : Goes);
+        foreach (Track[] tracks in new[] { [height], body, waist, neck, arms[0], arms[1] }) Fade(tracks, Goes);
+        foreach (Track[] tracks in legs) Fade(tracks, FootGoes);
     }
 
     static void Key(Track[] into, int frame, double[] values)

@@ -7,7 +7,7 @@ sealed class RootPath
     readonly double[] speeds, headings;
     readonly Point first, last;
 
-    /// "stride" is the speed that the legs run at where that is not the root's.
+    /// `stride` is the speed that the legs run at where that is not the root's.
     public RootPath(int frames, Func<double, double> speed, Func<double, double> heading, Func<double, Point>? aside = null,
         Func<double, double>? stride = null)
     {

@@ -14,7 +14,7 @@ sealed class Runner
     readonly Dictionary<Footfall, (Point Spot, double Yaw)> plants = [];
 
     /// Straight gaits in order of speed; landings of either foot, in order. A right foot that is to play
-    /// the ball leaves the ground by "rightLift".
+    /// the ball leaves the ground by `rightLift`.
     public Runner(Figure figure, List<Stride> gaits, RootPath path, double[] leftLandings, double[] rightLandings,
         double? rightLift = null)
     {

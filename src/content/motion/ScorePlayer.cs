@@ -26,7 +26,7 @@ sealed class ScorePlayer
 
     static Track[] Tracks(int n) => [.. Enumerable.Range(0, n).Select(_ => new Track())];
 
-    /// "ball" tells where it is at the touch, given root and speed there.
+    /// `ball` tells where it is at the touch, given root and speed there.
     public ScorePlayer(Figure figure, Score score, RootPath path, int touch, Func<Point, double, Point> ball)
     {
         (this.figure, this.score, this.path, frames, this.touch) = (figure, score, path, path.Frames, touch);
@@ -122,8 +122,8 @@ sealed class ScorePlayer
                     + (text[0] == '%' ? root : default);
                 if (!arm) { key.Yaw = heading + (n.Length > 2 ? n[2] : 0); key.Heel = n.Length > 3 ? n[3] : 0; }
                 // A foot that already stands where it is wanted does not step.
-                if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04) (key.Spot, key.Same) =
-                    (before.Spot, true);
+                if (before is { Pinned: true } && (before.Spot - key.Spot).Length < 0.04)
+                    (key.Spot, key.Same) = (before.Spot, true);
                 if (limb == 2 && frame > touch - 18 && frame <= touch + 2) key.Yaw += 0.6 * score.Aim;
             }
             else if (text[0] == 'b')

@@ -86,7 +86,7 @@ sealed class Stride
         pose[Joint.LeftElbow] = Turn.AboutX(At(elbow, half));
     }
 
-    /// One leg; "frame" counts from the moment when this foot came down (in turned strides from the right one's).
+    /// One leg; `frame` counts from the moment when this foot came down (in turned strides from the right one's).
     public void Leg(Pose pose, bool left, double frame)
     {
         Loop[] leg = both && left ? this.left : right;

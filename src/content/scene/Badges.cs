@@ -106,8 +106,8 @@ static class Badges
             Egg(0, 1.5955f, 0.0185f, 0.0048f * full, Soft((byte)(woman ? 205 : 240), 0, 118, 255, 0.0008f), false);
             using (SKPaint mouth = Soft(90, 0, 60, 255, 0.0005f))
             {
-                mouth.StrokeWidth = 0.0022f; canvas.DrawLine(-0.022f, 1.5995f,
-                0.022f, 1.5995f, mouth);
+                mouth.StrokeWidth = 0.0022f;
+                canvas.DrawLine(-0.022f, 1.5995f, 0.022f, 1.5995f, mouth);
             }
             Egg(0.031f, 1.661f, 0.021f, 0.0125f, Soft(185, 0, 0, 200, 0.004f));
             Egg(0.031f, 1.66f, 0.0125f, 0.0062f, Soft(235, 0, 255, 255, 0));

@@ -55,7 +55,7 @@ static partial class Field
         }
     }
 
-    /// Soft hills that go on at the other side. "cells" waves across.
+    /// Soft hills that go on at the other side. `cells` waves across.
     static float[] Noise(int size, int cells, int seed)
     {
         Random random = new(seed);

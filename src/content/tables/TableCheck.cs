@@ -110,7 +110,7 @@ static class TableCheck
             faults.Expect(routine.Step.Count > 4 && table.PlayfieldAreaDefine.Exists(group => group.ID == routine.Step[4]),
                 $"tables/TeamTacticRoutine.txt: row {routine.ID} needs a group of areas as its fifth Step");
             faults.Expect(routine.Step.Count > 0 && routine.Step[0] == routine.Type,
-                $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of Type {routine.Type}, which does not complete it");
+                $"tables/TeamTacticRoutine.txt: row {routine.ID} shows the key of Type {routine.Type}, which does not end it");
         }
         foreach ((string name, string properties, string values) in pairs)
             CheckPairs(table, Schema(name), properties, values, faults);

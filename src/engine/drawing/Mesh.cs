@@ -79,7 +79,7 @@ public sealed class Mesh
             Triangles = Array<int>(from), Bones = Array<(byte, byte, byte, byte)>(from), Weights = Array<Vector4>(from),
             BindPoses = Array<Matrix4x4>(from), Parts = Array<int>(from),
         };
-        mesh.BoneNames = new string[from.ReadInt32()];
+        mesh.BoneNames = new string[Count(from)];
         for (int i = 0; i < mesh.BoneNames.Length; i++) mesh.BoneNames[i] = from.ReadString();
         int count = mesh.Points.Length;
         foreach (int point in mesh.Triangles)
@@ -96,10 +96,15 @@ public sealed class Mesh
 
     static T[] Array<T>(BinaryReader from) where T : unmanaged
     {
-        int count = from.ReadInt32();
-        if (count < 0 || count > 1 << 24) throw new InvalidDataException("This mesh file is damaged.");
-        T[] values = new T[count];
+        T[] values = new T[Count(from)];
         from.BaseStream.ReadExactly(System.Runtime.InteropServices.MemoryMarshal.AsBytes(values.AsSpan()));
         return values;
+    }
+
+    static int Count(BinaryReader from)
+    {
+        const int most = 1 << 24;
+        int count = from.ReadInt32();
+        return count is >= 0 and <= most ? count : throw new InvalidDataException("This mesh file is damaged.");
     }
 }

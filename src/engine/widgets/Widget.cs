@@ -131,9 +131,7 @@ public partial class Widget : Component
     /// From pixels of the window to pixels from the own top left corner, y down.
     public Vector2 ToLocal(Vector2 screen)
     {
-        Canvas? canvas = null;
-        for (Node? at = Node; at != null && canvas == null; at = at.Parent) canvas = at.Find<Canvas>();
-        Vector2 corner = canvas == null ? default : canvas.Pivot * canvas.Size;
+        Vector2 corner = CanvasCorner;
         Vector3 point = new(screen.X / Canvas.PixelScale - corner.X, corner.Y - screen.Y / Canvas.PixelScale, 0);
         Vector3 local = Vector3.Transform(point, Maths.Invert(Node.Inside));
         return new(local.X + pivot.X * size.X, pivot.Y * size.Y - local.Y);
@@ -142,11 +140,20 @@ public partial class Widget : Component
     /// From pixels of the own top left corner to pixels of the window.
     public Vector2 ToScreen(Vector2 local)
     {
-        Canvas? canvas = null;
-        for (Node? at = Node; at != null && canvas == null; at = at.Parent) canvas = at.Find<Canvas>();
-        Vector2 corner = canvas == null ? default : canvas.Pivot * canvas.Size;
+        Vector2 corner = CanvasCorner;
         Vector3 point = Vector3.Transform(new Vector3(local.X - pivot.X * size.X, pivot.Y * size.Y - local.Y, 0), Node.Inside);
         return new Vector2(point.X + corner.X, corner.Y - point.Y) * Canvas.PixelScale;
+    }
+
+    /// From its canvas's top left corner to the pivot, from which everything on it is counted.
+    Vector2 CanvasCorner
+    {
+        get
+        {
+            for (Node? at = Node; at != null; at = at.Parent)
+                if (at.Find<Canvas>() is { } canvas) return canvas.Pivot * canvas.Size;
+            return default;
+        }
     }
 
     /// Where a point of it stands in the scene, for widgets that hang there.

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace Game;
 
 /// Puts a node where the simulation has a thing. The simulation counts height as z, the scene as y.

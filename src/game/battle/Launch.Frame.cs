@@ -106,9 +106,9 @@ public sealed partial class Launch
     void WatchFrameRate()
     {
         float pictures = App.PicturesPerSecond;
-        bool isFast = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
+        bool smooth = pictures == 0 || pictures >= (App.Rate == 60 ? 55 : 28);
         // Behind other windows they may come as slowly as they like.
-        if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || isFast) slowFor = 0;
+        if (!WatchesFrameRate || simplified || !App.HasWindow || App.IsAway || smooth) slowFor = 0;
         else if ((slowFor += App.Delta) >= patience)
         {
             slowFor = 0;

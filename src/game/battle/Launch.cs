@@ -92,6 +92,7 @@ public sealed partial class Launch : Component
             if (scene.Players.Count % 11 == 0) yield return Wait.Frame;
         }
         Connect(setup, match, scene, input);
+        MatchPanelView.Instance?.Init(match);
         figures.Active = true;
         if (App.HasWindow && Camera.Main is { } eye)
         {

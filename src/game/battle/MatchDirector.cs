@@ -154,7 +154,7 @@ public sealed class MatchDirector : Component
     /// Who matters now, if something has just happened.
     void ChooseWhom(CameraFollow view, RestartState restart, float now)
     {
-        if (restart.active && restart.startTime != placedFor && now > restart.startTime)
+        if (restart.active && restart.startTime != placedFor && now >= restart.startTime)
         {
             placedFor = restart.startTime;
             view.Cut();
@@ -307,7 +307,7 @@ public sealed class MatchDirector : Component
     /// A period begins with the whole ground, from under the roof.
     void FilmStadium(float left)
     {
-        float side = match.GetPeriod() == MatchPeriod.FirstHalf ? -1 : 1;
+        float side = match.GetPeriod() <= MatchPeriod.FirstHalf ? -1 : 1;
         Leave();
         Node.Position = new(side * (42 + 2 * left), 17 + left, -35);
         Node.Rotation = Maths.Look(new Vector3(side * -14, 5, 16) - Node.Position);

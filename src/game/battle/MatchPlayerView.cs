@@ -13,7 +13,6 @@ public sealed class MatchPlayerView : BodyView
 
     public static MatchPlayerView Make(MatchPlayer player, Node parent)
     {
-        // A replay knows players by the role in their name.
         string role = GameDefines.GetRoleNameFromRole(player.GetFormationEntry().role);
         Node node = new($"{player.GetTeam().GetDefendedSide() * (-player.GetPlayerIndex() - 1)}_{role}", parent);
         MatchPlayerView view = node.Add<MatchPlayerView>();

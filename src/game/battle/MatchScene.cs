@@ -79,6 +79,10 @@ public sealed class MatchScene
 
     public MatchPlayerView? Find(MatchPlayer player) => players.Find(view => view.Player == player);
 
+    /// Where he stands as it is shown, on the grass.
+    internal Vector3 FeetOf(MatchPlayer player) =>
+        (Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
+
     /// Takes the poses of the last step over and shows them, or the next picture of a replay.
     internal void Present()
     {

@@ -1,10 +1,9 @@
-using System.Diagnostics;
 using System.Globalization;
 using Simulation;
 
 namespace Game;
 
-/// `./play`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or measures.
+/// `./play match`: opens the window and plays a match. With options it plays by itself, takes a picture of a moment, or measures.
 static class PlayCommand
 {
     sealed record Wishes
@@ -34,7 +33,7 @@ static class PlayCommand
     }
 
     const string usage =
-        "./play [--seconds N] [--picture FILE.png] [--report] [--watch] "
+        "./play match [--seconds N] [--picture FILE.png] [--report] [--watch] "
         + "[--at kickoff|play|corner|shot|goal|save|replay|halftime|end|SECONDS] "
         + "[--after SECONDS] [--series N] [--every SECONDS] [--seed S] [--home SQUAD] [--away SQUAD] [--side 0|1] [--men 3|5|11] "
         + "[--level PERCENT] [--view classic|tv|dynamic|follow] [--size WIDTHxHEIGHT] "
@@ -244,7 +243,7 @@ static class PlayCommand
                 case "--series" when isNumber: wishes = wishes with { Series = (int)number }; break;
                 case "--every" when isNumber: wishes = wishes with { Every = number }; break;
                 case "--at" when isNumber: wishes = wishes with { Time = number }; break;
-                case "--level" when isNumber && number is >= 40 and <= 120: wishes = wishes with { Level = (int)number }; break;
+                case "--level" when isNumber && number is >= 40 and <= 200: wishes = wishes with { Level = (int)number }; break;
                 case "--after" when isNumber: wishes = wishes with { After = number }; break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--at" when Enum.TryParse(value, true, out MatchMoment moment):

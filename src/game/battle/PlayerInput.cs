@@ -103,7 +103,11 @@ public sealed class PlayerInput : IHands
     }
 
     /// What is held now must not begin anything, like the button that ended the pause.
-    internal void ForgetKeys() => (held, meant) = (LocalController.SharedButtons, 0);
+    internal void ForgetKeys()
+    {
+        (held, meant) = (LocalController.SharedButtons, 0);
+        skillKey.Forget();
+    }
 
     /// What is pressed while a page is read does nothing; the key that closes it counts.
     internal void ForgetPresses() => (pressed, swipe, whileReading) = (0, SwipeDirection.None, now.buttons);

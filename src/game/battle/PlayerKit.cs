@@ -1,4 +1,3 @@
-using LuaFramework;
 using Simulation;
 
 namespace Game;

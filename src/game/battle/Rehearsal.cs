@@ -1,9 +1,12 @@
 namespace Game;
 
-/// One of each kind of thing that play shows only now and then, in one picture before kick-off and too small to be seen. Without
-/// a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in the middle of an attack.
+/// What play begins with, in some pictures before kick-off, with one of each kind of thing that it shows only now and then, too
+/// small to be seen. Without a graphics card the first of a kind takes up to 0.05 s, which nobody should notice in an attack.
 sealed class Rehearsal : Component
 {
+    /// So long the memory that a picture needs still grows.
+    const int pictures = 5;
+
     long drawn;
     MatchDirector? director;
 
@@ -27,14 +30,17 @@ sealed class Rehearsal : Component
 
         // In the air are names, lines and sparks. The pictures of the match panel come on the screen, too, and so reach the card.
         Texture line = new(2, 2) { Repeats = false, MipBias = -1 }, crest = new(2, 2);
-        IEnumerable<Texture?> panel = MatchPanelView.Instance!.Node.All<Image>().Select(image => image.Texture);
+        MatchPanelView.Instance!.RehearseBigBoard();
+        IEnumerable<Texture?> panel = MatchPanelView.Instance.Node.All<Image>().Select(image => image.Texture);
         Node screen = new Node("screen", node).Add<Canvas>().Node;
         foreach (Texture? one in panel.Append(line).Append(crest).Distinct())
             foreach (Node where in (Node[])[node, screen])
                 new Node("picture", where).Add<Image>(image => (image.Texture, image.Size) = (one, new(0.001f)));
         new Node("word", node).Add<Text>(word => word.Value = "0");
         new Node("sparks", node).Add<Particles>(sparks =>
-            (sparks.Burst, sparks.Blend, sparks.Texture) = (1, Blend.Add, Assets.Load<Texture>("Effect/soft")));
+            (sparks.Burst, sparks.Size, sparks.Blend, sparks.Texture) = (1, new(0.0001f), Blend.Add,
+                Assets.Load<Texture>("Effect/soft")));
+        scene.Present();
         return node.Add<Rehearsal>(one => (one.drawn, one.director) = (App.Pictures, camera.Node.Find<MatchDirector>()));
 
         Model Add(Model like, Material look)
@@ -57,6 +63,8 @@ sealed class Rehearsal : Component
     /// A tick that is late has no picture.
     protected override void OnUpdate()
     {
-        if (App.Pictures > drawn) Node.Destroy();
+        // It stands where its flight to the kick-off begins.
+        CameraFollow.Instance?.EnterGame();
+        if (App.Pictures >= drawn + pictures) Node.Destroy();
     }
 }

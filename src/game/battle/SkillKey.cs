@@ -16,6 +16,9 @@ sealed class SkillKey
     int sent;
     bool wasHeld;
 
+    /// What is held now was pressed for something else.
+    public void Forget() => wasHeld = true;
+
     /// Turns the key, which `record` holds as the skill button, into what it fires.
     public void Apply(FrameInput record, MatchSimulation match)
     {

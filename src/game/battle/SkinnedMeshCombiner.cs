@@ -43,6 +43,9 @@ public sealed class SkinnedMeshCombiner : Component
         mesh = Merge([.. parts.Select(part => part.Mesh!)]);
         if (parts.All(part => part.Mesh!.Far != null)) mesh.Far = Merge([.. parts.Select(part => part.Mesh!.Far!)]);
         if (parts.All(part => part.Mesh!.Shadow != null)) mesh.Shadow = Merge([.. parts.Select(part => part.Mesh!.Shadow!)]);
+        // Those of earlier matches are gone.
+        foreach (var (old, made) in combined)
+            if (!made.TryGetTarget(out _)) combined.Remove(old);
         combined[key] = new(mesh);
         return mesh;
     }

@@ -1,5 +1,4 @@
 using System.Diagnostics;
-using LuaFramework;
 
 namespace Game;
 

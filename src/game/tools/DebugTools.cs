@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace Game;
 
 /// Dots, lines and circles on the pitch for whoever looks for a fault: `DebugTools.Instance.SetRedPosition(..)`. They take places

@@ -3,8 +3,8 @@ namespace Game;
 // The same person trains one of his men, and plays the match of an evening.
 sealed partial class Evening
 {
-    /// It comes after the fifth match, and waits for the next one whenever a scout's man has been met instead.
-    const int untilTheSecondEvening = 10;
+    /// It comes right after the fifth match; a scout's man waits until it is over.
+    const int untilTheSecondEvening = 5;
 
     bool IsEvening => guest.Find("Evening", "talk/line") != null;
 
@@ -82,7 +82,9 @@ sealed partial class Evening
     void PlayEvening()
     {
         PlayMatch("The evening's match");
-        guest.Until(() => guest.Find("Home", "answer/play") != null, "After the evening", guest.GoOn);
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Card", "take") != null, "After the evening",
+            guest.GoOn);
+        TakeScoutsMan();
         guest.OpenTab("Story");
         guest.Until(() => guest.Find("Story", "list") is ListView { Count: > 1 }, "Story");
         string told = (guest.Find("Story", "list") as ListView)!.RowAt(1)!.Node.Need<Text>("when").Value;

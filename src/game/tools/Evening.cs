@@ -13,11 +13,6 @@ sealed partial class Evening(Guest guest, string? meet)
         int matches = 0;
         do PlayLeagueMatch(++matches);
         while (!TakeScoutsMan() && matches < (meet == null ? mostMatches : mostBeforeFriend));
-        if (IsEvening)
-        {
-            PlayEvening();
-            guest.OpenTab("Home");
-        }
         ChangeLineUp();
         if (meet != null) PlayFriend(meet);
         guest.Say(Summary());
@@ -110,10 +105,10 @@ sealed partial class Evening(Guest guest, string? meet)
     {
         if (guest.Find("Card", "take") == null) return false;
         guest.Choose("Card", "take", "The scout's man");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null || IsEvening, "Home");
+        guest.Until(() => guest.Find("Home", "answer/play") != null || guest.Find("Squad", "men") != null, "Home");
         // With a full squad somebody would have to go for him.
         if (guest.Find("Squad", "men") != null) guest.OpenTab("Home");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Home");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         return true;
     }
 
@@ -154,12 +149,10 @@ sealed partial class Evening(Guest guest, string? meet)
         }
         else guest.Choose("CmWait", "n7/btn_2", "Yes");
         PlayMatch("The match against the friend");
-        guest.Until(() => guest.Find("Home", "answer/play") != null || IsEvening, "Menus");
+        guest.Until(() => guest.Find("Home", "answer/play") != null, "Home");
         // Both are on the server of whoever came first: he stays until the other is through.
         File.Delete(other);
         guest.Until(() => !File.Exists(own), "The friend's result");
-        // It was due, and the scout's man came first.
-        if (IsEvening) PlayEvening();
     }
 
     /// The club as it stands on this computer.

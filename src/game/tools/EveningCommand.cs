@@ -1,5 +1,4 @@
 using System.Globalization;
-using LuaFramework;
 using Server;
 
 namespace Game;
@@ -51,7 +50,9 @@ static class EveningCommand
     /// The game as a player starts it, with a server of its own, until he has done what he wants. 1: something did not come.
     internal static int Play(int port, bool window, Action doing)
     {
-        if (!Begin(port, window)) return 1;
+        Settings.File = GameSettings.File;
+        AppConst.WebPort = port;
+        if (!StartCommand.Open(window)) return 1;
         try
         {
             doing();
@@ -66,17 +67,5 @@ static class EveningCommand
         {
             App.Stop();
         }
-    }
-
-    static bool Begin(int port, bool window)
-    {
-        Settings.File = GameSettings.File;
-        AppConst.WebPort = port;
-        App.Title = "Vela";
-        Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
-        if (!App.Start(window)) return false;
-        GameSettings.Instance.Init();
-        StartCommand.Begin();
-        return true;
     }
 }

@@ -1,4 +1,3 @@
-using System.Diagnostics;
 using System.Globalization;
 
 namespace Game;
@@ -19,11 +18,7 @@ static class FramesCommand
             double[]? least = null;
             for (int run = 1; run <= runs; run++)
             {
-                using (Process game = Process.Start("dotnet", [typeof(FramesCommand).Assembly.Location, "measure", "frames", file]))
-                {
-                    game.WaitForExit();
-                    if (game.ExitCode != 0) return 1;
-                }
+                if (!AnotherGame.Play(["measure", "frames", file])) return 1;
                 double[] frames = [.. File.ReadLines(file).Select(line => double.Parse(line, CultureInfo.InvariantCulture))];
                 Console.WriteLine($"Match {run}    {Pace.Sum(frames)}");
                 least = least == null ? frames : [.. least.Zip(frames, Math.Min)];
@@ -45,8 +40,6 @@ static class FramesCommand
         BattleScene.Open();
         Guest guest = new(false, null) { Patience = 600 };
         guest.Until(() => Launch.Instance is { IsPlaying: true }, "Kick-off");
-        // So long the words that hid the loading are still on the screen.
-        Guest.Wait(15);
         Pace pace = new();
         Guest.Tick = pace.Tick;
         guest.Until(() => Launch.Instance!.Match!.IsGameOver(), "The end", guest.PlayOn);

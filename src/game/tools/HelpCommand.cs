@@ -15,6 +15,7 @@ static class HelpCommand
         "how long a player waits and how smoothly it goes, up to the tenth match; 10 minutes on a quiet machine"),
         ("./play measure frames",
         "what each picture of a whole match costs: the least of three times, without what only the machine held up; 15 minutes"),
+        ("./play evening", "a programmed person plays from the first start on; --hands keys|mouse --lessons --pictures FOLDER"),
         ("./play match", "straight to a match; --home SQUAD --away SQUAD --seed S --side 0|1 --view tv"),
         ("./play match --at corner --picture FILE.png",
         "a picture of a moment: kickoff, play, corner, shot, goal, save, replay, end or SECONDS;"),

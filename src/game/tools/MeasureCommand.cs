@@ -9,6 +9,7 @@ static class MeasureCommand
 {
     const int port = 14010, matches = 10;
     const string inside = "--inside";
+    static readonly string[] start = ["start", "--report"];
 
     public static int Run(string[] arguments)
     {
@@ -17,24 +18,13 @@ static class MeasureCommand
         try
         {
             Console.WriteLine("First start");
-            if (!Start("start", "--report")) return 1;
+            if (!AnotherGame.Play(start, home)) return 1;
             Console.WriteLine("Later start");
-            return Start("start", "--report") && Start("measure", inside) ? 0 : 1;
+            return AnotherGame.Play(start, home) && AnotherGame.Play(["measure", inside], home) ? 0 : 1;
         }
         finally
         {
             Directory.Delete(home, true);
-        }
-
-        // Each in a program of its own, as a player starts them; his own folders stay as they are.
-        bool Start(params string[] words)
-        {
-            ProcessStartInfo start = new("dotnet", [typeof(MeasureCommand).Assembly.Location, .. words]);
-            start.Environment["HOME"] = home;
-            foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
-            using Process game = Process.Start(start)!;
-            game.WaitForExit();
-            return game.ExitCode == 0;
         }
     }
 

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace Game;
 
 /// `./play rectangle`: is a point inside the strip of pitch between two men? Two ways to find out, side by side; they differ on

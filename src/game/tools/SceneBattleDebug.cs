@@ -1,5 +1,4 @@
 using System.Globalization;
-using LuaFramework;
 using Simulation;
 
 namespace Game;

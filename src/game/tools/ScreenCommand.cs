@@ -61,21 +61,12 @@ static class ScreenCommand
     static Wishes? Read(string[] arguments)
     {
         Wishes wishes = new();
-        for (int i = 0; i < arguments.Length; i++)
+        foreach (var (name, value) in CommandLine.Options(arguments, "--report"))
         {
-            if (arguments[i][0] != '-')
-            {
-                wishes.Words.Add(arguments[i]);
-                continue;
-            }
-            if (arguments[i] == "--report")
-            {
-                wishes = wishes with { Report = true };
-                continue;
-            }
-            string name = arguments[i], value = ++i < arguments.Length ? arguments[i] : "";
             switch (name)
             {
+                case [not '-', ..]: wishes.Words.Add(name); break;
+                case "--report": wishes = wishes with { Report = true }; break;
                 case "--picture" when value != "": wishes = wishes with { Picture = value }; break;
                 case "--keys" when value != "": wishes = wishes with { Keys = value.Split(',') }; break;
                 case "--pages" when value.Contains('='): wishes = wishes with { Pages = value.Split('=') }; break;

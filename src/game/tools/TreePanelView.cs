@@ -1,5 +1,3 @@
-using LuaFramework;
-
 namespace Game;
 
 /// What of the game's packages is loaded, and who holds it, as it was when the panel was opened.

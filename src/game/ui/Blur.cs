@@ -3,11 +3,11 @@ namespace Game;
 /// Puts a camera's picture out of focus: across, then down, as often as its effects say.
 sealed class Blur
 {
-    const int rounds = 2;
 
     readonly Material across = new() { Shader = "Blur", TwoSided = true }, down = new() { Shader = "Blur", TwoSided = true };
 
-    public Blur() => Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
+    public Blur(int rounds = 2) =>
+        Effects = [.. Enumerable.Repeat((Material[])[across, down], rounds).SelectMany(static both => both)];
 
     /// For the camera.
     public Material[] Effects { get; }

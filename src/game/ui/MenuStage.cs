@@ -7,8 +7,8 @@ public sealed class MenuStage : Component
     const float swing = 0.6f, drift = 0.2f, widest = 3;
     /// Metres that nobody sees the camera move.
     const float nearby = 0.01f;
-    /// What is out of focus needs few points. It is blurred so often, each time further.
-    const int softWidth = 192, softHeight = 108, blurs = 1;
+    /// What is out of focus needs few points.
+    const int softWidth = 192, softHeight = 108;
     /// How much more than the window the photograph shows, so that it can be moved.
     const float margin = 1.14f;
 
@@ -22,12 +22,7 @@ public sealed class MenuStage : Component
     Light sun = null!;
     readonly Light evening = new();
     Image shown = null!;
-    readonly Material[] blur = [.. Enumerable.Range(0, 2 * blurs).Select(i =>
-    {
-        Material made = new() { Shader = "Blur", TwoSided = true };
-        made.Set("_BlurSize", new Vector2(i % 2 == 0 ? 1f / softWidth : 0, i % 2 == 0 ? 0 : 1f / softHeight) * (1 + i / 2));
-        return made;
-    })];
+    readonly Blur blur = new(rounds: 1);
     /// Each view's photograph, and what was there when it was taken.
     readonly Dictionary<Node, (Texture Picture, Scenery? Of)> photos = [];
     Node? to;
@@ -176,7 +171,8 @@ public sealed class MenuStage : Component
         {
             if (begun != scenery || !photographer.Enabled || photographer.Target != photo)
                 (begun, pictures) = (scenery, App.Pictures);
-            (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur : []);
+            (photographer.Target, photographer.Near, photographer.Effects) = (photo, camera.Near, soft ? blur.Effects : []);
+            if (soft) blur.Fit(photo, 1);
             (photographer.Node.Position, photographer.Node.Angles) = (camera.Node.Position, camera.Node.Angles);
             photographer.Fov = MathF.Atan(MathF.Tan(camera.Fov * MathF.PI / 360) * more) * 360 / MathF.PI;
         }

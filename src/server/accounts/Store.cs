@@ -13,6 +13,24 @@ public sealed class Store : IDisposable
     const int kKeptMatches = 200;
     /// Without letters that are easily taken for others.
     const string kCodeLetters = "ABCDEFGHJKLMNPQRSTUVWXYZ23456789";
+    const string kTables = """
+        PRAGMA journal_mode = WAL;
+        PRAGMA synchronous = NORMAL;
+        PRAGMA foreign_keys = ON;
+        CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, secret BLOB NOT NULL UNIQUE, code TEXT NOT NULL UNIQUE,
+            name TEXT NOT NULL DEFAULT '', crest INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL);
+        CREATE TABLE IF NOT EXISTS club (account INTEGER PRIMARY KEY REFERENCES account, rev INTEGER NOT NULL,
+            data TEXT NOT NULL);
+        CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account,
+            friend INTEGER NOT NULL REFERENCES account, PRIMARY KEY (account, friend)) WITHOUT ROWID;
+        CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL,
+            side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
+            lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
+            record BLOB NOT NULL);
+        CREATE TABLE IF NOT EXISTS missed (id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES account,
+            result BLOB NOT NULL);
+        CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
+        """;
 
     readonly Lock gate = new();
     readonly SqliteConnection connection;
@@ -21,25 +39,17 @@ public sealed class Store : IDisposable
     {
         if (Path.GetDirectoryName(file) is { Length: > 0 } folder) Directory.CreateDirectory(folder);
         connection = new SqliteConnection(new SqliteConnectionStringBuilder { DataSource = file, Pooling = false }.ToString());
-        connection.Open();
-        Run("""
-            PRAGMA journal_mode = WAL;
-            PRAGMA synchronous = NORMAL;
-            PRAGMA foreign_keys = ON;
-            CREATE TABLE IF NOT EXISTS account (id INTEGER PRIMARY KEY, secret BLOB NOT NULL UNIQUE, code TEXT NOT NULL UNIQUE,
-                name TEXT NOT NULL DEFAULT '', crest INTEGER NOT NULL DEFAULT 0, seen INTEGER NOT NULL);
-            CREATE TABLE IF NOT EXISTS club (account INTEGER PRIMARY KEY REFERENCES account, rev INTEGER NOT NULL,
-                data TEXT NOT NULL);
-            CREATE TABLE IF NOT EXISTS friend (account INTEGER NOT NULL REFERENCES account,
-                friend INTEGER NOT NULL REFERENCES account, PRIMARY KEY (account, friend)) WITHOUT ROWID;
-            CREATE TABLE IF NOT EXISTS match (id INTEGER PRIMARY KEY AUTOINCREMENT, side0 INTEGER NOT NULL,
-                side1 INTEGER NOT NULL, seed INTEGER NOT NULL, define INTEGER NOT NULL, lineup0 TEXT NOT NULL,
-                lineup1 TEXT NOT NULL, goals0 INTEGER NOT NULL, goals1 INTEGER NOT NULL, kind TEXT NOT NULL,
-                record BLOB NOT NULL);
-            CREATE TABLE IF NOT EXISTS missed (id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES account,
-                result BLOB NOT NULL);
-            CREATE TABLE IF NOT EXISTS own (name TEXT PRIMARY KEY, value BLOB NOT NULL);
-            """);
+        try
+        {
+            connection.Open();
+            Run(kTables);
+        }
+        // The file is none of ours, or damaged.
+        catch
+        {
+            connection.Dispose();
+            throw;
+        }
     }
 
     public void Dispose()

@@ -1,7 +1,6 @@
 using System.Buffers;
 using System.Buffers.Binary;
 using System.IO.Pipelines;
-using System.Net;
 using System.Security.Cryptography;
 using System.Text;
 using System.Text.Json;
@@ -23,6 +22,8 @@ sealed class Connection
     readonly Lock sending = new();
     MessageCipher? cipher;
     ushort sent;
+    /// Whoever still wants to say something says it to nobody.
+    bool isOver;
 
     // How much he may still say
     double words;
@@ -48,6 +49,7 @@ sealed class Connection
     {
         lock (sending)
         {
+            if (isOver) return;
             byte[] body;
             if (cipher == null) body = message.ToArray();
             else
@@ -79,7 +81,11 @@ sealed class Connection
         }
         outgoing.Writer.TryComplete();
         await writing;
-        lock (sending) cipher?.Dispose();
+        lock (sending)
+        {
+            isOver = true;
+            cipher?.Dispose();
+        }
     }
 
     /// Damaged, hostile or simply gone.

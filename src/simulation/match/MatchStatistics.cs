@@ -130,7 +130,7 @@ public sealed partial class MatchStatistics : Undoable
     public int GetTeamPossessionPercent(int side)
     {
         ulong sum = possessionTimeMs[0] + possessionTimeMs[1];
-        return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100f / sum);
+        return sum == 0 ? 0 : (int)(possessionTimeMs[side] * 100 / sum);
     }
 
     /// Only the latest shot is judged, and only once.

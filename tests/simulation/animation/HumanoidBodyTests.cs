@@ -60,9 +60,9 @@ public class HumanoidBodyTests
     static MatchSimulation EmptyPitch()
     {
         var match = (MatchSimulation)RuntimeHelpers.GetUninitializedObject(typeof(MatchSimulation));
-        void Set(string field, object value) => typeof(MatchSimulation).GetField(field)!.SetValue(match, value);
-        Set(nameof(match.Options), new MatchOptions { Tables = new Config.Table(), Animations = library, Rig = TestClips.Rig });
-        Set(nameof(match.Random), new SimRandom());
+        match.SetHidden(nameof(match.Options),
+            new MatchOptions { Tables = new Config.Table(), Animations = library, Rig = TestClips.Rig });
+        match.SetHidden(nameof(match.Random), new SimRandom());
         return match;
     }
 

@@ -219,13 +219,9 @@ public class SidesTests
     public void APassAmongTheOpponentsIsSeenFromAndToEveryone(int from, int to, bool isPass)
     {
         var match = Match(userSide: 1);
-        Set("previousOwnerId", from);
-        Set("ballOwner", match.FindPlayerById(to)!);
+        match.SetHidden("previousOwnerId", from);
+        match.SetHidden("ballOwner", match.FindPlayerById(to)!);
         Assert.Equal(isPass, match.GetTeam(1)!.HasOpponentPassed());
-
-        void Set(string field, object value) => typeof(MatchSimulation)
-            .GetField(field, System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!.SetValue(match,
-                value);
     }
 
     [Fact]

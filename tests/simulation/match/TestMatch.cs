@@ -1,3 +1,5 @@
+using System.Reflection;
+
 namespace Simulation.Tests;
 
 /// Matches with the real squads, and what they said.
@@ -47,4 +49,15 @@ static class Same
 {
     /// The whole message, not its first fifty letters.
     public static void Matches(string? difference) => Assert.True(difference == null, difference);
+}
+
+/// Fields that nobody sets from outside, for moments that would take long to play up to.
+static class Hidden
+{
+    public static void SetHidden(this object target, string field, object? value) => Find(target, field).SetValue(target, value);
+    public static T GetHidden<T>(this object target, string field) => (T)Find(target, field).GetValue(target)!;
+
+    static FieldInfo Find(object target, string field) =>
+        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)
+        ?? throw new MissingFieldException(target.GetType().Name, field);
 }

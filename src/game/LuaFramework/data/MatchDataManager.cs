@@ -51,7 +51,8 @@ public sealed class MatchDataManager : Manager
     int ClubOfLesson()
     {
         GameSettings settings = GameSettings.Instance;
-        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, GetTeamData(mySideID).playerData);
+        List<PlayerData> own = GetTeamData(mySideID).playerData;
+        string name = LessonScript.NameFor(settings.RecorderProcess, settings.IsQualify(), Tables, own);
         if (name == "" || MatchRecorder.ReadFile(name) is not { } file) return 0;
         try { return LessonScript.Parse(file).TeamID; }
         // The match will say what is wrong with it, and be played without.

@@ -1,6 +1,5 @@
 using System.Collections.Concurrent;
 using System.Diagnostics;
-using System.Text;
 using Server;
 
 namespace LuaFramework;
@@ -11,7 +10,6 @@ public enum ServerType { kLoginServer, kGameServer }
 /// comes in waits here until somebody asks for it.
 public sealed class ServerLine : IDisposable
 {
-    const int kPing = 200, kUdpAnswer = 203, kUdpEndpoint = 204, kMatchOver = 205;
     /// Another program may have the server's place: who says nothing to a sign-in for so many seconds is no server.
     const float kPatience = 4;
 
@@ -139,7 +137,7 @@ public sealed class ServerLine : IDisposable
     public void SendPing()
     {
         PooledByteBuf ping = PooledByteBuf.Allocate(8, true);
-        ping.WriteUShort(kPing);
+        ping.WriteUShort(MessageId.Ping);
         ping.WriteFloat(Now);
         Send(ping.Readable);
         ping.Release();
@@ -150,7 +148,7 @@ public sealed class ServerLine : IDisposable
     {
         authAt = double.MaxValue;
         if (udpSocket?.AuthState != UdpAuthState.ToAuth) return;
-        SendPlainUdp([kUdpAnswer, 0]);
+        SendPlainUdp([MessageId.UdpAnswer, 0]);
         authAt = Now + 1;
     }
 
@@ -199,15 +197,15 @@ public sealed class ServerLine : IDisposable
     {
         switch (key)
         {
-            case kPing:
+            case MessageId.Ping:
                 udpSocket?.AddPingSample(Now, data.ReadFloat());
                 return true;
-            case kUdpAnswer:
+            case MessageId.UdpAnswer:
                 if (udpSocket?.AuthState != UdpAuthState.ToAuth) return true;
                 udpSocket.AuthState = data.ReadByte() == 0 ? UdpAuthState.Failed : UdpAuthState.Success;
                 if (udpSocket.AuthState == UdpAuthState.Success) udpSocket.StartKcp();
                 return true;
-            case kUdpEndpoint:
+            case MessageId.UdpEndpoint:
                 int port = data.ReadInt();
                 uint conversation = data.ReadUInt(), token = data.ReadUInt();
                 string named = data.ReadString();
@@ -215,7 +213,7 @@ public sealed class ServerLine : IDisposable
                 (udpSocket!.Conv, udpSocket.Token, udpSocket.AuthState) = (conversation, token, UdpAuthState.ToAuth);
                 AuthUdp();
                 return true;
-            case kMatchOver:
+            case MessageId.MatchOver:
                 udpSocket?.Dispose();
                 udpSocket = null;
                 return true;

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace LuaFramework;
 
 // What it hears, and says to the player about it. One piece of news in a tick, in the order in which they came.

@@ -18,7 +18,7 @@ static class OwnServer
     /// Null: the port is taken.
     public static Task<GameServer?> Start(IPAddress address)
     {
-        string folder = Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!;
+        string folder = CacheDirectoryUtil.PersistentRoot;
         Directory.CreateDirectory(folder);
         // Updates that somebody has released lie beside the data.
         string web = Updates + Path.PathSeparator + Path.Combine(GameFolders.Packaged, "web");
@@ -48,7 +48,7 @@ static class OwnServer
         return File.Exists(list) ? Convert.ToHexStringLower(MD5.HashData(File.ReadAllBytes(list))) : "";
     }
 
-    public static string Updates => Path.Combine(Path.GetDirectoryName(GameFolders.Data.TrimEnd('/'))!, "www");
+    public static string Updates => Path.Combine(CacheDirectoryUtil.PersistentRoot, "www");
 
     public static bool Runs => running != null;
 

@@ -13,12 +13,7 @@ static class StartCommand
         if (Read(arguments) is not { } wishes) return 2;
         Settings.File = GameSettings.File;
         if (wishes.Server != null) AppConst.UseServer(wishes.Server);
-        App.Title = "Vela";
-        // The copy is what updates change. Until it is whole the files that came with the program serve.
-        Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
-        if (!App.Start(true)) return 1;
-        GameSettings.Instance.Init();
-        Begin();
+        if (!Open(true)) return 1;
         if (wishes.Report || wishes.Picture != null) App.Root.Add<Witness>(x =>
             (x.Report, x.Picture, x.Seconds, x.Keys) = (wishes.Report, wishes.Picture, wishes.After, new(wishes.Keys)));
         App.Run();
@@ -50,7 +45,18 @@ static class StartCommand
         return wishes;
     }
 
-    /// With or without a window.
+    /// With or without a window. False: it cannot be had, and the log says why.
+    internal static bool Open(bool window)
+    {
+        App.Title = "Vela";
+        // The copy is what updates change. Until it is whole the files that came with the program serve.
+        Assets.AddFolder(GameManager.CopyIsCurrent() ? GameFolders.Data : GameFolders.Packaged);
+        if (!App.Start(window)) return false;
+        GameSettings.Instance.Init();
+        Begin();
+        return true;
+    }
+
     internal static void Begin()
     {
         LTLocalization.Init();

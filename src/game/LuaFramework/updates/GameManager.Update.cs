@@ -1,5 +1,3 @@
-using System.Security.Cryptography;
-
 namespace LuaFramework;
 
 /// Newer files. Only what the signed list names is taken, and the game never sees half of an update: every file arrives beside

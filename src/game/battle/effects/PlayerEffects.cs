@@ -1,4 +1,3 @@
-using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -214,8 +213,8 @@ public sealed class PlayerEffects : Component
         }
     }
 
-    Vector3 Feet(MatchPlayer player) =>
-        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0.05f };
+    /// Just above the grass.
+    Vector3 Feet(MatchPlayer player) => scene.FeetOf(player) with { Y = 0.05f };
 }
 
 /// Turns an effect the way its man runs, in play and in replays.

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace LuaFramework;
 
 /// An evening of the story on its panel: joins the script that tells it, the conversation, and the timeline that moves meanwhile.

@@ -1,5 +1,3 @@
-using LuaFramework;
-
 namespace Game;
 
 // What a line of a conversation can do, by its word.

@@ -1,5 +1,4 @@
 using System.Xml;
-using LuaFramework;
 using Simulation;
 
 namespace Game;

@@ -1,5 +1,3 @@
-using LuaFramework;
-
 namespace Game;
 
 // Clips of guides. What they show the scripts decide.

@@ -1,5 +1,3 @@
-using Simulation;
-
 namespace LuaFramework;
 
 /// Guides of the menus: timelines whose clips tell the scripts what to show, and which stop until the scripts let them go on.

@@ -1,5 +1,3 @@
-using LuaFramework;
-
 namespace Game;
 
 // What holds a timeline, and what lets it go on.

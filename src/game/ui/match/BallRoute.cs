@@ -100,11 +100,11 @@ public sealed class BallRoute : Component
             PutFlight(fromPoint, toPoint, landing);
             return;
         }
-        Vector3 from = Feet(fromPlayer!), to = Feet(toPlayer!);
+        Vector3 from = scene.FeetOf(fromPlayer!), to = scene.FeetOf(toPlayer!);
         if (routeKind == PlayerActionType.None)
         {
-            from = Feet(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));
-            to = Feet(toPlayer!.GetTeam().GetControlledPlayer());
+            from = scene.FeetOf(PlayerHubMgr.Steered(fromPlayer!.GetTeam()));
+            to = scene.FeetOf(toPlayer!.GetTeam().GetControlledPlayer());
             if (!Between(ref from, ref to, atMan, atMan)) return;
             press.Points = [from, to];
             press.Pieces = Math.Max(1, (int)(Vector3.Distance(from, to) / dash));
@@ -168,7 +168,4 @@ public sealed class BallRoute : Component
         (from, to) = (from + way * (first / length), to - way * (last / length));
         return true;
     }
-
-    Vector3 Feet(MatchPlayer player) =>
-        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 }

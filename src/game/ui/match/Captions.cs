@@ -30,7 +30,7 @@ public sealed class Captions
 
     /// Something is to be read.
     public bool IsShown => current != null;
-    public bool IsGoal => current?.Rank == CaptionRank.Goal;
+    public CaptionRank? ShownRank => current?.Rank;
     public bool Shows(Widget widget) => current?.Widget == widget;
 
     /// `fill` writes the words when its turn has come. Without end it stays until `Hide`.

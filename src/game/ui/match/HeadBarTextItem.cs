@@ -9,6 +9,7 @@ public sealed class HeadBarTextItem : ResettableItem
 {
     public int value;
     public string text = "";
+    public ulong queuedAt;
     public ulong showUntil;
     public HeadBarTextType textType;
     public TipKind tipKind;
@@ -19,7 +20,7 @@ public sealed class HeadBarTextItem : ResettableItem
     {
         value = 0;
         text = "";
-        showUntil = 0;
+        queuedAt = showUntil = 0;
         textType = HeadBarTextType.None;
         tipKind = TipKind.None;
         tip = null;

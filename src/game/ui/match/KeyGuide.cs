@@ -128,10 +128,10 @@ public sealed class KeyGuide
         return width + Measure(label) - before;
     }
 
-    /// A key that belongs to no button of the match.
+    /// A key that belongs to no button of the match. Fingers touch the word.
     public float PutKey(Node parent, string key, string text)
     {
-        Make(parent, key, text, out float width).At = default;
+        Make(parent, ForFingers ? "" : key, text, out float width).At = default;
         return width;
     }
 

@@ -11,19 +11,26 @@ public sealed partial class MatchPanelView
 
     protected override void OnUpdate()
     {
-        if (match == null || isOver) return;
+        if (!IsReady || isOver) return;
         DispatchMessages();
         UpdateTimeOut();
         ReadGuideKeys();
-        if (IsInSettings() || !Input.Pressed("Pause") || isOver) return;
-        if (pausePanel == null) PauseOrAsk();
-        else Continue();
+        if (IsInSettings() || isOver) return;
+        if (IsMenuOpen) ReadMenuKeys();
+        else if (Input.Pressed("Pause")) PauseOrAsk();
+    }
+
+    /// Back as in all menus; out of a question first.
+    void ReadMenuKeys()
+    {
+        bool back = Input.Pressed("Pause") | Input.Pressed("pad:B") | Input.Pressed("mouse:Right");
+        if (back && CmWaitView.Instance.Alive()?.CloseTips() != true) Continue();
     }
 
     /// Online the first press asks for a time-out, the next one opens the menu.
     void PauseOrAsk()
     {
-        if (match != null && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
+        if (IsReady && GoesOnWithoutHim && MayAskForTimeOut) AskForTimeOut();
         else Pause();
     }
 
@@ -32,9 +39,17 @@ public sealed partial class MatchPanelView
 
     public bool IsMenuOpen => pausePanel != null;
 
+    double menuClosedAt = -1;
+
+    /// Keys are meant for the menu, also the one that has just closed it.
+    bool MenuHasKeys => IsMenuOpen || menuClosedAt == App.Now;
+
+    /// What stands over the match is confirmed, with the key that confirms everywhere.
+    bool IsConfirmed => (Input.Pressed("key:Enter") | Input.Pressed("pad:A")) && !MenuHasKeys;
+
     public void Pause()
     {
-        if (match == null || pausePanel != null || isOver) return;
+        if (match == null || !IsReady || pausePanel != null || isOver) return;
         if (!GoesOnWithoutHim) launch.IsPaused = true;
         ShowMatch(false);
         pausePanel = Open("ui://Pause/Main");
@@ -131,6 +146,7 @@ public sealed partial class MatchPanelView
         if (pausePanel == null) return;
         pausePanel.Parent?.Destroy();
         pausePanel = null;
+        menuClosedAt = App.Now;
         ShowMatch(true);
         launch.IsPaused = false;
         // A time-out goes on behind the menu.

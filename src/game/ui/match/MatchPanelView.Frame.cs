@@ -14,19 +14,12 @@ public sealed partial class MatchPanelView
 
     protected override void OnLateUpdate()
     {
-        if (match == null)
-        {
-            // From the menus the scripts show how far it is.
-            loading.Visible = !IsFromMenus;
-            loading.Node.Need<Image>("bar").Fill = launch.Progress;
-            if (launch is not { IsPlaying: true, Match: { } made }) return;
-            Vanish(loading);
-            Init(made);
-        }
-        // It has been left, and this panel goes with its scene.
-        if (launch.Scene == null) return;
+        if (!IsReady) PutLoading();
+        // It is still being made, or has been left, and this panel goes with its scene.
+        if (match == null || launch.Scene == null) return;
         // Menus, also those over a match, keep their size.
-        Canvas.Zoom = GameSettings.Instance.LargeWriting && !launch.IsPaused && !match!.IsGameOver() ? largeWriting : 1;
+        bool menu = IsMenuOpen || launch.IsPaused || match!.IsGameOver();
+        Canvas.Zoom = GameSettings.Instance.LargeWriting && !menu ? largeWriting : 1;
         if (match!.IsGameOver() || launch.IsPaused) return;
         PutSocreBoardTime();
         if (replay?.IsShowing == true)
@@ -35,8 +28,20 @@ public sealed partial class MatchPanelView
             return;
         }
         // Before and after a period there is nothing to steer.
-        bool live = match.IsBallInPlay() && !match.IsPlayback();
+        bool live = IsReady && match.IsBallInPlay() && !match.IsPlayback();
         PutUI(live);
+    }
+
+    void PutLoading()
+    {
+        IsReady = launch.IsPlaying;
+        if (IsReady) Vanish(loading);
+        else
+        {
+            // From the menus the scripts show how far it is.
+            loading.Visible = !IsFromMenus;
+            loading.Node.Need<Image>("bar").Fill = launch.Progress;
+        }
     }
 
     void PutUI(bool live)

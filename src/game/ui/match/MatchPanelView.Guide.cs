@@ -302,8 +302,8 @@ public sealed partial class MatchPanelView
     void ReadGuideKeys()
     {
         if (guideDesc == null) return;
-        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace")) Skip();
-        if (Guide.Need<Widget>("GuideFinish").Visible && Input.Pressed("key:Enter") | Input.Pressed("pad:A")) FinishGuide();
+        if (Guide.Need<Widget>("GuideSkip").Visible && Input.Pressed("key:Backspace") && !MenuHasKeys) Skip();
+        if (Guide.Need<Widget>("GuideFinish").Visible && IsConfirmed) FinishGuide();
     }
 
     /// Everything of a lesson goes.

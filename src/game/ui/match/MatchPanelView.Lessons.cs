@@ -10,8 +10,8 @@ public sealed partial class MatchPanelView : ILessonPanel
     /// Then only what the lesson is about stands over the pitch.
     bool IsLesson => launch.Lesson?.Enable == true || TutorialTimeline.Instance.Alive() != null;
 
-    /// It knows its match.
-    internal bool IsReady => match != null;
+    /// Its match is being played.
+    internal bool IsReady { get; private set; }
 
     void ILessonPanel.Say(string text, ButtonFunction? key, int gesture)
     {

@@ -98,28 +98,24 @@ public sealed partial class MatchPanelView
 
     void ShowWaitRival(int seconds)
     {
-        bool waited = waitRivalTime > 0;
-        waitRivalTime = seconds;
         Cancel(CountRival);
-        if (seconds < 1)
-        {
-            if (waited) captions.Hide(caption);
-            return;
-        }
-        Caption(CaptionRank.TimeOut, seconds + 1, "", "", "", chalk.Colour);
-        CountRival();
-        Every(1, CountRival, seconds);
+        if (waitRivalTime > 0) captions.Hide(caption);
+        waitRivalTime = Math.Max(0, seconds);
+        if (waitRivalTime == 0) return;
+        captions.Show(CaptionRank.TimeOut, caption, waitRivalTime + 1, PutRival);
+        Every(1, CountRival, waitRivalTime);
     }
 
     void CountRival()
     {
-        if (waitRivalTime < 1)
-        {
-            captions.Hide(caption);
-            return;
-        }
+        if (--waitRivalTime == 0) captions.Hide(caption);
+        else if (captions.ShownRank == CaptionRank.TimeOut) PutRival();
+    }
+
+    void PutRival()
+    {
         string name = looks[1 - Math.Max(0, match!.GetUserSide())].Name;
-        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime--.ToString(), "",
+        FillCaption(string.Format(LTLocalization.GetText("WaitingFor"), name), waitRivalTime.ToString(), "",
             chalk.Colour, 40, null);
     }
 

@@ -318,6 +318,13 @@ public sealed partial class MatchPanelView
         After(seconds, ShowSmallBoard);
     }
 
+    /// It opens the match. Its letters are drawn, and its way to the screen is known, before anybody waits for them.
+    internal void RehearseBigBoard()
+    {
+        captions.Show(CaptionRank.Goal, scoreboardBig, boardTime, () => FillBigBoard(""));
+        captions.Clear();
+    }
+
     void FillBigBoard(string head)
     {
         const float figure = 44, gap = 18;
@@ -387,7 +394,7 @@ public sealed partial class MatchPanelView
         if (now < preShowSubInfoTime || shown > eventComKeepTime || preShowSubInfoTime == 0)
         {
             // A goal has its caption first.
-            bool free = !captions.IsGoal && ScoreBoardController.Name == "small";
+            bool free = captions.ShownRank != CaptionRank.Goal && ScoreBoardController.Name == "small";
             if (free && playerEventQueue.TryDequeue(out MatchPlayerEventRecord? record))
             {
                 preShowSubInfoTime = Math.Max(1, now);

@@ -36,12 +36,11 @@ public sealed partial class MatchPanelView
             if (pointer.Step == PointerStep.Down) isPause = true;
             else if (pointer.Step == PointerStep.Up) isPause = false;
         };
-        foreach (var (name, call) in new (string, Action)[] { ("n0", ExCameraBtn), ("n3", SkipBtn), ("n4", ReplayPauseBtn), ("n1",
-            () => { }) })
-        {
+        foreach (string name in (string[])["n0", "n1", "n3", "n4"])
             replayKeys[name] = replayBar.Node.Need<Widget>("keys/" + name);
-            replayKeys[name].Clicked = call;
-        }
+        replayKeys["n0"].Clicked = ExCameraBtn;
+        replayKeys["n3"].Clicked = SkipBtn;
+        replayKeys["n4"].Clicked = ReplayPauseBtn;
     }
 
     /// The keys in a row, the last one at the right edge.
@@ -57,6 +56,9 @@ public sealed partial class MatchPanelView
         })
         {
             Widget place = replayKeys[name];
+            // A finger moves the bar itself.
+            place.Visible = name != "n1" || !keyGuide.ForFingers;
+            if (!place.Visible) continue;
             foreach (Node child in place.Node.Children.ToArray()) child.Destroy();
             float width = keyGuide.PutKey(place.Node, key, text);
             place.Size = new(width, 28);
@@ -131,18 +133,7 @@ public sealed partial class MatchPanelView
         captions.Tick();
         if (marksWanted) PutReplayMarks();
         marksWanted = false;
-        if (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))
-        {
-            SkipBtn();
-            return;
-        }
-        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
-        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
-        float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
-        if (Math.Abs(way) < 0.3f) way = 0;
-        // Who still runs with the scorer does not mean the picture.
-        stickHasRested |= way == 0;
-        if (!stickHasRested) way = 0;
+        float way = MenuHasKeys ? 0 : ReadReplayKeys();
         PutReplayBar(way != 0 || isPause || isBtnPause);
         // Moved by hand it stays where it is put.
         if (way != 0) isBtnPause = true;
@@ -155,6 +146,19 @@ public sealed partial class MatchPanelView
             if (way != 0) replay.Position = Math.Clamp(replay.Position + way * runsThrough, replay.First, replay.Last - 1);
             replaySlider.Value = (replay.Position - replay.First) / length * 100;
         }
+    }
+
+    /// Which way he wants to run through it.
+    float ReadReplayKeys()
+    {
+        if (IsConfirmed) SkipBtn();
+        if (Input.Pressed("key:Space") | Input.Pressed("pad:X")) ReplayPauseBtn();
+        if (Input.Pressed("key:C") | Input.Pressed("pad:Y")) ExCameraBtn();
+        float way = Math.Clamp(Input.Axis("key:Right") - Input.Axis("key:Left") + Input.Axis("pad:LeftX"), -1, 1);
+        if (Math.Abs(way) < 0.3f) way = 0;
+        // Who still runs with the scorer does not mean the picture.
+        stickHasRested |= way == 0;
+        return stickHasRested ? way : 0;
     }
 
     /// Only when somebody reaches for it.

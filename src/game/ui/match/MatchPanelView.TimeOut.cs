@@ -34,7 +34,8 @@ public sealed partial class MatchPanelView
         Every(1, UpdatePauseTime, timeOutSeconds);
         readyKey = new Node("ready", main.Node).Add<Widget>();
         float width = keyGuide.PutKey(readyKey.Node, Input.UsesPad ? "A" : "Enter", "Ready");
-        readyKey.At = new(main.Size.X - 64 - width, main.Size.Y - 64);
+        (readyKey.Size, readyKey.At, readyKey.Clicked) =
+            (new(width, 28), new(main.Size.X - 64 - width, main.Size.Y - 64), ReadyToPlay);
     }
 
     (string Head, int Side) timeOutWords;
@@ -46,17 +47,18 @@ public sealed partial class MatchPanelView
     {
         pauseLeftTime = Math.Max(0, pauseLeftTime - 1);
         TeamLook look = looks[timeOutWords.Side];
-        if (captions.Shows(caption))
+        if (captions.ShownRank == CaptionRank.TimeOut)
             FillCaption(timeOutWords.Head, Clock(), LTLocalization.GetText("TimeOutEnds"), look.Color, 72, look);
         if (pauseLeftTime == 0) ReadyToPlay();
     }
 
-    /// From the hips up, a little from the side.
+    /// From the hips up, a little from the side. When he has been sent off somebody else speaks for them.
     void ShowCaptain(int side)
     {
         MatchTeam team = match!.GetTeam(side)!;
-        MatchPlayer? captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID);
-        if (captain == null || launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
+        MatchPlayer captain = team.GetPlayerByDatabaseId(team.GetTeamData().LeaderDatabaseID) is { } leader && leader.IsOnPitch()
+            ? leader : team.GetControlledPlayer();
+        if (launch.Scene!.Find(captain) is not { } view || CameraFollow.Instance is not { } camera) return;
         const float away = 4.4f, height = 1.45f, aside = 18, lens = 26;
         Node man = view.Rig.Node;
         Vector3 way = Vector3.Transform(captain.GetLookDirection().ToSceneVector(), Maths.FromAngles(new(0, aside, 0)));
@@ -73,7 +75,7 @@ public sealed partial class MatchPanelView
         if (pauseType != timeOut) return;
         // He breathes, and he may still be on his way.
         ShowCaptain(timeOutWords.Side);
-        if (pausePanel == null && (Input.Pressed("key:Enter") | Input.Pressed("pad:A"))) ReadyToPlay();
+        if (IsConfirmed) ReadyToPlay();
     }
 
     /// Alone play goes on at once; online when the other side is ready, too.

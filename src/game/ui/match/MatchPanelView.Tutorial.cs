@@ -380,9 +380,8 @@ public sealed partial class MatchPanelView
         }
         pageShownFor += App.Delta;
         // What was pressed while he read is forgotten; the key that closes the page counts in the match.
-        if (pageShownFor < pageStands) launch.Controls.ForgetPresses();
-        else if (launch.Controls.IsAnythingPressed || Input.Pressed("key:Enter") || Input.Pressed("mouse:Left"))
-            HideTutorialPage();
+        if (pageShownFor < pageStands || MenuHasKeys) launch.Controls.ForgetPresses();
+        else if (launch.Controls.IsAnythingPressed || IsConfirmed || Input.Pressed("mouse:Left")) HideTutorialPage();
     }
 
     void HideTutorialPage()

@@ -71,8 +71,8 @@ public sealed partial class MatchPanelView : LuaFramework.View
         if (Instance == this) Instance = null;
     }
 
-    /// The match stands and its players are on the pitch.
-    void Init(MatchSimulation match)
+    /// The match stands and its players are on the pitch. Play begins later, in a picture that should not have to wait for this.
+    internal void Init(MatchSimulation match)
     {
         this.match = match;
         looks = [new(match, match.GetTeam(0)!.GetTeamData()), new(match, match.GetTeam(1)!.GetTeamData())];

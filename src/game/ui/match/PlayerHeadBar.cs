@@ -9,6 +9,8 @@ public sealed class PlayerHeadBar
     const float aboveNeck = 0.46f;
     /// Ms of the match.
     const ulong nameStays = 2000, holderStays = 1500, changeStays = 1500, skillStays = 1500, textStays = 1000;
+    /// So long a text waits for its turn at most, and a number makes way for the next one at the earliest.
+    const ulong textWaits = 3000, numberStands = 200;
     const float tired = 0.75f, spent = 0.3f;
     /// Of the whole bar in a second: how quickly the pale part follows a loss.
     const float slow = 0.35f;
@@ -58,9 +60,10 @@ public sealed class PlayerHeadBar
     public void AddText(HeadBarTextType type, string text, int value)
     {
         bool number = type is > HeadBarTextType.None and < HeadBarTextType.Perfect;
-        if (number && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
+        if (!GameSettings.Instance.CursorMode || number && (value == 0 || !GameSettings.Instance.DamageNumShowMode)) return;
         HeadBarTextItem item = tips.NewText();
         (item.textType, item.text, item.value, item.ownSide) = (type, text, value, ownSide);
+        item.queuedAt = match.GetMatchTimeMs();
         // A name is more than a number.
         if (number) texts.Add(item);
         else texts.Insert(0, item);
@@ -79,6 +82,17 @@ public sealed class PlayerHeadBar
         texts.Clear();
         EndText();
         changeUntil = nameUntil = 0;
+    }
+
+    /// Something else stood there too long: nobody knows any more what they are about.
+    void ForgetOldTexts(ulong now)
+    {
+        for (int i = texts.Count - 1; i >= 0; i--)
+        {
+            if (now <= texts[i].queuedAt + textWaits) continue;
+            texts[i].Reset();
+            texts.RemoveAt(i);
+        }
     }
 
     void EndText()
@@ -109,6 +123,7 @@ public sealed class PlayerHeadBar
     internal void Put2D(Node parent, bool steered, string? next, bool showsLines, List<Vector2> taken)
     {
         ulong now = match.GetMatchTimeMs();
+        ForgetOldTexts(now);
         float legs = (float)player.Stamina.Points / Math.Max(1, (float)player.Stamina.MaxPoints);
         slowValue = Math.Max(legs, slowValue - slow * App.Delta);
 
@@ -231,8 +246,9 @@ public sealed class PlayerHeadBar
         {
             bool works = shown.textType == HeadBarTextType.SkillText && skill?.IsActive() == true;
             if (shown.tip is SkillTip at) at.ShowTime(works ? skill!.GetActiveProgress() : 0);
-            if (covered || now >= shown.showUntil && !works || texts.Count > 0 && shown.textType < HeadBarTextType.Perfect)
-                EndText();
+            bool makesWay = texts.Count > 0 && shown.textType < HeadBarTextType.Perfect
+                && now + textStays >= shown.showUntil + numberStands;
+            if (covered || now >= shown.showUntil && !works || makesWay) EndText();
         }
         if (shown != null || covered || texts.Count == 0) return;
         shown = texts[0];

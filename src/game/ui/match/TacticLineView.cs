@@ -106,13 +106,13 @@ public sealed class TacticLineView : Component
             one.Alpha += Math.Clamp(goal - one.Alpha, -goes * App.Delta, comes * App.Delta);
             one.Hide();
             if (from == null || one.Alpha <= 0) continue;
-            Vector3 start = Feet(from);
+            Vector3 start = scene.FeetOf(from);
             if (from != PlayerHubMgr.Steered(match) || !own)
             {
                 one.Ring.Node.Position = start;
                 (one.Ring.Alpha, one.Ring.Visible) = (one.Alpha, true);
             }
-            if (to != null) Draw(one, start, Feet(to), i);
+            if (to != null) Draw(one, start, scene.FeetOf(to), i);
         }
     }
 
@@ -131,7 +131,4 @@ public sealed class TacticLineView : Component
         (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) = (points, Math.Max(0, light - 0.4f), Math.Min(1,
             light), true);
     }
-
-    Vector3 Feet(MatchPlayer player) =>
-        (scene.Find(player)?.Rig.Node.WorldPosition ?? player.GetPosition().ToSceneVector()) with { Y = 0 };
 }

@@ -9,7 +9,8 @@ public static class Formation
     public static PlayerRole Role(string name) =>
         Enum.TryParse(name, out PlayerRole role) && role is > PlayerRole.None and < PlayerRole.Count
             ? role
-            : throw new FormatException($"There is no role {name}, only {string.Join(", ", Enum.GetNames<PlayerRole>()[1..^1])}.");
+            : throw new FormatException(
+                $"There is no role {name}, only {string.Join(", ", Enum.GetNames<PlayerRole>()[1..^1])}.");
 
     static FormationEntry Slot(Config.Table tables, int line, string[] words)
     {

@@ -1,5 +1,3 @@
-using System.Runtime.CompilerServices;
-
 namespace Vela;
 
 public readonly partial struct SFix
@@ -192,6 +190,6 @@ public readonly partial struct SFix
     static void RequireSine(SFix x)
     {
         if (x < -kOne || x > kOne)
-            throw new ArgumentOutOfRangeException();
+            throw new ArgumentOutOfRangeException(nameof(x));
     }
 }

@@ -81,7 +81,8 @@ public sealed partial class MatchReferee
     void JudgeCharge(MatchPlayer victim, MatchPlayer offender)
     {
         if (victim.GetTeam().GetSmoothedControlRatio() <= kChargeRatio && !HasPlayedBall(victim, kHadBall)) return;
-        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed) || GoesForBall(victim) || RunsInto(victim, offender)) return;
+        if (IsJudged(offender) || HasPlayedBall(offender, kBallPlayed)) return;
+        if (GoesForBall(victim) || RunsInto(victim, offender)) return;
         long distance = FixVector3.Distance(victim.GetPosition(), match.GetBall().PredictL(0).FlattenZ());
         if (distance > 19999 || victim.GetTeamIndex() == offender.GetTeamIndex() || IsInAttackedBox(victim)) return;
         Record(victim, offender);

@@ -19,8 +19,8 @@ public sealed partial class MatchReferee : Undoable
     const ulong kKickOffToBegin = 3200;
     const ulong kPerCard = 1000;
 
-    /// A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the ball when
-    /// the others have not touched it for so long.
+    /// A side that controls the ball alone with this ratio has ended the other's attack, and so has one that has won the ball
+    /// when the others have not touched it for so long.
     static readonly SFix kAttackOver = new(14, 10);
     const ulong kBallWon = 2000;
 

@@ -25,8 +25,8 @@ public sealed partial class MatchTeam
         tacticRoutines.TryStartBehaviour(player, (int)lastTouchAction, null);
     }
 
-    /// After one of his side has slid, the others stay on their feet for a while. Against a person, who keeps the ball at his feet
-    /// for longer, they would slide twice as often.
+    /// After one of his side has slid, the others stay on their feet for a while. Against a person, who keeps the ball at his
+    /// feet for longer, they would slide twice as often.
     public void NoteSlide() =>
         nextSlide = match.GetMatchTimeMs() + (GetOpponent().HasHumanControl ? 2 * kSlidePause : kSlidePause);
 

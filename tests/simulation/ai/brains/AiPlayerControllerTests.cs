@@ -1,4 +1,3 @@
-using System.Reflection;
 using static Simulation.ButtonFunction;
 
 namespace Simulation.Tests;
@@ -7,10 +6,6 @@ public class AiPlayerControllerTests
 {
     readonly InputController input = new();
 
-    static void SetOwner(Situation situation, MatchPlayer player) =>
-        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match,
-            player);
-
     /// He has the ball at his feet, and a person's buttons reach him.
     AiPlayerController OnBall(Situation situation, MatchPlayer player, bool withInput = true)
     {
@@ -18,7 +13,7 @@ public class AiPlayerControllerTests
         situation.Ball(at.x / 10000.0 + (player.GetTeamIndex() == 0 ? 0.4 : -0.4), at.y / 10000.0);
         player.GetTeam().SetControlledPlayer(player);
         player.GetTeam().SetControlRatio(SFix.kOneAndHalf);
-        SetOwner(situation, player);
+        situation.Match.SetHidden("ballOwner", player);
         player.Reach.Update();
         var controller = player.GetAiController()!;
         if (withInput) controller.InputController = input;
@@ -42,9 +37,6 @@ public class AiPlayerControllerTests
         return commands.commands.Where(command => !command.isFree).ToList();
     }
 
-    static bool Has(AiPlayerController controller, string flag) =>
-        (bool)typeof(AiPlayerController).GetField(flag, BindingFlags.Instance | BindingFlags.NonPublic)!.GetValue(controller)!;
-
     [Fact]
     public void AKickPressedWhileSprintIsHeldIsNotForgotten()
     {
@@ -52,13 +44,13 @@ public class AiPlayerControllerTests
         var controller = OnBall(situation, situation.Place(0, 9, 0, 0));
         Press(e_ButtonFunction_Sprint);
         controller.ProcessInput();
-        Assert.True(Has(controller, "sprintHeld"));
+        Assert.True(controller.GetHidden<bool>("sprintHeld"));
         Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
         controller.ProcessInput();
         Press(e_ButtonFunction_Sprint, e_ButtonFunction_ShortPass);
         controller.ProcessInput();
-        Assert.True(Has(controller, "shortPassCommanded"));
-        Assert.False(Has(controller, "sprintHeld"));
+        Assert.True(controller.GetHidden<bool>("shortPassCommanded"));
+        Assert.False(controller.GetHidden<bool>("sprintHeld"));
     }
 
     [Fact]
@@ -94,7 +86,7 @@ public class AiPlayerControllerTests
         var controller = OnBall(situation, situation.Place(1, 9, 0, 0));
         Press(e_ButtonFunction_ShortPass);
         controller.ProcessInput();
-        Assert.True(Has(controller, "shortPassCommanded"));
+        Assert.True(controller.GetHidden<bool>("shortPassCommanded"));
         Assert.Equal(SwipeDirection.Up, local.GetSwipeDirection());
     }
 

@@ -1,5 +1,3 @@
-using System.Reflection;
-
 namespace Simulation.Tests;
 
 public class DribbleEvaluatorTests
@@ -174,8 +172,7 @@ public class DribbleEvaluatorTests
         var situation = new Situation();
         situation.Ball(10, 20);
         var near = situation.Place(0, 7, 10, 18);
-        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.Instance | BindingFlags.NonPublic)!.SetValue(situation.Match,
-            null);
+        situation.Match.SetHidden("ballOwner", null);
         Assert.Same(near, DribbleEvaluator.ChooseSupportPlayer(situation.Match, situation.Team(0), false));
     }
 

@@ -1,5 +1,3 @@
-using System.Reflection;
-
 namespace Simulation.Tests;
 
 public class PlayerControllerTests
@@ -111,9 +109,7 @@ public class PlayerControllerTests
         }
         marker.PlaceAndFace(new FixVector3(-200000, 0, 0), default);
         opponent.PlaceAndFace(new FixVector3(-300000, 0, 0), default);
-        TeamPositioning positioning = match.GetTeam(0)!.GetPositioning();
-        typeof(TeamPositioning).GetField("defensiveLineX", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(positioning,
-            -500000L);
+        match.GetTeam(0)!.GetPositioning().SetHidden("defensiveLineX", -500000L);
 
         var target = new FixVector3(-250000, 0, 0);
         new Probe(match, marker).PullTowardMarking(ref target, SFix.kHalf, opponent.GetPlayerIndex());

@@ -84,9 +84,7 @@ public class BuffManagerTests
             Buff(503, ms: 0, turns: [3, 1]));
         for (int id = 500; id <= 503; id++) Give(s, id);
         s.Match.SetPeriod(MatchPeriod.SecondHalf);
-        ((int[])typeof(MatchStatistics).GetField("attackRounds",
-            System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
-            .GetValue(s.Match.GetStatistics())!)[0]++;
+        s.Match.GetStatistics().GetHidden<int[]>("attackRounds")[0]++;
         s.Hub.Step();
         Assert.Equal([false, true, false, true], Enumerable.Range(500, 4).Select(s.Hub.Buffs.HasBuff));
     }

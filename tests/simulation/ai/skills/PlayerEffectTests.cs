@@ -134,8 +134,7 @@ public class PlayerEffectTests
         s.Hub.ShowPitchEffect("chain", 5000, OnBall(5, 0));
         s.Hub.Step();
         Assert.Equal(1, Chains());
-        typeof(MatchSimulation).GetField("ballOwner",
-            System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, s.Owner);
+        s.Match.SetHidden("ballOwner", s.Owner);
         s.Hub.Step();
         s.Hub.Step();
         Assert.Equal(-1, Chains());
@@ -160,8 +159,7 @@ public class PlayerEffectTests
     {
         s.Moment.Place(0, 9, 0, 0);
         var opponent = s.Moment.Place(1, 9, x, y);
-        typeof(MatchSimulation).GetField("ballOwner",
-            System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, opponent);
+        s.Match.SetHidden("ballOwner", opponent);
         return opponent;
     }
 }

@@ -314,15 +314,11 @@ public class SkillSystemTests
         s.Moment.Ball(10.5, 0);
         s.Step();
         s.Moment.Place(0, 9, 10, 0);
-        Set("ballOwner", s.Owner);
-        Set("scoringSide", 1);
+        s.Match.SetHidden("ballOwner", s.Owner);
+        s.Match.SetHidden("scoringSide", 1);
         s.Said();
         s.Match.Events.Raise(TouchBall, s.Owner, (int)SpecialMoveCommand.Charge);
         Assert.Equal(["holds"], s.Said());
-
-        void Set(string field, object value) => typeof(MatchSimulation)
-            .GetField(field,
-                System.Reflection.BindingFlags.Instance | System.Reflection.BindingFlags.NonPublic)!.SetValue(s.Match, value);
     }
 
     /// In every event that names nobody.

@@ -87,9 +87,7 @@ public class TeamPositioningTests
     public void RunsGiveWayBeforeTheDefensiveLine(int side, long line, long x, long expected)
     {
         var positioning = Match().GetTeam(side)!.GetPositioning();
-        typeof(TeamPositioning).GetField("defensiveLineX",
-            System.Reflection.BindingFlags.NonPublic | System.Reflection.BindingFlags.Instance)!
-            .SetValue(positioning, line);
+        positioning.SetHidden("defensiveLineX", line);
         var target = new FixVector3(x, 7, 9);
         positioning.SoftClampToLine(ref target);
         Assert.Equal(new FixVector3(expected, 7, 9), target);

@@ -1,4 +1,3 @@
-using System.Reflection;
 using Config;
 
 namespace Simulation.Tests;
@@ -61,7 +60,7 @@ public class TeamTacticRoutineTests : IMatchView
     {
         var team = match.GetTeam(0)!;
         var player = team.GetPlayerAt(place);
-        typeof(MatchSimulation).GetField("ballOwner", BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(match, player);
+        match.SetHidden("ballOwner", player);
         team.SetControlledPlayer(player);
         team.TakeBall(player, null, BallTouchKind.IntentionalNonkicked);
         var skill = new SkillComboTrigger(0, player) { playKind = kind, actionType = PlayerActionType.None };

@@ -13,15 +13,11 @@ public class BallTests
         var defines = (GameDefines)RuntimeHelpers.GetUninitializedObject(typeof(GameDefines));
         typeof(GameDefines).GetMethod("SetPitchSize", BindingFlags.NonPublic | BindingFlags.Instance)!
             .Invoke(defines, [new MatchOptions { Tables = null!, Animations = null!, Rig = null! }]);
-        Set(match, "Defines", defines);
-        Set(match, "View", new MatchSignals(static () => 0));
-        Set(match, "ballInGoal", ballInGoal);
+        match.SetHidden("Defines", defines);
+        match.SetHidden("View", new MatchSignals(static () => 0));
+        match.SetHidden("ballInGoal", ballInGoal);
         return match;
     }
-
-    static void Set(object target, string field, object value) =>
-        target.GetType().GetField(field, BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.Instance)!.SetValue(target,
-            value);
 
     /// Coordinates in ten-thousandths; z is the height of the ball's middle.
     static Ball Kicked(long x, long y, long z, FixVector3 velocity, bool ballInGoal = false)

@@ -1,0 +1,22 @@
+using System.Diagnostics;
+
+namespace Game;
+
+/// The game in a program of its own, as a player starts it: nothing of it is compiled or loaded yet.
+static class AnotherGame
+{
+    /// `words`: what stands behind `./play`. `home`: where it finds and keeps a player's files, in place of his own folders.
+    /// False: it did not end well.
+    public static bool Play(string[] words, string? home = null)
+    {
+        ProcessStartInfo start = new("dotnet", [typeof(AnotherGame).Assembly.Location, .. words]);
+        if (home != null)
+        {
+            start.Environment["HOME"] = home;
+            foreach (string name in (string[])["XDG_CONFIG_HOME", "XDG_DATA_HOME"]) start.Environment.Remove(name);
+        }
+        using Process game = Process.Start(start)!;
+        game.WaitForExit();
+        return game.ExitCode == 0;
+    }
+}
