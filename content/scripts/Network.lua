@@ -2,7 +2,6 @@
 -- Without a server the copy of the club on this computer serves.
 local Network = {}
 
-local SignIn, Ticket, Enter, Entered, Time, LoadClub, SaveClub = 301, 302, 303, 304, 305, 1001, 1002
 local Connected, Failed, Ended, ConnectedAgain = 101, 102, 103, 111
 local here, returning, calling = "127.0.0.1", "OnReconnect", "OnSendConnect"
 
@@ -110,7 +109,7 @@ function Network.Login(_, _, secret, version)
     -- Whoever presses Enter again has to wait for the answer, too.
     if signing then return end
     signing = true
-    Network.Send(SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
+    Network.Send(MessageId.SignIn, { secret = secret, version = version, content = Util.md5file("files.txt") })
 end
 
 function Network.Register() end
@@ -143,7 +142,7 @@ local function Return()
     if alone or not Club.now then return end
     if not elsewhere then return Club.Send() end
     elsewhere = false
-    Network.Ask(LoadClub, {}, function(answer)
+    Network.Ask(MessageId.LoadClub, {}, function(answer)
         if answer.club and answer.club.rev >= Club.now.rev then TakeNewer(answer.club) else Club.Send() end
     end)
 end
@@ -234,11 +233,11 @@ function Network.OnReRequestLoginMsg()
         if club and Network.IsOnline() and club == copy then Club.Send() end
     end
     if not Network.IsOnline() then return Take(nil) end
-    Network.Ask(LoadClub, {}, function(answer) Take(answer.club) end)
+    Network.Ask(MessageId.LoadClub, {}, function(answer) Take(answer.club) end)
 end
 
 function Network.SaveClub(club)
-    Network.Ask(SaveClub, { rev = club.rev, club = club }, function(answer)
+    Network.Ask(MessageId.SaveClub, { rev = club.rev, club = club }, function(answer)
         if answer.club and answer.club.rev > Club.now.rev then TakeNewer(answer.club) end
     end)
 end
@@ -250,19 +249,19 @@ end
 -- What comes in
 
 local handlers = {
-    [Ticket] = OnTicket, [Entered] = OnEntered,
-    [Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
-    [1003] = function(answer)
+    [MessageId.Ticket] = OnTicket, [MessageId.Entered] = OnEntered,
+    [MessageId.Time] = function(answer) Main():SyncTimeFunc(answer.s, answer.c) end,
+    [MessageId.Friends] = function(answer)
         if Screen.Now() == Online then Online:Draw(answer) end
     end,
-    [401] = function(answer) Network.OnInvited(answer) end,
-    [402] = function(answer)
+    [MessageId.Invite] = function(answer) Network.OnInvited(answer) end,
+    [MessageId.Answer] = function(answer)
         if not answer.yes then Screen.Tell("InviteNo") end
     end,
-    [403] = function(answer) Friendly.Called(answer) end,
+    [MessageId.Match] = function(answer) Friendly.Called(answer) end,
     -- Both have loaded it.
-    [405] = function() Matches.Ready() end,
-    [409] = function(answer) Friendly.Booked(answer) end,
+    [MessageId.KickOff] = function() Matches.Ready() end,
+    [MessageId.Result] = function(answer) Friendly.Booked(answer) end,
 }
 
 function Network.OnSocket(id, buffer)
@@ -272,7 +271,7 @@ function Network.OnSocket(id, buffer)
             if back then Network.Login(nil, nil, LuaHelper.GetGameSDKManager():GetToken(), AppConst.GetVersion())
             else LuaHelper.SendMessageCommand(NotiConst.Login, 0) end
         elseif account then
-            Network.Send(Enter, { ticket = account.ticket, host = Net().Host })
+            Network.Send(MessageId.Enter, { ticket = account.ticket, host = Net().Host })
             Net():BeginEncrypt(account.key)
         end
         return
@@ -288,7 +287,7 @@ function Network.OnSocket(id, buffer)
 end
 
 function Network.OnCSSyncTime()
-    if Network.IsOnline() then Network.Send(Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
+    if Network.IsOnline() then Network.Send(MessageId.Time, { c = string.format("%.0f", Main():GetClientTimeStampms()) }) end
 end
 
 function Network.OnCSLogout() Network.Unload() end
@@ -301,20 +300,26 @@ function Network.OnReconnectBG() Dial(true) end
 
 -- Friends
 
+-- Whoever asks, and whoever agrees.
+local function WithLineUp(content)
+    content.lineup, content.auto = Friendly.Own(), LuaHelper.GetMatchSetting().AutoMode
+    return content
+end
+
 function Network.Invite(friend)
-    Network.Send(401, { user = friend.user, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
+    Network.Send(MessageId.Invite, WithLineUp { user = friend.user })
     Screen.Tell("Invited", friend.name)
 end
 
 function Network.OnInvited(from)
-    local function No() Network.Send(402, { user = from.user, yes = false }) end
+    local function No() Network.Send(MessageId.Answer, { user = from.user, yes = false }) end
     -- In a match he would say yes with the key for a pass, and his match would be gone. He only hears who it was.
     if LuaHelper.GetMatchSetting():IsGameing() then
         Screen.Tell("InvitedBy", from.name)
         return No()
     end
     Screen.Ask(Words.Of("InvitedBy", from.name), Words.Of("InvitedPlay"), function()
-        Network.Send(402, { user = from.user, yes = true, lineup = Friendly.Own(), auto = LuaHelper.GetMatchSetting().AutoMode })
+        Network.Send(MessageId.Answer, WithLineUp { user = from.user, yes = true })
     end, No)
 end
 

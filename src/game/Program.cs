@@ -4,7 +4,7 @@ static class Program
 {
     static int Main(string[] arguments)
     {
-        MatchErrors.Install();
+        MatchErrors.Install(Log.Error);
         return Run(arguments);
     }
 

@@ -53,8 +53,8 @@ public class LayoutTests
         using Stage stage = new();
         Assert.True(Layout.TryRead(typeof(Vector2), "0,620", out object? place) && place is Vector2 { Y: 620 });
         Assert.True(Layout.TryRead(typeof(Ease), "outback", out object? ease) && ease is Ease.OutBack);
-        foreach (var (type, text) in new[] { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node),
-            "n2"), (typeof(Action), "Bar.OnPause") })
+        foreach (var (type, text) in new[]
+            { (typeof(Ease), "OutBak"), (typeof(float), "1,2,x"), (typeof(Node), "n2"), (typeof(Action), "Bar.OnPause") })
             Assert.False(Layout.TryRead(type, text, out _), $"\"{text}\" was read");
     }
 

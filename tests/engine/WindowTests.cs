@@ -43,12 +43,11 @@ public class WindowTests
             new Node("sun") { Angles = new(45, 90, 0) }.Add<Light>();
             new Node("ground").Add<Model>(x =>
             {
-                x.Mesh =
-                    new()
-                    {
-                        Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)], Triangles = [0, 1, 2,
-                        0, 2, 3]
-                    };
+                x.Mesh = new()
+                {
+                    Points = [new(-20, 0, -20), new(-20, 0, 20), new(20, 0, 20), new(20, 0, -20)],
+                    Triangles = [0, 1, 2, 0, 2, 3],
+                };
                 x.Material.Shader = "TestGround";
             });
             Mesh figure = Figure();

@@ -180,8 +180,8 @@ public sealed class ClubTests : IDisposable
         LuaManager scripts = OpenMenus();
         MatchDataManager data = AppFacade.Instance.GetManager<MatchDataManager>("MatchDataManager")!;
         foreach (string club in (string[])["Usual", "Fresh", "Full", "Few", "Banned", "Lost", "Won", "Over"])
-            foreach (var (kind, number) in new[] { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story",
-                2), ("first", 0), ("drill", 13) })
+            foreach (var (kind, number) in new[]
+                { ("league", 0), ("cup", 0), ("moment", 3), ("practice", 0), ("story", 2), ("first", 0), ("drill", 13) })
             {
                 scripts.CallFunction("Sample.Teams", kind, number, club);
                 Assert.True(faults.Count == 0, $"{kind}, {club}: {string.Join('\n', faults)}");

@@ -126,8 +126,8 @@ public sealed class EffectCosts
         if (lamps.Length > 0) Compare("four lamps in place of the sun", on => sun.Lamps = on ? lamps : []);
         if (App.Find("floodlights") is { Active: true } lights) Compare("light round the lamps", on => lights.Active = on);
         Compare("all widgets", on => { foreach (Canvas one in App.Root.All<Canvas>()) one.Visible = on; });
-        foreach (var (name, men) in new[] { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect",
-            10), ("Fx_wings", 10) })
+        foreach (var (name, men) in new[]
+            { ("Fx_body_buff2", 22), ("Fx_body_fast3", 22), ("Fx_title", 2), ("MotionTrailEffect", 10), ("Fx_wings", 10) })
         {
             MatchPlayerView[] wearers = [.. scene.Players.Where(one => one.Player.IsOnPitch()).Take(men)];
             foreach (MatchPlayerView one in wearers) Send(one, name, EffectAction.Add);

@@ -40,7 +40,7 @@ sealed class Guest : IDisposable
 
     public void Connect()
     {
-        client?.Dispose();
+        Dispose();
         client = new TcpClient { NoDelay = true, ReceiveTimeout = 10000 };
         client.Connect(IPAddress.Loopback, port);
         frames = new();
@@ -131,5 +131,10 @@ sealed class Guest : IDisposable
         return (socket, endpoint[6..14]);
     }
 
-    public void Dispose() => client?.Dispose();
+    /// He may connect again.
+    public void Dispose()
+    {
+        client?.Dispose();
+        cipher?.Dispose();
+    }
 }

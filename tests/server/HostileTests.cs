@@ -107,9 +107,10 @@ public sealed class HostileTests : IAsyncLifetime
             using UdpClient stranger = new();
             stranger.Connect((System.Net.IPEndPoint)other.Client.RemoteEndPoint!);
             stranger.Client.ReceiveTimeout = 200;
-            foreach (byte[] question in new byte[][] { [.. otherHead[..4], 0, 0, 0, 0, 1, 2, 3, 4], [.. otherHead[..4], 9, 9, 9,
-                9, 203, 0], new byte[1400] })
-                stranger.Send(question);
+            byte[] number = otherHead[..4];
+            stranger.Send([.. number, 0, 0, 0, 0, 1, 2, 3, 4]);
+            stranger.Send([.. number, 9, 9, 9, 9, 203, 0]);
+            stranger.Send(new byte[1400]);
             Assert.Throws<SocketException>(() => stranger.Receive(ref from));
         }
     }

@@ -6,6 +6,8 @@ Club.now = nil
 
 Club.Most, Club.Fewest = 22, 16
 Club.Sessions = 3
+-- The number of the boy whom the story brings: tasks and talks find him by it.
+Club.Boy = 1000
 -- So strong the first eleven is brought at the start.
 local start = 66
 -- Academy boys against the league's mean, and where a scout looks.
@@ -209,7 +211,7 @@ function Club.NextSeason()
     local league = now.season.league
     if Season.Place() == 1 then Club.Honour(league == 1 and 102 or 101) end
     news.season = Season.Next()
-    now.cup, now.scout = { round = 1, out = false }, nil
+    now.cup = { round = 1, out = false }
     for _, man in ipairs({ unpack(now.men) }) do
         man.cards, man.out = 0, 0
         if not Man.Ages(man) then

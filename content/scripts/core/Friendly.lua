@@ -30,7 +30,7 @@ function Friendly.Called(answer)
     if not Sound(answer.lineups) then
         call = nil
         -- No two machines say the same here, so nobody kicks off.
-        Network.Send(404, { mark = 100, sum = "refused " .. answer.side })
+        Network.Send(MessageId.Loading, { mark = 100, sum = "refused " .. answer.side })
         return Screen.Tell("OnlineLineUp")
     end
     call, result = answer, nil

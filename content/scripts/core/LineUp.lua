@@ -223,9 +223,9 @@ function LineUp.Reserves()
         end
     end
     men = LineUp.Choose(men, slots)
-    local first, worns = men[#men].id, now.shirts
+    local first, shirts = men[#men].id, now.shirts
     return {
-        name = Words.Of("Reserves"), club = now.slot, crest = now.crest, shirts = { worns[2], worns[1], worns[3] },
+        name = Words.Of("Reserves"), club = now.slot, crest = now.crest, shirts = { shirts[2], shirts[1], shirts[3] },
         men = men, slots = slots, style = 1,
         captain = men[1].id, penalty = first, free = first, left = first, right = first, moves = {},
     }

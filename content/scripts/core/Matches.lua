@@ -116,7 +116,7 @@ local opponents = {
 local function Scene(number)
     local scene = {}
     for key, value in pairs(scenes[number]) do scene[key] = value end
-    if LineUp.Place(1000) then return scene end
+    if LineUp.Place(Club.Boy) then return scene end
     if number == 3 then scene.Task_2 = 1
     else
         scene.Task_1, scene.FinishCondition, scene.FinishParameter, scene.BackParameter = 1, 1, { 1, -1 }, { 88, 3, 1, 0 }
@@ -269,7 +269,7 @@ function Matches.Ended(given, reason)
     local news = Matches.Count(kind, own.goals, other.goals, own.men, given)
     if kind == "first" then Club.now.story.next = math.max(Club.now.story.next, 2) end
     if kind == "story" then
-        local boy = own.men[1000]
+        local boy = own.men[Club.Boy]
         local won = Matches.number == 3 and own.goals > other.goals or Matches.number == 2 and boy ~= nil and (boy.goals or 0) > 0
         Matches.after = { Matches.number, Evening.After(Matches.number, won) }
     end

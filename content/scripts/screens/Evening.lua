@@ -10,8 +10,6 @@ local evenings = {
 local places = { "front", "left", "right" }
 -- Seconds of the first evening until the camera stands still.
 local arrived = 5
--- The boy's number in his club: tasks and talks find him by it.
-local boy = 1000
 
 function Evening.Person(name)
     for _, row in ipairs(RPNPC) do
@@ -33,7 +31,7 @@ function Evening.Boy() return Club.now.story.chosen.name or "Mika" end
 -- Tomorrow the line-up is again what it was.
 local function Return()
     local story = Club.now.story
-    if Club.Man(boy) and Club.Man(story.instead) then LineUp.Swap(boy, story.instead) end
+    if Club.Man(Club.Boy) and Club.Man(story.instead) then LineUp.Swap(Club.Boy, story.instead) end
     if LineUp.Place(story.captain) then Club.now.eleven.captain = story.captain end
     story.instead, story.captain = nil, nil
 end
@@ -84,7 +82,7 @@ end
 -- Who was chosen on the first evening plays for the club from now on. Whoever sees it again changes nothing.
 function Evening:Choose(name)
     local now = Club.now
-    if Club.Man(boy) then return end
+    if Club.Man(Club.Boy) then return end
     now.story.chosen.name = name
     if #now.men >= Club.Most then return end
     local from = Evening.Person(name)
@@ -92,7 +90,7 @@ function Evening:Choose(name)
         name = name, no = from.no, role = from.role, age = 17, h = from.h, b = from.b, skin = from.skin, head = from.head,
         skill = 0, tech = {}, a = { unpack(from.a) }, top = from.top, cards = 0, out = 0, played = 0, goals = 0,
     }
-    Club.Add(man).id = boy
+    Club.Add(man).id = Club.Boy
 end
 
 -- The key that chose something is used up.
@@ -114,14 +112,14 @@ function Evening:Place(where)
     end
     local other = Club.now.eleven.men[best]
     story.captain = story.captain or Club.now.eleven.captain
-    if Club.Man(boy) and LineUp.Swap(boy, other) then story.instead = other end
+    if Club.Man(Club.Boy) and LineUp.Swap(Club.Boy, other) then story.instead = other end
 end
 
 function Evening:Captain()
-    if not LineUp.Place(boy) then self:Place("wide") end
-    if not LineUp.Place(boy) then return end
+    if not LineUp.Place(Club.Boy) then self:Place("wide") end
+    if not LineUp.Place(Club.Boy) then return end
     Club.now.story.captain = Club.now.story.captain or Club.now.eleven.captain
-    Club.now.eleven.captain = boy
+    Club.now.eleven.captain = Club.Boy
 end
 
 -- The last word was said.

@@ -68,7 +68,7 @@ function Found:Town(list)
     for slot = Season.Clubs / 2 + 1, Season.Clubs do table.insert(towns, slot) end
     self:Offer(list, towns, function(slot, row, icon)
         row.Title = Squads[slot].name:match("^%S+")
-        icon.Source = string.format("ui://CrestAtlasAl/crest_%02d", Squads[slot].crest)
+        icon.Source = Club.Picture(Squads[slot].crest)
         row:Find(Text, "what").Value = Squads[slot].form
     end, function(slot)
         -- Who comes back to it keeps what he has chosen since.

@@ -11,7 +11,7 @@ end
 -- The server may come back while he looks.
 function Online:Ask()
     self:Draw({ code = Network.IsOnline() and Network.Code() or nil })
-    Network.Ask(1003, {}, function(answer) self:Draw(answer) end)
+    Network.Ask(MessageId.Friends, {}, function(answer) self:Draw(answer) end)
 end
 
 -- Again whenever a friend comes or goes.
@@ -51,7 +51,7 @@ function Online:Add(on)
     text.Clicked = function()
         self:Add(false)
         if text.Value == "" then return end
-        Network.Ask(1004, { code = text.Value:upper() }, function(answer)
+        Network.Ask(MessageId.AddFriend, { code = text.Value:upper() }, function(answer)
             Screen.Tell(answer.ok and "FriendAdded" or "FriendUnknown")
             if answer.ok and Screen.Now() == self then self:Show(self.ui) end
         end)

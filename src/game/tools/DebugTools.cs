@@ -59,10 +59,9 @@ public sealed class DebugTools : Component
     {
         if (marks.TryGetValue((kind, color), out Node? mark)) return mark;
         marks[(kind, color)] = mark = new(kind, Node);
-        Material material = new() { Shader = "Plain", Color = color };
+        Material material = new() { Shader = "Plain", Color = color, TwoSided = kind != "dot" };
         if (kind == "dot") mark.Add<Model>(model => (model.Mesh, model.Material) = (Assets.Load<Mesh>("Scene/ball"), material));
-        else mark.Add<Line>(line => (line.Material, line.Width, line.Flat) = (material, lineWidth, true)).Material.TwoSided =
-            true;
+        else mark.Add<Line>(line => (line.Material, line.Width, line.Flat) = (material, lineWidth, true));
         return mark;
     }
 

@@ -2,18 +2,18 @@ using System.Diagnostics;
 
 namespace Game;
 
-/// Hands what a match reports as an error to the engine's log, from whatever thread.
-sealed class MatchErrors : TraceListener
+/// Hands on what a match reports as an error, from whatever thread.
+sealed class MatchErrors(Action<string> tell) : TraceListener
 {
-    public static void Install()
+    public static void Install(Action<string> tell)
     {
         Trace.Listeners.Clear();
-        Trace.Listeners.Add(new MatchErrors());
+        Trace.Listeners.Add(new MatchErrors(tell));
     }
 
     public override void TraceEvent(TraceEventCache? cache, string source, TraceEventType kind, int id, string? message)
     {
-        if (kind <= TraceEventType.Error) Log.Error(message ?? "");
+        if (kind <= TraceEventType.Error) tell(message ?? "");
     }
 
     public override void Write(string? message) { }

@@ -9,6 +9,17 @@ static class SimulateCommand
 {
     sealed record Wishes(int Matches, uint Seed, string Home, string Away, int Undo, bool Json, SetPieceType Start);
 
+    /// Of the match that this thread plays.
+    [ThreadStatic] static int errors;
+    static int errorsShown;
+
+    static void CountError(string message)
+    {
+        const int enough = 20;
+        errors++;
+        if (Interlocked.Increment(ref errorsShown) <= enough) Console.Error.WriteLine(message);
+    }
+
     public static int Run(string[] arguments)
     {
         Wishes? wishes = Read(arguments);
@@ -20,7 +31,7 @@ static class SimulateCommand
             Console.Error.WriteLine(fault.Message);
             return 2;
         }
-        ErrorCounter.Install();
+        MatchErrors.Install(CountError);
 
         var reports = new MatchReport[wishes.Matches];
         var printed = new object();
@@ -39,29 +50,18 @@ static class SimulateCommand
     static MatchReport Play(GameContent content, Wishes wishes, uint seed)
     {
         var report = new MatchReport { Seed = seed };
-        ErrorCounter.Errors = 0;
-        MatchOptions options = content.Options(seed);
-        ulong longest = 1800000;
-        if (wishes.Start != SetPieceType.None)
-        {
-            // Both sides in turn, and only what comes of it.
-            var scene = new StoryMatchConfig
-            {
-                StartSide = (int)(seed % 2), StartRestartType = StoryCode(wishes.Start), FreeKickSpot = [30, 4],
-            };
-            options = options with { MatchBG = scene };
-            longest = 15000;
-        }
-        var match = new MatchSimulation(options, content.LineUp(wishes.Home), content.LineUp(wishes.Away));
+        errors = 0;
+        var match = new MatchSimulation(Options(content, wishes, seed), content.LineUp(wishes.Home), content.LineUp(wishes.Away));
         var runner = new MatchRunner(match);
         if (wishes.Undo > 0) runner.Undo = new UndoCheck { Depth = wishes.Undo };
         var observer = new MatchObserver(match, report);
 
+        // Longer than any match: a clock that stands still must not hang the series. Of a restart only what comes of it counts.
+        ulong longest = wishes.Start == SetPieceType.None ? 1800000u : 15000;
         long allocated = 0, stepsThen = 0;
         long started = Stopwatch.GetTimestamp();
         try
         {
-            // Longer than any match: a clock that stands still must not hang the series.
             while (!match.IsGameOver() && match.GetMatchTimeMs() < longest)
             {
                 runner.Tick();
@@ -73,37 +73,44 @@ static class SimulateCommand
         }
         catch (Exception error)
         {
-            ErrorCounter.Errors++;
+            errors++;
             Console.Error.WriteLine($"Seed {seed} at {match.GetMatchTimeMs()} ms: {error}");
         }
         double seconds = Stopwatch.GetElapsedTime(started).TotalSeconds;
+        allocated = GC.GetAllocatedBytesForCurrentThread() - allocated;
 
         observer.Finish();
         report.Steps = (long)match.GetMatchTimeMs() / 10;
-        report.BytesPerStep = stepsThen == 0
-            ? 0
-            : Math.Round((GC.GetAllocatedBytesForCurrentThread() - allocated) / Math.Max(1.0, report.Steps - stepsThen));
-        report.BallInPlay = Math.Round((double)match.GetMatchClock() / Math.Max(1, match.GetMatchTimeMs()), 3);
+        report.BytesPerStep = stepsThen == 0 ? 0 : Math.Round(allocated / Math.Max(1.0, report.Steps - stepsThen));
         report.RealTimeFactor = Math.Round(match.GetMatchTimeMs() / 1000.0 / seconds, 1);
+        report.Errors = errors + (runner.Undo?.Faults.Count ?? 0);
+        foreach (string fault in runner.Undo?.Faults ?? []) Console.Error.WriteLine(fault);
+        Conclude(report, match);
+        return report;
+    }
+
+    /// With `--start` both sides take it in turn.
+    static MatchOptions Options(GameContent content, Wishes wishes, uint seed)
+    {
+        MatchOptions options = content.Options(seed);
+        return wishes.Start == SetPieceType.None ? options : options with
+        {
+            MatchBG = new()
+            {
+                StartSide = (int)(seed % 2), StartRestartType = SetPieceTakers.GetStoryCode(wishes.Start), FreeKickSpot = [30, 4],
+            },
+        };
+    }
+
+    static void Conclude(MatchReport report, MatchSimulation match)
+    {
+        report.BallInPlay = Math.Round((double)match.GetMatchClock() / Math.Max(1, match.GetMatchTimeMs()), 3);
         report.Frozen = Math.Round(report.Frozen, 1);
         report.Skating = Math.Round(report.Skating, 1);
         report.Outside = Math.Round(report.Outside, 1);
         report.LongestUntouched = Math.Round(report.LongestUntouched, 1);
-        report.Errors = ErrorCounter.Errors + (runner.Undo?.Faults.Count ?? 0);
-        foreach (string fault in runner.Undo?.Faults ?? []) Console.Error.WriteLine(fault);
         report.Checksum = match.Checksum().ToString("x16", CultureInfo.InvariantCulture);
-        return report;
     }
-
-    static int StoryCode(SetPieceType kind) => kind switch
-    {
-        SetPieceType.ThrowIn => 2,
-        SetPieceType.Corner => 3,
-        SetPieceType.Penalty => 4,
-        SetPieceType.FreeKick => 5,
-        SetPieceType.GoalKick => 6,
-        _ => 1,
-    };
 
     static Wishes? Read(string[] arguments)
     {
@@ -134,27 +141,4 @@ static class SimulateCommand
         }
         return wishes;
     }
-}
-
-/// Errors that a match logs, for the thread that plays it.
-sealed class ErrorCounter : TraceListener
-{
-    [ThreadStatic] public static int Errors;
-    static int shown;
-
-    public static void Install()
-    {
-        Trace.Listeners.Clear();
-        Trace.Listeners.Add(new ErrorCounter());
-    }
-
-    public override void TraceEvent(TraceEventCache? cache, string source, TraceEventType kind, int id, string? message)
-    {
-        if (kind > TraceEventType.Error) return;
-        Errors++;
-        if (Interlocked.Increment(ref shown) <= 20) Console.Error.WriteLine(message);
-    }
-
-    public override void Write(string? message) { }
-    public override void WriteLine(string? message) { }
 }

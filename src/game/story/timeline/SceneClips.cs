@@ -151,7 +151,7 @@ sealed class CameraBehaviour(CameraAsset clip, Camera? camera) : ClipBehaviour
         if (camera.Alive() is not { } eye) return;
         float t = clip.Length <= 0 ? 1 : (float)Math.Clamp((Director.Time - clip.Start) / clip.Length, 0, 1);
         t = t * t * (3 - 2 * t);
-        (eye.Node.Position, eye.Node.Angles, eye.Fov) = (Vector3.Lerp(clip.from, clip.to, t), Vector3.Lerp(clip.turn, clip.turnTo,
-            t), clip.fov);
+        (eye.Node.Position, eye.Node.Angles, eye.Fov) =
+            (Vector3.Lerp(clip.from, clip.to, t), Vector3.Lerp(clip.turn, clip.turnTo, t), clip.fov);
     }
 }

@@ -128,7 +128,7 @@ public sealed class TacticLineView : Component
         // From the first man to the last.
         float light = firedFor / runs * Math.Max(1, men.Count - 1) - place;
         if (firedFor < 0 || light is <= 0 or >= 1.4f) return;
-        (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) = (points, Math.Max(0, light - 0.4f), Math.Min(1,
-            light), true);
+        (one.Run.Points, one.Run.Hidden, one.Run.Fill, one.Run.Visible) =
+            (points, Math.Max(0, light - 0.4f), Math.Min(1, light), true);
     }
 }

@@ -37,7 +37,8 @@ public static class SetPieceTakers
         };
     }
 
-    static int GetStoryCode(SetPieceType kind) => kind switch
+    /// What `StoryMatchConfig.StartRestartType` calls it.
+    public static int GetStoryCode(SetPieceType kind) => kind switch
     {
         SetPieceType.KickOff => 1,
         SetPieceType.ThrowIn => 2,

@@ -307,8 +307,8 @@ public class SkillSystemTests
     [InlineData(SkillConditionType.EventFrameCount, "0", "1")]
     public void AConditionHoldsOrNot(SkillConditionType kind, string holds, string fails)
     {
-        var s = new SkillSituation(Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall,
-            If(kind, fails) + Say("fails")));
+        var s = new SkillSituation(
+            Event(TouchBall, If(kind, holds) + Say("holds")) + Event(TouchBall, If(kind, fails) + Say("fails")));
         s.Moment.Place(0, 9, 10, 0);
         s.Moment.Place(1, 9, 16, 1);
         s.Moment.Ball(10.5, 0);

@@ -95,8 +95,8 @@ public class AnimationLibraryTests
     public void EveryGaitFacingAndDirectionFindsAMovement()
     {
         int[] standing = [0], dribbling = [0, 45, 90, 135, -45, -90, -135], walking = [0, 45, 90, -45, -90];
-        foreach (var (gait, facings) in new[] { (Gait.Idle, standing), (Gait.Dribble, dribbling), (Gait.Walk,
-            walking), (Gait.Sprint, standing) })
+        foreach (var (gait, facings) in new[]
+            { (Gait.Idle, standing), (Gait.Dribble, dribbling), (Gait.Walk, walking), (Gait.Sprint, standing) })
             foreach (int facing in facings)
                 for (int look = 0; look < 16; look++)
                 {
