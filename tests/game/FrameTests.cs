@@ -69,6 +69,7 @@ public sealed class FrameTests : GameWithoutWindow
         Assert.Equal("invisible", Blocked);
     }
 
+    /// Whoever presses twice has not read the question, and answers nothing.
     [Fact]
     public void AnAnswerMayAskTheNextQuestion()
     {
@@ -80,10 +81,13 @@ public sealed class FrameTests : GameWithoutWindow
         });
         App.Tick();
         Press("key:Enter");
+        Press("key:Enter");
+        Assert.Equal("first ", answers);
         // A short sentence does not take the question away.
         panels.ShowTips("half time");
         App.Tick();
         Assert.Equal("confirm", Shown);
+        Pass(0.3);
         Press("key:Enter");
         Assert.Equal("first second", answers);
         Pass(0.1);

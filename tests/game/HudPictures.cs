@@ -275,7 +275,7 @@ public sealed class HudPictures
             match.GetTeam(0)!.GetTeamData().SetPauseApplyCount(1);
             match.RequestPause();
         });
-        Play(0.6);
+        Play(1.2);
         Take("timeout");
         PressEnter();
         Play(1);

@@ -273,6 +273,15 @@ public sealed class HudTests : GameWithoutWindow
         Move(left, new(300, 400), true);
         Move(left, new(320, 400), true);
         Assert.True(float.IsFinite(Input.Axis("Horizontal")) && float.IsFinite(stick.stickState));
+
+        // The match is left while both thumbs are on the screen: nobody may go on running in the next one.
+        stick.SetInputRadius(0.4f);
+        Move(left, new(420, 400), true);
+        Move(right, pass, true);
+        Assert.True(Input.Held("Pass2") && Input.Held("Horizontal"));
+        screen.Destroy();
+        Ticks(2);
+        Assert.False(Input.Held("Pass2") || Input.Held("Horizontal"));
         Assert.Empty(complaints);
 
         static void Move(Pointer pointer, Vector2 at, bool held)

@@ -300,8 +300,8 @@ public sealed class LessonTests
         Assert.InRange(pupil.Match.GetMatchTimeMs(), clock + 1000, clock + 2500);
     }
 
-    /// A scene in which recorded hands run forward for 1.35 s.
-    static Func<string, byte[]?> Recorded(string events) => name =>
+    /// A scene in which recorded hands run forward for 1.35 s, and press a button at its beginning.
+    static Func<string, byte[]?> Recorded(string events, int buttons = 0) => name =>
     {
         if (name == "First") return Script(events);
         InputRecord still = InputRecord.Read(Read(name)!, 22);
@@ -310,7 +310,7 @@ public sealed class LessonTests
             RandomState = still.RandomState, AiLevel = still.AiLevel, Ball = still.Ball, Holder = still.Holder,
             Clock = still.Clock, Places = still.Places,
         };
-        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000 });
+        for (int i = 0; i < 45; i++) moves.Frames.Add(new() { joystickX = 10000, buttons = i is > 4 and < 8 ? buttons : 0 });
         using MemoryStream to = new();
         moves.Write(to);
         return to.ToArray();
@@ -336,6 +336,15 @@ public sealed class LessonTests
         Obedient pupil = new(1);
         Assert.True(Play("First", pupil, 20, Recorded("<Event Name='MoveTo' PosX='2' PosY='2' Reach='3' Text='Run.'/>")) < 20);
         Assert.Empty(pupil.Lesson.GivenUp);
+    }
+
+    [Fact]
+    public void A_pass_that_was_recorded_is_not_his_own()
+    {
+        Idle pupil = new();
+        Play("First", pupil, 6, Recorded("<Event Name='ClickButton' Button='Pass' Time='+1.3' Text='And now you. Pass.'/>",
+            1 << (int)ButtonFunction.e_ButtonFunction_ShortPass));
+        Assert.True(pupil.Lesson.Enable);
     }
 
     /// The ring followed the recording again, and the scene ended with it.
@@ -364,6 +373,29 @@ public sealed class LessonTests
     sealed class Runaway() : Pupil(1)
     {
         protected override void Act() => Stick = -FixVector3.UnitY;
+    }
+
+    [Fact]
+    public void Free_play_begins_when_he_has_read_what_it_is_about()
+    {
+        byte[] script = Script("<Event Name='FreeControl' TimeOut='+2' Text='Play.'/>");
+        byte[]? Files(string name) => name == "First" ? script : Read(name);
+        Assert.Equal(10, Play("First", new Idle(), 10, Files), 0);
+        Assert.InRange(Play("First", new Runaway(), 10, Files), 2, 5);
+    }
+
+    /// Who has just failed opens the pause for that, and once got the same scene again.
+    [Fact]
+    public void A_scene_that_has_failed_can_be_left_out_before_it_comes_again()
+    {
+        const string script = "<Lesson><Record ID='run' NextID='pass'><Event Name='Goal' TimeOut='+0.1'/></Record>"
+            + "<Record ID='pass'><Event Name='FreeControl' TimeOut='+9'/></Record></Lesson>";
+        Runaway pupil = new();
+        Play("First", pupil, 0.8, name => name == "First" ? System.Text.Encoding.UTF8.GetBytes(script) : Read(name));
+        Assert.Equal("run", pupil.Lesson.Scene);
+        pupil.Lesson.SkipScene();
+        for (int i = 0; i < 2; i++) pupil.Lesson.Process(0.5f);
+        Assert.Equal("pass", pupil.Lesson.Scene);
     }
 
     /// Before the players are placed, and after the whistle.

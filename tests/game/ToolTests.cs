@@ -82,6 +82,22 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((0, 2), (home, away));
     }
 
+    /// How a story goes on depends on its man's own goals.
+    [Fact]
+    public void InAStoryItsManScoresAsOftenAsTyped()
+    {
+        PanelTests.Open(new() { UserSide = 0, Seed = 3 });
+        PlayerData man = Launch.Instance!.Match!.GetLocalTeam().GetPlayers()[9].GetPlayerData();
+        man.DatabaseID = StoryMatchDirector.OwnPlayerId;
+        SceneBattleDebug tool = SceneBattleDebug.Make();
+        App.Tick();
+        Assert.True(tool.Node.Find<Widget>("SceneBattleDebug/own")!.Visible);
+        tool.Node.All<Text>().First(one => one.Node.Name == "Socre3").Value = "2";
+        tool.OnClickMatchFinish();
+        for (int i = 0; i < 20; i++) App.Tick();
+        Assert.Equal(2, man.GoalCount);
+    }
+
     [Fact]
     public void MarksOfAllColoursStandWhereTheMatchMeans()
     {

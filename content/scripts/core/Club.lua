@@ -211,7 +211,7 @@ function Club.NextSeason()
     local league = now.season.league
     if Season.Place() == 1 then Club.Honour(league == 1 and 102 or 101) end
     news.season = Season.Next()
-    now.cup, now.scout = { round = 1, out = false }, nil
+    now.cup = { round = 1, out = false }
     for _, man in ipairs({ unpack(now.men) }) do
         man.cards, man.out = 0, 0
         if not Man.Ages(man) then

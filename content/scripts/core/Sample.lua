@@ -8,7 +8,7 @@ local function Usual()
     now.season.seed = 4
     now.season.results = { { 2, 0 }, { 1, 1 }, { 3, 1 } }
     now.sessions = 2
-    now.seen = { Welcome = true, LineUp = true }
+    now.seen = { Welcome = true, LineUp = true, Gentler = "no" }
     now.moments = { ["1"] = 3, ["2"] = 1, ["3"] = 2 }
     Club.Scout(Draw.New(7))
     return now

@@ -10,15 +10,16 @@ local function Best(man)
     return all
 end
 
--- Who would have to make way: where he gains us most. Then, how much.
+-- Who would have to make way: where he gains us most. Then, how much, and what that one is worth there.
 local function Rival(man)
-    local best, most
+    local best, most, worth
     for place, one in ipairs(LineUp.Men()) do
         local role = LineUp.Slots()[place].role
-        local gain = Man.Strength(man) * Man.Fits(man, role) - Man.Strength(one) * Man.Fits(one, role)
-        if not best or gain > most then best, most = one, gain end
+        local now = Man.Strength(one) * Man.Fits(one, role)
+        local gain = Man.Strength(man) * Man.Fits(man, role) - now
+        if not best or gain > most then best, most, worth = one, gain, math.floor(now / 100) end
     end
-    return best, most
+    return best, most, worth
 end
 
 function Card:Show(ui)
@@ -32,8 +33,8 @@ function Card:Show(ui)
     ui:Find(Text, "name").FontSize = math.min(296, 2000 / #man.name)
     ui:Find(Text, "report/about").Value = Words.List(Words.Role(man.role), Words.Of("Age", man.age)) .. "\n"
         .. Words.Of("ComesFrom", Club.Town(man.from))
-    local rival = Rival(man)
-    ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, Man.Strength(rival))
+    local rival, _, worth = Rival(man)
+    ui:Find(Text, "report/ours").Value = Words.Of("AgainstOurs", Man.Strength(man), rival.name, worth)
     for i, ability in ipairs({ unpack(Best(man), 1, 3) }) do
         ui:Find(Text, "figures/value" .. i).Value = man.a[ability]
         ui:Find(Text, "figures/what" .. i).Value = Words.Of("Ability" .. Man.Abilities[ability])

@@ -61,6 +61,23 @@ function Home:Men()
     return unpack(men)
 end
 
+-- Who has just lost twice may not know that others would suit him better. If he says yes he is asked again after two more.
+local function OfferGentler()
+    local set, seen, results = LuaHelper.GetMatchSetting(), Club.now.seen, Club.now.season.results
+    for i = #results - 1, #results do
+        if not results[i] or results[i][1] >= results[i][2] then return end
+    end
+    local level, asked = set.MatchDifficulty, seen.Gentler
+    if level == 0 or asked == "no" or asked and Story.Played() < asked + 2 then return end
+    seen.Gentler = "no"
+    Club.Save()
+    Screen.Ask(Words.Of("LostTwice"), Words.Of("LostTwiceAsk"), function()
+        set:SetMatchDifficulty(level - 1)
+        seen.Gentler = Story.Played()
+        Club.Save()
+    end)
+end
+
 function Home:Show(ui)
     self.fresh = false
     local now, fixture = Club.now, Season.Fixture()
@@ -110,6 +127,7 @@ function Home:Show(ui)
         LuaHelper.GetPanelManager():OpenNoticeView()
     end
     Guide.Begin("Welcome", { ui:Find(Widget, "answer/play"), ui:Find(Widget, "answer/lineup") })
+    OfferGentler()
 end
 
 function Home:Hide()

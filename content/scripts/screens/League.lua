@@ -156,6 +156,8 @@ function League:Map(leaves)
     if self.stands == self.drawn then return end
     self.stands = self.drawn
     local season, stops, round, marker = Club.now.season, Stops(), Season.Round(), self.map.player
+    -- Whoever left while it was still on its way finds it here.
+    Tween.StopAll(marker)
     marker.Scale = Vector3(1, 1, 1)
     -- The first time after a match it comes along the road that has been played.
     local comes = not leaves and round > 0 and self.seen ~= season.no .. "/" .. round

@@ -2,8 +2,12 @@
 -- dragged.
 local SquadLineUp = {}
 
--- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line.
-local function Spot(slot) return Vector3(slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38), 0, slot.y * 37) end
+-- From a place in a formation to metres on the pitch, and from there to the size of a shirt. The keeper stands on his line,
+-- and who leads the attack so far ahead that nobody behind him covers his name.
+local function Spot(slot)
+    local ahead = slot.role == 1 and -50 or math.max(-34, -43 + (slot.x + 1) * 38)
+    return Vector3(slot.x > 0.5 and ahead + 6 or ahead, 0, slot.y * 37)
+end
 local function Wide(spot) return (30 + MenuStage.Scale(spot) * 4.2) / 60 end
 local bench = { right = 100, y = 160, step = 76, most = 7, column = 84, size = 0.87 }
 -- Where his feet are in the picture of a shirt.

@@ -8,6 +8,9 @@ public sealed class SceneBattleDebug : View
 {
     readonly Text[] scores = new Text[2];
     readonly bool[] typed = new bool[2];
+    /// The man of a story, on whose goals its end depends.
+    PlayerData? own;
+    Text ownGoals = null!;
 
     public static SceneBattleDebug Make()
     {
@@ -28,6 +31,10 @@ public sealed class SceneBattleDebug : View
             scores[side].Changed = () => typed[typedSide] = true;
             panel.Need<Text>($"Side{side}").Value = side == mine ? "我方" : "敌方"; // ours, theirs
         }
+        own = Launch.Instance?.Match?.GetLocalTeam().GetPlayerByDatabaseId(StoryMatchDirector.OwnPlayerId)?.GetPlayerData();
+        ownGoals = panel.Need<Text>("own/Socre3");
+        panel.Need<Widget>("own").Visible = own != null;
+        panel.Need<Text>("own/title").Value = own?.LastName ?? "";
         panel.Need<Widget>("MatchFinish").Clicked = OnClickMatchFinish;
         MessageList = [NotiConst.Match_End];
         Init(PanelGroup.SceneBattle);
@@ -57,10 +64,10 @@ public sealed class SceneBattleDebug : View
     {
         away = 0;
         return Read(scores[0], out home) && Read(scores[1], out away);
-
-        static bool Read(Text from, out int goals) =>
-            int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
     }
+
+    static bool Read(Text from, out int goals) =>
+        int.TryParse(from.Value, NumberStyles.Integer, CultureInfo.InvariantCulture, out goals) && goals >= 0;
 
     public void OnClickMatchFinish()
     {
@@ -74,6 +81,8 @@ public sealed class SceneBattleDebug : View
         {
             match.GetStatistics().SetGoalCount(0, home);
             match.GetStatistics().SetGoalCount(1, away);
+            if (own == null || !Read(ownGoals, out int his)) return;
+            while (own.GoalCount < his) own.AddGoalCount(match.GetMatchClock());
         });
         if (GameSettings.Instance.IsChampionShip()) Tell(match, [home, away]);
         Run(End(match.GetStatistics(), home, away));

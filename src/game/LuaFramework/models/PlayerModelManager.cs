@@ -23,6 +23,8 @@ public sealed partial class PlayerModelManager : Manager
     readonly List<PlayerModelInfo> shown = [];
     readonly Dictionary<string, AnimatorController?> animCtrlGo = [];
     int made;
+    /// How many there were at the last tick.
+    long pictures;
 
     static Config.Table Tables => GameContent.Instance.Tables;
 
@@ -109,6 +111,11 @@ public sealed partial class PlayerModelManager : Manager
     {
         const double breath = 1 / 12.0, lively = 1 / 30.0, soon = 0.01;
         shown.RemoveAll(model => model.renderCamera.Alive() == null);
+        // A late tick has no picture: who was to be on it still waits, and looks like the man who stood there before.
+        if (App.HasWindow && App.Pictures == pictures)
+            foreach (PlayerModelInfo model in shown)
+                if (model.renderCamera!.Enabled && model.filmed <= App.Now) model.filmed = double.MinValue;
+        pictures = App.Pictures;
         double calm = Math.Max(breath, shown.Count * 0.05);
         PlayerModelInfo? next = null;
         double longest = 1;

@@ -6,6 +6,8 @@ namespace LuaFramework;
 public sealed partial class CmWaitView : View
 {
     const int sorting = 5000;
+    /// Seconds in which nobody has read what he has just asked for: who presses twice does not say yes, too.
+    const double unread = 0.3;
 
     /// The positions of "CmTips" and "Block".
     enum Page { Nothing, Tips, Spinner, Confirm, Reconnecting, GameOver, LightTip }
@@ -20,6 +22,7 @@ public sealed partial class CmWaitView : View
         clickEffectHolder = null!;
     Node spinner = null!;
     int countdownSeconds;
+    double readFrom;
     Action? countdownExpired;
     bool touchHandled, clickEffectEnabled = true;
 
@@ -123,6 +126,7 @@ public sealed partial class CmWaitView : View
     {
         // An open countdown was about something else.
         ShowNothing();
+        readFrom = Input.AnyHeld ? App.Now + unread : 0;
         Shown = page;
         SetBlockState(Block.Tinted);
         choice.Focused = true;
@@ -180,7 +184,11 @@ public sealed partial class CmWaitView : View
         (confirmTitle.Value, confirmContent.Value) = (title, content);
         confirmButton.Title = confirmText != "" ? confirmText : LTLocalization.GetText("Confirm");
         cancelButton.Title = cancelText != "" ? cancelText : LTLocalization.GetText("Cancle");
-        confirmButton.Clicked = ThenClose(confirmed);
+        Action yes = ThenClose(confirmed);
+        confirmButton.Clicked = () =>
+        {
+            if (App.Now >= readFrom) yes();
+        };
         cancelButton.Clicked = ThenClose(cancelled);
         confirmStyle.Index = 0;
     }

@@ -51,8 +51,8 @@ public sealed class DrawArea : Component
             {
                 var (from, to) = (corners[i], corners[(i + 1) % 4]);
                 // Where two lines meet, one lies above the other.
-                points[8 * wing + 2 * i] = new(from.X, i == 0 ? low : high, from.Z);
-                points[8 * wing + 2 * i + 1] = new(to.X, i == 0 ? high : low, to.Z);
+                points[8 * wing + 2 * i] = new(from.X, i + wing == 0 ? low : high, from.Z);
+                points[8 * wing + 2 * i + 1] = new(to.X, i + wing == 0 ? high : low, to.Z);
             }
             lights[wing].Node.Position = new((x1 + x2) / 2, low - 0.01f, (z1 + z2) / 2);
             lights[wing].Size = new(Math.Abs(x1 - x2), Math.Abs(z1 - z2));

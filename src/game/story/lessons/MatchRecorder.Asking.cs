@@ -12,6 +12,8 @@ partial class MatchRecorder
     /// From here on it is time to shoot: 20 m from the goal.
     const long nearGoal = 200000;
     const float pagePatience = 1;
+    /// In ms, for a button that is to be held.
+    const int longPress = 500;
     /// Seconds for which a man is shown; a key ends it sooner.
     const float introduction = 2.5f;
 
@@ -59,6 +61,8 @@ partial class MatchRecorder
     public void Show(in MatchSignal signal)
     {
         if (!Enable || !isUp || Current is not { } wanted) return;
+        // What recorded hands do before anything is asked is no answer.
+        if (RecorderState == MatchRecorderState.Playing && !asked) return;
         if (signal.Kind == MatchSignalKind.Goal && signal.Side == Side) happened |= wanted.Type == GuideEventType.Goal;
         if (signal.Kind == MatchSignalKind.KickSound && signal.Side == Side && Answers((PlayerActionType)signal.B, wanted.Button))
             happened = true;
@@ -110,7 +114,8 @@ partial class MatchRecorder
                 break;
             case GuideEventType.FreeControl:
                 if (RecorderState == MatchRecorderState.Playing) GiveBack();
-                if (wanted.Left("TimeOut", match, eventStart, 0) == 0) NextEvent();
+                if (wanted.Text != "" && !IsHeard(wanted, delta)) break;
+                if (wanted.Left("TimeOut", match, eventStart, 0) == 0 || match.IsBallInPlay() && IsLost()) NextEvent();
                 break;
             case GuideEventType.SlowMotion: SlowDown(wanted); break;
             case GuideEventType.Dialog: Talk(wanted, delta); break;
@@ -165,15 +170,7 @@ partial class MatchRecorder
             NextEvent();
             return;
         }
-        if (!asked) Say(wanted);
-        PointAt(wanted.Mate);
-        if (held)
-        {
-            if (touched) heldFor += delta;
-            if (!IsAnswered(wanted) && heldFor < patience) return;
-            held = false;
-            queue(match => match.Pace.StopSlowMotion());
-        }
+        if (!IsHeard(wanted, delta)) return;
         if (!saidNear && wanted.Near != "" && IsOurs && IsNearGoal)
         {
             saidNear = true;
@@ -189,6 +186,21 @@ partial class MatchRecorder
         else Fail();
     }
 
+    /// It has been said, and the match no longer waits for his key.
+    bool IsHeard(LessonEvent wanted, float delta)
+    {
+        if (!asked) Say(wanted);
+        PointAt(wanted.Mate);
+        if (!held) return true;
+        if (touched) heldFor += delta;
+        if (!IsAnswered(wanted) && heldFor < patience) return false;
+        held = false;
+        queue(match => match.Pace.StopSlowMotion());
+        // Whoever plays as he likes needs no words any more.
+        if (wanted.Type == GuideEventType.FreeControl) panel.SayNothing();
+        return true;
+    }
+
     void PointAt(int mate)
     {
         if (mate > 0 && match.FindPlayerById(IdOf(mate))?.GetPosition() is { } place)
@@ -202,7 +214,7 @@ partial class MatchRecorder
         string text = LTLocalization.Say(again ? scene!.Performance(false) : wanted.Text);
         if (wanted.Type == GuideEventType.MoveTo) panel.ShowTargetArrow(wanted.Target.x / 10000f, 0, wanted.Target.y / 10000f);
         if (text == "") return;
-        ButtonFunction? key = wanted.Type == GuideEventType.Goal ? null
+        ButtonFunction? key = wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl ? null
             : wanted.Button != ButtonFunction.e_ButtonFunction_Size ? wanted.Button : ButtonFunction.e_ButtonFunction_Up;
         panel.Say(text, key,
             wanted.Type switch
@@ -227,7 +239,7 @@ partial class MatchRecorder
     bool IsAnswered(LessonEvent wanted)
     {
         if (wanted.Type is GuideEventType.Joystick or GuideEventType.MoveTo) return hands.IsSteering;
-        if (wanted.Type == GuideEventType.Goal) return hands.IsSteering || hands.Buttons != 0;
+        if (wanted.Type is GuideEventType.Goal or GuideEventType.FreeControl) return hands.IsSteering || hands.Buttons != 0;
         return (hands.Buttons & 1 << (int)wanted.Button) != 0;
     }
 
@@ -252,7 +264,8 @@ partial class MatchRecorder
                         IsOurs && match.GetPossessionTeamIndex() == Side,
                     ButtonFunction.e_ButtonFunction_Sprint or ButtonFunction.e_ButtonFunction_Switch
                         or ButtonFunction.e_ButtonFunction_Skill =>
-                        asked && !held && (hands.Buttons & 1 << (int)wanted.Button) != 0,
+                        asked && !held && match.GetInputController(0).GetHoldTime(wanted.Button)
+                            > (wanted.Type == GuideEventType.HoldButton ? longPress : 0),
                     _ => false,
                 };
             default: return false;

@@ -267,7 +267,8 @@ sealed partial class MatchRecorder : IMatchInput
     /// From the pause, for whoever knows it already.
     public void SkipScene() => commands.Add(() =>
     {
-        if (!isUp) return;
+        // Between two scenes there is nothing to leave out, but one that has failed would come again.
+        if (!isUp && (then == null || tried == 0)) return;
         // Nobody is praised for a drill that he left out.
         showTrainingReward = false;
         panel.HideGuideChoice();

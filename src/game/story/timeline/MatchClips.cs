@@ -132,7 +132,12 @@ public sealed class MatchFade : Component
 {
     const float resumeDelay = 1.5f;
 
-    public void StartFade(Director director, int frame, TutorialCheckType step) => Run(StartFadeRoutine(director, frame, step));
+    /// Who pauses in that moment fails again when he comes back: everybody is put back once all the same.
+    public void StartFade(Director director, int frame, TutorialCheckType step)
+    {
+        StopAll();
+        Run(StartFadeRoutine(director, frame, step));
+    }
 
     static IEnumerator<Wait> StartFadeRoutine(Director director, int frame, TutorialCheckType step)
     {

@@ -174,7 +174,9 @@ public sealed class TouchButton : Component
     {
         IsHeld = held;
         Input.Set(control, held ? 1 : 0);
-        Node.Need<Widget>("plate").Visible = held;
+        // It may go while a finger is on it.
+        if (Node.Find<Widget>("plate") is not { } plate) return;
+        plate.Visible = held;
         Node.Need<Text>("title").Color = held ? ink : Color.One;
     }
 }

@@ -25,6 +25,20 @@ public sealed partial class MatchPanelView
         return null;
     }
 
+    void AddHeadBarText(MatchSignal signal)
+    {
+        string text = signal.Text == "" ? "" : LTLocalization.GetText(signal.Text);
+        FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, text, (int)signal.B);
+    }
+
+    void ShowStaminaChange(MatchSignal signal)
+    {
+        if (FindHeadBar(signal) is not { } bar) return;
+        bar.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
+        if (signal.A < 0 && match!.GetUserSide() == signal.Side && bar.Player == PlayerHubMgr.Steered(match))
+            After(1, TellOfTiredLegs);
+    }
+
     static MatchDirector? Director => CameraFollow.Instance.Alive()?.Node.Find<MatchDirector>();
 
     /// At set pieces seen from behind the ball and in close-ups nobody has anything over his head.

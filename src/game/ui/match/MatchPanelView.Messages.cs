@@ -45,6 +45,20 @@ public sealed partial class MatchPanelView
         }
     }
 
+    /// The same from the match that is shown.
+    void Dispatch(MatchSignal signal)
+    {
+        if (match == null) return;
+        switch (signal.Text)
+        {
+            // It has already written down when.
+            case NotiConst.Match_Pause_Apply_Suc: pauseAskedBy = signal.Side; break;
+            case NotiConst.Match_Pause_Info_Show: MatchPauseInfoShow(signal.Side, (int)signal.A); break;
+            case NotiConst.PreShow_Strategy_Event: break;
+            default: DispatchMessage(signal.Text, signal.Record ?? signal.A); break;
+        }
+    }
+
     void DispatchMessage(string name, object? body)
     {
         switch (name)
@@ -70,12 +84,13 @@ public sealed partial class MatchPanelView
             case NotiConst.Player_Event when body is IEnumerable<MatchPlayerEventRecord> records:
                 foreach (MatchPlayerEventRecord one in records) playerEventQueue.Enqueue(one);
                 break;
+            case NotiConst.Player_Event when body is MatchPlayerEventRecord one: playerEventQueue.Enqueue(one); break;
             case NotiConst.Strategy_Event: StrategyEvent(body as StrategyEventMessage); break;
-            case NotiConst.Show_Match_Mask: Sweep(body is true); break;
+            case NotiConst.Show_Match_Mask: Sweep(Truth(body)); break;
             case NotiConst.Show_Match_End_Btn: MatchSkipState = (int)Number(body); break;
             case NotiConst.Role_Play_Fail: RolePlayFail(); break;
-            case NotiConst.Show_Training_Skip_Btn: if (body is true) ShowSkip(); else HideSkip(); break;
-            case NotiConst.Show_Team_Logo: ShowTeamLogo(body is true); break;
+            case NotiConst.Show_Training_Skip_Btn: if (Truth(body)) ShowSkip(); else HideSkip(); break;
+            case NotiConst.Show_Team_Logo: ShowTeamLogo(Truth(body)); break;
             case NotiConst.Show_Setting_Tips: MatchEventNotify(LTLocalization.GetText("QualityTips"), 4, 0); break;
             case NotiConst.Show_Wait_Rival: ShowWaitRival((int)Number(body)); break;
             default: throw new ArgumentException(body?.ToString() ?? "nothing came with it");
@@ -85,6 +100,7 @@ public sealed partial class MatchPanelView
     /// A list of C# or of a script.
     static object?[]? Parts(object? body) => body is IEnumerable list and not string ? [.. list.Cast<object?>()] : null;
 
+    static bool Truth(object? value) => Number(value) == 1;
     static double Number(object? value) => Convert.ToDouble(value, CultureInfo.InvariantCulture);
 
     /// 2: the row of the pause that ends the match can be chosen; else it says why not.

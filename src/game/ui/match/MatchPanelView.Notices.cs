@@ -1,4 +1,3 @@
-using LuaFramework;
 using Simulation;
 
 namespace Game;
@@ -72,15 +71,8 @@ public sealed partial class MatchPanelView
         On(MatchSignalKind.ShotSound, signal => RememberKick(signal, "Shot"));
         On(MatchSignalKind.PassRoute, ShowRoute);
         On(MatchSignalKind.PassRouteHidden, _ => HideRoute());
-        On(MatchSignalKind.HeadBarText, signal =>
-            FindHeadBar(signal)?.AddText((HeadBarTextType)signal.A, signal.Text == "" ? "" : LTLocalization.GetText(signal.Text),
-                (int)signal.B));
-        On(MatchSignalKind.StaminaChange, signal =>
-        {
-            FindHeadBar(signal)?.AddStrengthChange((int)signal.A, (HeadBarTextType)signal.B);
-            if (signal.A < 0 && match?.GetUserSide() == signal.Side
-                && PlayerHubMgr.Steered(match).GetPlayerIndex() == signal.Player) After(1, TellOfTiredLegs);
-        });
+        On(MatchSignalKind.HeadBarText, AddHeadBarText);
+        On(MatchSignalKind.StaminaChange, ShowStaminaChange);
         On(MatchSignalKind.SkillTip, ShowSkillTip);
         On(MatchSignalKind.Strategy, signal => StrategyEvent(signal.Record as StrategyEventMessage));
         On(MatchSignalKind.RoutineChain, signal =>
@@ -91,47 +83,6 @@ public sealed partial class MatchPanelView
             signal => { if (match != null && signal.Record is TacticRoutineInfo move) ShowRoutine(move); });
 
         void On(MatchSignalKind kind, Action<MatchSignal> call) => launch.Signals.On(kind, this, call);
-    }
-
-    void Dispatch(MatchSignal signal)
-    {
-        if (match == null) return;
-        switch (signal.Text)
-        {
-            case NotiConst.Player_Event when signal.Record is List<MatchPlayerEventRecord> several:
-                foreach (MatchPlayerEventRecord one in several) playerEventQueue.Enqueue(one);
-                break;
-            case NotiConst.Player_Event when signal.Record is MatchPlayerEventRecord one:
-                playerEventQueue.Enqueue(one);
-                break;
-            case NotiConst.Show_Match_End_Btn:
-                MatchSkipState = (int)signal.A;
-                break;
-            case NotiConst.Role_Play_Fail:
-                RolePlayFail();
-                break;
-            case NotiConst.Match_End_Without_Result or NotiConst.Match_End:
-                MatchEnd(MatchEndType.MatchEnd);
-                break;
-            case NotiConst.Match_Advantage_Event:
-                ShowAdvantage(signal.A / 1000f);
-                break;
-            case NotiConst.Match_Phase_Event:
-                ShowBigBoard("", boardTime);
-                break;
-            case NotiConst.Show_Match_Mask:
-                Sweep(signal.A == 1);
-                break;
-            case NotiConst.Show_Team_Logo:
-                ShowTeamLogo(signal.A == 1);
-                break;
-            case NotiConst.Match_Pause_Info_Show:
-                MatchPauseInfoShow(signal.Side, (int)signal.A);
-                break;
-            case NotiConst.Match_Pause_Apply_Suc:
-                pauseAskedBy = signal.Side;
-                break;
-        }
     }
 
     void HideAdvantage() => Vanish(advantage);

@@ -36,12 +36,13 @@ public sealed partial class MatchPanelView
             strategyEnergy[i].Visible = i < steps.Length;
             strategyEnergy[i].Color = chalk.Colour;
         }
+        // Behind the last dot, also when more of them come for the same key.
+        if (canActiveType > 0) strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
         if (canActiveType == preCanActiveType && canActiveType > 0) return;
         preCanActiveType = canActiveType;
         if (FinishOf(canActiveType) is not { } key) return;
         foreach (Node child in strategyKey.Node.Children.ToArray()) child.Destroy();
         keyGuide.Put(strategyKey.Node, key.Button, key.Text, 20);
-        strategyKey.At = new(Math.Min(steps.Length, strategyEnergy.Length) * dotGap + 9, 0);
     }
 
     /// What a person presses to finish a move of this type.

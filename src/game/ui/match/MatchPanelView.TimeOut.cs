@@ -75,7 +75,8 @@ public sealed partial class MatchPanelView
         if (pauseType != timeOut) return;
         // He breathes, and he may still be on his way.
         ShowCaptain(timeOutWords.Side);
-        if (IsConfirmed) ReadyToPlay();
+        // In the first second the press was still meant for the ball.
+        if (IsConfirmed && pauseLeftTime < timeOutSeconds) ReadyToPlay();
     }
 
     /// Alone play goes on at once; online when the other side is ready, too.
