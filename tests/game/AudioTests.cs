@@ -2,15 +2,13 @@ using Engine;
 
 namespace Game.Tests;
 
-public sealed class AudioTests
+public sealed class AudioTests : GameWithoutWindow
 {
     /// A match may begin in silence; what was asked for meanwhile is not made up for.
     [Fact]
     public void TheSwitchHoldsFromTheStartAndBothWays()
     {
         GameSettings settings = GameSettings.Instance;
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
         try
         {
             settings.SetMusic(false);
@@ -34,11 +32,7 @@ public sealed class AudioTests
             Assert.Equal((true, 0.9f), (speakers[(int)AudioSlot.Shot].Playing, speakers[(int)AudioSlot.Shot].Volume));
             Assert.Single(speakers, one => one.Playing);
         }
-        finally
-        {
-            settings.SetMusic(true);
-            App.Stop();
-        }
+        finally { settings.SetMusic(true); }
     }
 
     /// Nobody who builds them hears them: a kick thumps between 80 and 250 Hz with a click above 2.5 kHz, a whistle has two close

@@ -5,21 +5,15 @@ using static Simulation.ButtonFunction;
 namespace Game.Tests;
 
 /// What a device says while something is held on it.
-public sealed class DeviceTests : IDisposable
+public sealed class DeviceTests : GameWithoutWindow
 {
     readonly List<string> held = [];
 
-    public DeviceTests()
-    {
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-    }
-
-    public void Dispose()
+    public override void Dispose()
     {
         foreach (string name in held) Input.Set(name, 0);
         App.Tick();
-        App.Stop();
+        base.Dispose();
     }
 
     FrameInput Sample(LocalController device, ControlMode mode, params (string Name, float Value)[] controls)

@@ -4,28 +4,8 @@ using Simulation;
 
 namespace Game.Tests;
 
-public sealed class EffectTests : IDisposable
+public sealed class EffectTests : GameWithoutWindow
 {
-    readonly List<string> complaints = [];
-
-    public EffectTests()
-    {
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        Log.Written += Note;
-    }
-
-    public void Dispose()
-    {
-        Log.Written -= Note;
-        App.Stop();
-    }
-
-    void Note(LogEntry entry)
-    {
-        if (entry.Kind == LogKind.Error) complaints.Add(entry.Text);
-    }
-
     /// An effect that goes back to its pool twice, or never, shows only after many minutes of play.
     [Fact]
     public void WhatAPlayerWearsComesEndsAndIsUsedAgain()

@@ -5,18 +5,11 @@ using Simulation;
 namespace Game.Tests;
 
 /// A footballer's model without a match.
-public sealed class FigureTests : IDisposable
+public sealed class FigureTests : GameWithoutWindow
 {
     readonly SHumanoidInfo rig;
 
-    public FigureTests()
-    {
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        rig = new Node("player").Add<SHumanoidInfo>();
-    }
-
-    public void Dispose() => App.Stop();
+    public FigureTests() => rig = new Node("player").Add<SHumanoidInfo>();
 
     /// His neck carries the head; faces look along -z while nothing is turned.
     Vector3 Face => Vector3.Transform(-Vector3.UnitZ, rig.Bones[SHumanoidInfo.Neck].WorldRotation);

@@ -7,16 +7,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// What the menus show things with: men, the map, and values that run.
-public sealed class MenuTests : IDisposable
+public sealed class MenuTests : GameWithoutWindow
 {
-    public MenuTests()
-    {
-        App.Start(false);
-        Assets.AddFolder(GameContent.FindFolder());
-    }
-
-    public void Dispose() => App.Stop();
-
     [Fact]
     public void OneSceneServesEveryShowOfANewcomer()
     {

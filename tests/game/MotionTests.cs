@@ -4,7 +4,7 @@ using Engine;
 namespace Game.Tests;
 
 /// Plays a match in its scene without a window.
-public sealed class MotionTests
+public sealed class MotionTests : GameWithoutWindow
 {
     /// Bodies run faster or slower than their clips and are led to the ball: nobody may see it at their feet.
     [Fact]
@@ -12,8 +12,6 @@ public sealed class MotionTests
     {
         const int ticks = 900;
         const float stands = 0.1f, msOfMatch = 15;
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
         PanelTests.Open(new() { UserSide = -1, Seed = 1, StartAt = 20000 });
         MatchScene scene = Launch.Instance!.Scene!;
         var before = new (Vector3 Root, Vector3 Left, Vector3 Right)[scene.Players.Count];
@@ -40,7 +38,6 @@ public sealed class MotionTests
                 count++;
             }
         }
-        App.Stop();
         Assert.True(count > 1000, "Nobody stands or runs.");
         Assert.True(slid / count < 0.8, $"Standing feet slide at {slid / count:0.00} m/s.");
         Assert.True(lowest > 0.065, $"An ankle came down to {lowest:0.000} m.");

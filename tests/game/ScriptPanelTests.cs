@@ -4,7 +4,7 @@ using LuaFramework;
 namespace Game.Tests;
 
 /// Panels whose code is a script.
-public sealed class ScriptPanelTests : IDisposable
+public sealed class ScriptPanelTests : GameWithoutWindow
 {
     const string screen = """
         local Finish = { log = "" }
@@ -35,8 +35,6 @@ public sealed class ScriptPanelTests : IDisposable
         return Test
         """;
 
-    readonly List<string> complaints = [];
-    readonly Action<LogEntry> listen;
     readonly AppFacade facade = AppFacade.Instance;
     readonly PanelManager panels;
     readonly Scripts scripts;
@@ -52,24 +50,17 @@ public sealed class ScriptPanelTests : IDisposable
 
     public ScriptPanelTests()
     {
-        listen = entry => complaints.Add(entry.Text);
-        Log.Written += listen;
-        (App.Width, App.Height) = (1280, 720);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        App.Start(false);
-        LTLocalization.Init();
         panels = facade.AddManager<PanelManager>("PanelManager");
         facade.AddManager<ResourceManager>("ResourceManager").Initialize();
         facade.AddManager<UIManager>("UIManager");
         scripts = facade.AddManager<Scripts>("LuaManager");
     }
 
-    public void Dispose()
+    public override void Dispose()
     {
-        App.Stop();
+        base.Dispose();
         scripts.Engine.Dispose();
         facade.RemoveManager("LuaManager");
-        Log.Written -= listen;
     }
 
     static void Tick(int times)

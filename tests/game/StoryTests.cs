@@ -5,29 +5,8 @@ using Simulation;
 namespace Game.Tests;
 
 /// Timelines, conversations, and the matches that an evening leads into.
-public sealed class StoryTests : IDisposable
+public sealed class StoryTests : GameWithoutWindow
 {
-    readonly List<string> faults = [];
-
-    public StoryTests()
-    {
-        Log.Written += Note;
-        App.Start(false);
-        if (Assets.Folders.Count == 0) Assets.AddFolder(GameContent.FindFolder());
-        LTLocalization.Init();
-    }
-
-    void Note(LogEntry entry)
-    {
-        if (entry.Kind == LogKind.Error) faults.Add(entry.Text);
-    }
-
-    public void Dispose()
-    {
-        Log.Written -= Note;
-        App.Stop();
-    }
-
     static Director Play(string timeline, Action<Node>? set = null)
     {
         Node node = new("stage");
@@ -53,7 +32,7 @@ public sealed class StoryTests : IDisposable
         for (int i = 0; i < rate; i++) App.Tick();
         Assert.Equal(64 / 255f, mask.Color.W, 3);
         App.Rate = before;
-        Assert.Empty(faults);
+        Assert.Empty(complaints);
     }
 
     [Fact]
@@ -67,7 +46,7 @@ public sealed class StoryTests : IDisposable
         for (int i = 0; i < 30; i++) App.Tick();
         Assert.True(focus!.Active);
         Assert.Equal(0, director.Speed);
-        Assert.Empty(faults);
+        Assert.Empty(complaints);
     }
 
     /// A story goes on when its timeline changes during a pause.
@@ -133,7 +112,7 @@ public sealed class StoryTests : IDisposable
             if (skipAt < 0) most = keys;
             talk.Node.Destroy();
         }
-        Assert.Empty(faults);
+        Assert.Empty(complaints);
     }
 
     [Fact]
@@ -171,7 +150,7 @@ public sealed class StoryTests : IDisposable
         Assert.Equal(held + 0.5, guide.Time, 3);
         manager.DestroyGuide();
         Assert.False(manager.GuideContinue());
-        Assert.Empty(faults);
+        Assert.Empty(complaints);
     }
 
     /// A scene from the sixtieth minute: one down, and he has to score.

@@ -258,6 +258,8 @@ function Matches.Ended(given, reason)
     local own, other = ClubLineUp.Report(side), ClubLineUp.Report(1 - side)
     -- After a new start the club may still be on its way.
     if not own or not Club.now then return Matches.Leave("Home") end
+    -- Who has tried his line-up for long enough has lost nothing.
+    if kind == "practice" and given then return Matches.Leave(backs.practice) end
     if kind == "friend" then Friendly.Given(own, other)
     elseif given then
         local lost, won = Matches.Conceded(own.goals, other.goals)

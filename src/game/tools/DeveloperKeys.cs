@@ -84,9 +84,17 @@ sealed class DeveloperKeys : Component
         GameContent.Reload();
         Assets.Reload();
         if (Launch.Instance.Alive() is not { Match: { } match } launch) yield break;
+        MatchSetup setup = MatchSetup.Next;
+        if (setup.Teams != null || setup.Line != null)
+        {
+            Log.Info("The content is new from the next match on: there is no record by which this one could begin again.");
+            yield break;
+        }
         launch.KeepRecord();
-        RecordedMatch? soFar = match.GetUserSide() < 0 ? MatchSetup.Next.Again : RecordedMatch.Read(MatchTape.LastFile);
-        MatchSetup.Next = MatchSetup.Next with { StartAt = match.GetMatchTimeMs(), Again = soFar };
+        // A lesson begins anew.
+        bool isLesson = launch.Lesson != null;
+        RecordedMatch? soFar = isLesson || match.GetUserSide() < 0 ? setup.Again : RecordedMatch.Read(MatchTape.LastFile);
+        MatchSetup.Next = setup with { StartAt = isLesson ? 0 : match.GetMatchTimeMs(), Again = soFar };
         BattleScene.Open();
         Log.Info("The content is new.");
     }

@@ -211,13 +211,10 @@ public sealed class OnlineMatch : IMatchInput, IMatchView
             Match.SyncReports.Reports.Clear();
             return;
         }
-        if (Match.IsInputEnabled() && !Match.IsPlayback() && !Match.IsSetting()) Runner.SampleOwnInput(held, upload);
-        else
-        {
-            // What he held when play stopped must not be pressed when it goes on.
-            upload.Reset();
-            upload.frameIndex = Match.GetStepCount();
-        }
+        // What he held when play stopped must not be pressed when it goes on. While a foul is judged he goes on as he was.
+        if (Match.IsPlayback() || Match.IsSetting()) upload.Reset();
+        else if (Match.IsInputEnabled()) Runner.SampleOwnInput(held, upload);
+        upload.frameIndex = Match.GetStepCount();
 
         PooledByteBuf message = PooledByteBuf.Allocate(16, true);
         message.WriteUShort(MessageId.Input);

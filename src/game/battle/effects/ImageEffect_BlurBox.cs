@@ -22,7 +22,9 @@ public sealed class ImageEffect_BlurBox : Component
             Repeats = false, Mips = false, Samples = 4,
         };
         blur.Fit(picture, BlurSize);
-        new Node("blur", Node).Add<Image>(image => (image.Texture, image.Size) = (picture, frame.Size));
+        // The panel takes another size when the window does, or the writing over the match.
+        new Node("blur", Node).Add<Image>(image =>
+            (image.Texture, image.Size, image.Stretch) = (picture, frame.Size, Vector2.One));
     }
 
     protected override void OnEnable()
