@@ -1,3 +1,4 @@
+using System.Buffers;
 using System.Collections.Concurrent;
 using System.Runtime.InteropServices;
 using System.Text;
@@ -365,7 +366,8 @@ sealed unsafe class GpuMesh
         bool normals = mesh.Normals.Length >= count, uvs = mesh.Uvs.Length >= count, tints = mesh.Tints.Length >= count,
             bones = mesh.Bones.Length >= count && mesh.Weights.Length >= count;
         int size = 12 + (normals ? 12 : 0) + (uvs ? 8 : 0) + (tints ? 4 : 0) + (bones ? 8 : 0);
-        byte[] data = new byte[size * count];
+        // A net that a ball pulls is filled anew in each picture.
+        byte[] data = ArrayPool<byte>.Shared.Rent(size * count);
         Gl.BindVertexArray(Array);
         Gl.BindBuffer(Gl.ArrayBuffer, points);
         fixed (byte* start = data)
@@ -384,8 +386,9 @@ sealed unsafe class GpuMesh
                 *(uint*)(at + 4) = Shares(mesh.Weights[i]);
                 at += 8;
             }
-            Gl.BufferData(Gl.ArrayBuffer, data.Length, start, Gl.StaticDraw);
+            Gl.BufferData(Gl.ArrayBuffer, size * count, start, Gl.StaticDraw);
         }
+        ArrayPool<byte>.Shared.Return(data);
         same.Clear();
         nint offset = 0;
         Part(0, 3, Gl.Float, 12, true, default);
