@@ -113,9 +113,11 @@ public class MatchSimulationTests
         Assert.Equal((0, 9, 0L), (goal.Side, goal.Player, goal.C));
     }
 
-    /// It was on its way past the post when it hit somebody.
-    [Fact]
-    public void AShotThatIsDeflectedIntoTheGoalWasOnTarget()
+    /// It was on its way past the post when it hit an opponent, or a team-mate who has scored then.
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void AShotThatIsDeflectedIntoTheGoalWasOnTarget(bool hitsMate)
     {
         var match = ShootAtGoal(m =>
         {
@@ -123,7 +125,9 @@ public class MatchSimulationTests
             m.GetStatistics().AddShot(0);
             Player(m, 0, 9).CreditShot();
             m.GetStatistics().ShotForGoalJudge(0, false);
+            if (hitsMate) m.GetTeam(0)!.TakeBall(Player(m, 0, 8), null, BallTouchKind.Accidental);
         });
+        Assert.Same(Player(match, 0, hitsMate ? 8 : 9), match.Scorer);
         Assert.Equal((1, 1), (match.GetTeamStat(0), match.GetStatistics().GetShotForGoal(0)));
         Assert.Equal(1, Player(match, 0, 9).GetPlayerData().ShotsForGoal);
     }

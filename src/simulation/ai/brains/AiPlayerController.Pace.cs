@@ -26,7 +26,7 @@ public sealed partial class AiPlayerController
             // Near the ball every step counts.
             runPlace = place;
             distance = FixVector3.Distance(place, position);
-            return place - position;
+            return PassHolder(place - position);
         }
         place += StepAside(position);
         var way = place - position;
@@ -49,7 +49,18 @@ public sealed partial class AiPlayerController
             distance = Math.Max(movesOn ? kJogWay : 0, distance - approach * brakingMs / 1000);
         }
         if (distance < kJogWay && speed >= GameDefines.kIdleDribbleSwitchL) restUntil = match.GetMatchTimeMs() + rest;
-        return way;
+        return PassHolder(way);
+    }
+
+    /// Nobody brushes past a keeper who has the ball in his hands: the way leads around him.
+    FixVector3 PassHolder(FixVector3 way)
+    {
+        const long room = 45000;
+        if (match.GetHolder() is not { } holder || holder == owner) return way;
+        var apart = holder.GetPosition() - Me.GetPosition();
+        if (apart.SqrMagnitude() > room * room) return way;
+        var towards = apart.NormalizedOr(default);
+        return way - towards * Math.Max(FixVector3.Dot(way, towards), 0) / 10000;
     }
 
     /// Two whose places fall together do not run in each other's shadow, and a marker does not stick to his man.

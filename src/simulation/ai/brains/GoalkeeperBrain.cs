@@ -33,7 +33,8 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
             + player.GetStat(PlayerProperty.MentalVision) * 4 / 10;
         SFix margin = kShotMargin + (SFix.kOne - reading) / 2;
         if (evaluator.GetPredictedPosition(1200, player).x * side <= defines.pitchHalfWL
-            || FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange)
+            || FixVector3.Distance(player.GetPosition(), evaluator.GetPredictedPosition(250, player)) > kShotRange
+            || FliesHighOverBar(evaluator, side))
             return;
 
         workSegment.SetPoint(0, evaluator.GetPredictedPosition(0, player).FlattenZ());
@@ -43,6 +44,19 @@ public sealed partial class GoalkeeperBrain(AiPlayerController controller) : Rol
         if (SFix.FromInt(Math.Abs(y)) > SFix.FromInt(defines.goalHalfWidthL) * margin) return;
         shotCrossingY = y;
         shotOnGoal = true;
+    }
+
+    /// Nobody jumps at a ball that ends up in the stands.
+    bool FliesHighOverBar(MatchThreadedEvaluator evaluator, int side)
+    {
+        const long overBar = 10000;
+        const uint farthest = 1200, step = 60;
+        for (uint ms = 0; ms <= farthest; ms += step)
+        {
+            FixVector3 ball = evaluator.GetPredictedPosition(ms, player);
+            if (ball.x * side > match.Defines.pitchHalfWL) return ball.z > match.Defines.goalHeightL + overBar;
+        }
+        return false;
     }
 
     void SetLineAcross(long x, long halfWidth)

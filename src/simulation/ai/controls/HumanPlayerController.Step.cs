@@ -86,6 +86,7 @@ public sealed partial class HumanPlayerController
         bool knockOn = slow && IsDown(e_ButtonFunction_Sprint)
             || Player.Skills.GetTimedMoveCommand() == SpecialMoveCommand.KnockOn;
         var (direction, speed) = (moveDirection, moveSpeed);
+        moveDirection = TurnFromOwnGoal(moveDirection);
         if (userCommandMode == UserCommandMode.Ball) PrepareForKick();
         PlayBallControl(commands, slow, true);
         TryTrap(commands, slow, knockOn);
@@ -93,6 +94,18 @@ public sealed partial class HumanPlayerController
         // Nobody pokes at a ball that he dribbles or is about to kick.
         bool isHis = match.GetPossessionTeamLeadPlayer() == owner || IsAboutToKick;
         if (!isHis && Team.GetSameGroupPartner() != owner) TryInterfere(commands, IsDown(e_ButtonFunction_Pressure));
+    }
+
+    /// Whoever has played the ball back to his keeper still points at his own goal, and now it is the keeper who hears him:
+    /// close before it the ball is only carried away from it.
+    FixVector3 TurnFromOwnGoal(FixVector3 direction)
+    {
+        const long near = 120000, besidePost = 20000;
+        var position = Player.GetPosition();
+        long side = Team.GetDefendedSide();
+        bool isBeforeGoal = position.x * side > match.Defines.pitchHalfWL - near
+            && Math.Abs(position.y) < match.Defines.goalHalfWidthL + besidePost;
+        return isBeforeGoal && direction.x * side > 0 ? direction.WithX(-direction.x) : direction;
     }
 
     /// While a kick is charged he runs on, and the slower the further he would have to turn.

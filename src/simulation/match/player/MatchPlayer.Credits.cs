@@ -62,16 +62,23 @@ public sealed partial class MatchPlayer
 
     public void CreditGoal()
     {
-        const uint sameShot = 2000;
         playerData.AddGoalCount(match.GetMatchClock());
-        if (lastShotTime != 0 && match.GetMatchTimeMs() - lastShotTime < sameShot)
-        {
-            lastShotTime = 0;
-            playerData.AddShotForGoal();
-            match.GetStatistics().CountScoredShot(GetTeamIndex());
-        }
+        CreditScoredShot();
         match.Events.Raise(MatchEventKind.GoalEvent, this);
         ShowEvent(MatchPlayerEventKind.Goal);
+    }
+
+    /// The last shot of his side is in, also when a team-mate has turned it in.
+    void CreditScoredShot()
+    {
+        const uint sameShot = 2000;
+        var shooter = this;
+        foreach (var mate in team.GetPlayers())
+            if (mate.lastShotTime > shooter.lastShotTime) shooter = mate;
+        if (shooter.lastShotTime == 0 || match.GetMatchTimeMs() - shooter.lastShotTime >= sameShot) return;
+        shooter.lastShotTime = 0;
+        shooter.playerData.AddShotForGoal();
+        match.GetStatistics().CountScoredShot(GetTeamIndex());
     }
 
     public void CreditAssist() => playerData.AddAssists();

@@ -34,11 +34,11 @@ public class HumanPlayerControllerTests
         controller.CancelUserCommand();
     }
 
-    void Hold(ButtonFunction? button, int ms, SwipeDirection swipe = SwipeDirection.None)
+    void Hold(ButtonFunction? button, int ms, SwipeDirection swipe = SwipeDirection.None, int stick = 10000)
     {
         for (int passed = 0; passed < ms; passed += 10)
         {
-            var input = new FrameInput { joystickX = 10000, swipe = passed == 0 ? SwipeDirection.None : swipe };
+            var input = new FrameInput { joystickX = stick, swipe = passed == 0 ? SwipeDirection.None : swipe };
             if (button is { } down) input.Press(down);
             match.GetInputController(0).SetInput(input);
             match.GetInputController(0).Sample(default);
@@ -76,6 +76,18 @@ public class HumanPlayerControllerTests
         Assert.Empty(Kicks());
         Hold(null, 10);
         Assert.Equal(kicks, Kicks());
+    }
+
+    /// The stick still points to where he has just played the ball back.
+    [Theory]
+    [InlineData(-46, true)]
+    [InlineData(-20, false)]
+    public void NobodyCarriesTheBallIntoHisOwnGoal(int x, bool turnsBack)
+    {
+        PutAt(x * 10000, 0);
+        Hold(null, 400, stick: -10000);
+        var touch = Assert.Single(Ask(), command => command.actionType == PlayerActionType.BallControl);
+        Assert.Equal(turnsBack, touch.desiredDirection.x > 0);
     }
 
     /// Of the two keys of a chip one comes down first.
