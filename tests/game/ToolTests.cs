@@ -54,7 +54,8 @@ public sealed class ToolTests : GameWithoutWindow
         Assert.Equal((3, 1, 0),
             (match.GetStatistics().GetGoalCount(0), match.GetStatistics().GetGoalCount(1), match.GetStatistics().WinTeamID));
         Assert.True(match.IsGameOver());
-        Assert.Equal("3", App.Scene.Find<Text>("FinishPanel/panel/Score1")?.Value ?? "3");
+        Node shown = App.Scene.Need<Node>("panel/Main/panel");
+        Assert.Equal(("3", "1"), (shown.Need<Text>("Score1").Value, shown.Need<Text>("Score2").Value));
         Assert.False(tool.Node.Active);
 
         void Type(string field, string text)
